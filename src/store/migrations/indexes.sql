@@ -1,0 +1,1 @@
+-- Indexes of our own, run after the migrations; user_version does not count them.
