@@ -1,0 +1,84 @@
+#include "areas/business/profile.hpp"
+
+#include "base/clock.hpp"
+#include "base/text.hpp"
+
+#include <boost/json.hpp>
+
+#include <algorithm>
+#include <cmath>
+
+namespace orvane {
+
+const vector<string> accents = {"turquesa", "azul", "verde", "morado", "naranjo", "frambuesa", "grafito", "dorado"};
+
+namespace {
+
+struct RuleRow {
+    string data_json, source, rule_set;
+    RECORD(data_json, source, rule_set)
+};
+
+optional<string> text_in(const json::object& object, const char* name) {
+    auto* value = object.if_contains(name);
+    return value && value->is_string() ? optional(string(value->get_string())) : nullopt;
+}
+
+// {"value": "0.19"} as parts per million, halves to the even neighbour.
+optional<int64_t> rate_of(const string& data_json) {
+    boost::system::error_code error;
+    auto data = json::parse(data_json, error);
+    if (error || !data.is_object()) return nullopt;
+    auto text = text_in(data.get_object(), "value");
+    if (!text) return nullopt;
+    long double rate;
+    auto [end, failure] = std::from_chars(text->data(), text->data() + text->size(), rate);
+    if (failure != std::errc() || end != text->data() + text->size()) return nullopt;
+    long double ppm = std::nearbyint(rate * 1'000'000);
+    return std::abs(ppm) < 9e18L ? optional(int64_t(ppm)) : nullopt;
+}
+
+}  // namespace
+
+BusinessProfile load_business_profile(View& view) {
+    view.user();
+    BusinessProfile profile{view.company.name, view.company.profile};
+    auto stored = view.setting("negocio");
+    const json::object settings = stored && stored->is_object() ? stored->get_object() : json::object();
+
+    if (auto* rate = settings.if_contains("tax_rate_user_ppm"); rate && rate->is_int64()) profile.tax_rate_user_ppm = rate->get_int64();
+    auto rule = view.row<RuleRow>(
+        "SELECT v.data_json, v.source, s.code FROM rule_values v JOIN rule_sets s ON s.id = v.rule_set_id"
+        " WHERE v.code = 'IVA_TASA_GENERAL' AND v.valid_from <= ?1 AND (v.valid_until IS NULL OR v.valid_until >= ?1)"
+        " ORDER BY v.valid_from DESC LIMIT 1",
+        utc_today());
+    if (rule) profile.tax_rate_ppm = rate_of(rule->data_json);
+    if (profile.tax_rate_ppm) profile.tax_rule_source = rule->rule_set + " · " + rule->source;
+    else if (profile.tax_rate_user_ppm) {
+        profile.tax_rate_ppm = profile.tax_rate_user_ppm;
+        profile.tax_rule_source = "Tasa anotada por ti en Configuración → Mi negocio";
+    }
+
+    profile.rut = text_in(settings, "rut");
+    profile.legal_name = text_in(settings, "legal_name");
+    profile.activity = text_in(settings, "activity");
+    profile.address = text_in(settings, "address");
+    profile.phone = text_in(settings, "phone");
+    profile.email = text_in(settings, "email");
+    auto switched = [&](const char* name) {
+        auto* value = settings.if_contains(name);
+        return value && value->is_bool() ? value->get_bool() : profile.profile != CompanyProfile::emprendedor;
+    };
+    profile.documentation_reminder = switched("documentation_reminder");
+    profile.tax_enabled = switched("tax_enabled");
+    if (auto logo = view.setting("negocio.logo"); logo && logo->is_string()) profile.logo = string(logo->get_string());
+    if (auto accent = text_in(settings, "accent"); accent && std::ranges::count(accents, *accent)) profile.accent = accent;
+    return profile;
+}
+
+optional<int64_t> vat_rate_ppm(View& view) {
+    BusinessProfile profile = load_business_profile(view);
+    return profile.tax_enabled ? profile.tax_rate_ppm : nullopt;
+}
+
+}  // namespace orvane

@@ -1,0 +1,26 @@
+// The business's own data, and the VAT rate that its documents use.
+#pragma once
+
+#include "store/company.hpp"
+
+namespace orvane {
+
+struct BusinessProfile {
+    string name;
+    CompanyProfile profile;
+    optional<string> rut, legal_name, activity, address, phone, email;
+    bool documentation_reminder, tax_enabled;
+    optional<int64_t> tax_rate_ppm;
+    optional<string> tax_rule_source;
+    optional<int64_t> tax_rate_user_ppm;
+    optional<string> logo, accent;
+    RECORD(name, profile, rut, legal_name, activity, address, phone, email, documentation_reminder, tax_enabled, tax_rate_ppm,
+           tax_rule_source, tax_rate_user_ppm, logo, accent)
+};
+
+extern const vector<string> accents;
+
+BusinessProfile load_business_profile(View& view);
+optional<int64_t> vat_rate_ppm(View& view);  // none when the business calculates no VAT
+
+}  // namespace orvane

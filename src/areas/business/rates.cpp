@@ -1,0 +1,30 @@
+#include "areas/business/rates.hpp"
+
+#include "base/date.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+
+void set_rate(Change& change, const string& currency, const string& date, int64_t rate_e6, const optional<string>& note) {
+    if (currency == "CLP") refuse("el peso chileno es la moneda base: no lleva tipo de cambio");
+    if (!change.value<bool>("SELECT EXISTS (SELECT 1 FROM currencies WHERE code = ?1)", currency)) refuse("moneda no registrada");
+    string day = trim(date);
+    if (!parse_date(day)) refuse("la fecha no es válida");
+    if (rate_e6 < 1) refuse("el tipo de cambio debe ser mayor que cero");
+    auto text = optional_text(note, 500, "la nota");
+
+    auto stored = [&]() -> optional<string> {
+        auto rate = change.row<ExchangeRateRow>(
+            "SELECT currency_code, rate_date, rate_e6, note, created_at FROM exchange_rates WHERE currency_code = ?1 AND rate_date = ?2",
+            currency, day);
+        return rate ? optional(to_json(*rate)) : nullopt;
+    };
+    auto before = stored();
+    change.run("INSERT INTO exchange_rates (currency_code, rate_date, rate_e6, origin, note, created_at) VALUES (?1, ?2, ?3, 'manual', ?4, ?5)"
+               " ON CONFLICT(currency_code, rate_date) DO UPDATE SET rate_e6 = excluded.rate_e6, note = excluded.note,"
+               " created_at = excluded.created_at",
+               currency, day, rate_e6, text, change.now);
+    change.audit("moneda.tasa", "moneda", currency, before, stored());
+}
+
+}  // namespace orvane

@@ -1,0 +1,20 @@
+// What each area answers, in the order in which they build on each other. Every area has its table in its own commands.cpp.
+#pragma once
+
+#include "store/command.hpp"
+
+namespace orvane {
+
+vector<Command> program_commands();
+vector<Command> security_commands();
+vector<Command> business_commands();
+
+inline vector<vector<Command>> area_commands() {
+    return {
+        program_commands(),
+        security_commands(),
+        business_commands(),
+    };
+}
+
+}  // namespace orvane

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "store/company.hpp"
+
+namespace orvane {
+
+struct AuditRow {
+    int64_t id;
+    string ts_utc, user_name, action, entity;
+    optional<string> entity_id, before_json, after_json, reason;
+    RECORD(id, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason)
+};
+
+vector<AuditRow> audit_log(View& view, const string& query, optional<int64_t> before_id);  // a page, newest first
+AuditCheck verify_audit(View& view);
+
+}  // namespace orvane

@@ -1,0 +1,146 @@
+#include "areas/security/sessions.hpp"
+
+#include "areas/security/passwords.hpp"
+#include "base/text.hpp"
+
+#include <boost/json.hpp>
+
+namespace orvane {
+namespace {
+
+constexpr auto lock_time = std::chrono::minutes(5);
+constexpr int64_t failures_before_lock = 4;
+
+struct LoginRow {
+    int64_t id;
+    string uid, username, password_hash;
+    int64_t failed_attempts;
+    optional<string> locked_until;
+    RECORD(id, uid, username, password_hash, failed_attempts, locked_until)
+};
+
+struct NamedUser {
+    int64_t id;
+    string uid, username, display_name;
+    RECORD(id, uid, username, display_name)
+};
+
+struct NamePair {
+    string username, display_name;
+    RECORD(username, display_name)
+};
+
+[[noreturn]] void bad_credentials() { throw Error("credenciales", "usuario o contraseña incorrectos"); }
+
+// Minutes still to wait, rounded up. A lock further ahead than any that we set comes from a clock that was set back.
+int64_t minutes_locked(const optional<string>& locked_until, Time now) {
+    auto until = parse_time(locked_until.value_or(""));
+    if (!until || *until <= now || *until > now + lock_time) return 0;
+    return std::chrono::ceil<std::chrono::minutes>(*until - now).count();
+}
+
+// A wrong password is counted, so it ends in a commit and only then in a refusal.
+void sign_in(OpenCompany& company, const string& username, const string& password) {
+    Transaction transaction(company.db, Transaction::writing);
+    Time now = orvane::now();
+    auto user = company.db.row<LoginRow>(
+        "SELECT id, uid, username, password_hash, failed_attempts, locked_until FROM users"
+        " WHERE username = ?1 COLLATE NOCASE AND archived_at IS NULL AND is_active = 1 AND password_hash IS NOT NULL",
+        trim(username));
+    if (!user) bad_credentials();
+    if (int64_t minutes = minutes_locked(user->locked_until, now))
+        throw Error("bloqueado", fmt::format("demasiados intentos fallidos: espera {} minutos y vuelve a intentar", minutes));
+
+    bool right = verify_password(password, user->password_hash);
+    if (right) {
+        company.db.run("UPDATE users SET last_login_at = ?2, failed_attempts = 0, locked_until = NULL WHERE id = ?1", user->id,
+                       time_text(now));
+    } else {
+        optional<string> locked_until;
+        if (user->failed_attempts >= failures_before_lock) locked_until = time_text(now + lock_time);
+        company.db.run("UPDATE users SET failed_attempts = failed_attempts + 1, locked_until = ?2 WHERE id = ?1", user->id, locked_until);
+    }
+    append_audit(company.db, {user->username, right ? "sesion.iniciar" : "sesion.fallida", "usuario", user->uid, {}, {}, {}});
+    auto signed_in = right ? optional(load_user(company.db, user->uid)) : nullopt;
+    transaction.commit();
+    if (!right) bad_credentials();
+    company.user = std::move(signed_in);
+}
+
+void auto_sign_in(OpenCompany& company) {
+    optional<string> first;
+    if (!any_password_set(company.db))
+        first = company.db.row<string>(
+            "SELECT u.uid FROM users u JOIN user_roles ur ON ur.user_id = u.id JOIN roles r ON r.id = ur.role_id"
+            " WHERE u.is_active = 1 AND u.archived_at IS NULL AND r.code IN ('dueno', 'admin') ORDER BY u.id LIMIT 1");
+    company.user = first ? optional(load_user(company.db, *first)) : nullopt;
+}
+
+}  // namespace
+
+bool any_password_set(Database& db) {
+    return db.value<bool>("SELECT EXISTS (SELECT 1 FROM users WHERE password_hash IS NOT NULL AND is_active = 1 AND archived_at IS NULL)");
+}
+
+SignedInUser load_user(Database& db, const string& uid) {
+    auto user = found(db.row<NamedUser>("SELECT id, uid, username, display_name FROM users WHERE uid = ?1", uid), "el usuario");
+    return {user.id, user.uid, user.username, user.display_name,
+            db.rows<string>("SELECT r.code FROM user_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.user_id = ?1 ORDER BY r.id", user.id),
+            db.rows<string>("SELECT DISTINCT rp.permission_code FROM user_roles ur JOIN role_permissions rp ON rp.role_id = ur.role_id"
+                            " WHERE ur.user_id = ?1 ORDER BY 1", user.id)};
+}
+
+SecuritySettings security_settings(View& view) {
+    view.user();
+    constexpr uint32_t otherwise = 15;
+    auto stored = view.setting("seguridad");
+    auto* settings = stored ? stored->if_object() : nullptr;
+    auto* minutes = settings ? settings->if_contains("lock_minutes") : nullptr;
+    if (!minutes || !minutes->is_int64() || minutes->get_int64() < 0 || minutes->get_int64() > UINT32_MAX) return {otherwise};
+    return {uint32_t(minutes->get_int64())};
+}
+
+SessionInfo session_info(View& view) {
+    auto& company = view.company;
+    SessionInfo info{};
+    info.company = {company.uid, company.name, company.profile, ""};
+    info.cipher_version = view.value<string>("PRAGMA cipher_version");
+    if (view.can("clientes.ver")) info.customers = view.value<int64_t>("SELECT count(*) FROM customers WHERE archived_at IS NULL");
+    info.audit = company.audit.check_new(company.db);
+    info.login_required = !company.user;
+    if (auto& user = company.user) {
+        info.user = SessionUser{user->uid, user->username, user->display_name, user->roles, user->permissions};
+        info.lock_minutes = security_settings(view).lock_minutes;
+    }
+    for (auto& [username, display_name] : view.rows<NamePair>(
+             "SELECT username, display_name FROM users WHERE archived_at IS NULL AND is_active = 1 AND password_hash IS NOT NULL ORDER BY id"))
+        info.login_users.push_back({username, display_name});
+    return info;
+}
+
+SessionInfo open_company_here(Program& program, const string& uid) {
+    OpenCompany company = open_company(program, uid);
+    auto_sign_in(company);
+    SessionInfo info = [&] {
+        View view(company);
+        return session_info(view);
+    }();
+    for (auto& known : program.companies())
+        if (known.uid == uid) info.company.created_at = known.created_at;
+    program.set_company(std::move(company));
+    return info;
+}
+
+SessionInfo login(Program& program, const string& username, const string& password) {
+    sign_in(program.company(), username, password);
+    return program.view(session_info);
+}
+
+SessionInfo logout(Program& program) {
+    if (program.company().user)
+        program.change([](Change& change) { change.audit("sesion.cerrar", "usuario", change.user().uid); });
+    auto_sign_in(program.company());
+    return program.view(session_info);
+}
+
+}  // namespace orvane

@@ -1,0 +1,41 @@
+// Signing in and out, and what the page is told about the session. A business is open to whoever starts the program until
+// one of its active users has a password.
+#pragma once
+
+#include "store/program.hpp"
+
+namespace orvane {
+
+struct SessionUser {
+    string uid, username, display_name;
+    vector<string> roles, permissions;
+    RECORD(uid, username, display_name, roles, permissions)
+};
+
+struct SessionInfo {
+    CompanyRef company;
+    string cipher_version;
+    int64_t customers;
+    AuditCheck audit;
+    bool login_required;
+    optional<SessionUser> user;
+    vector<vector<string>> login_users;  // [username, display_name]
+    uint32_t lock_minutes;
+    RECORD(company, cipher_version, customers, audit, login_required, user, login_users, lock_minutes)
+};
+
+struct SecuritySettings {
+    uint32_t lock_minutes;
+    RECORD(lock_minutes)
+};
+
+SessionInfo open_company_here(Program& program, const string& uid);
+SessionInfo session_info(View& view);
+SessionInfo login(Program& program, const string& username, const string& password);
+SessionInfo logout(Program& program);
+SecuritySettings security_settings(View& view);
+
+SignedInUser load_user(Database& db, const string& uid);
+bool any_password_set(Database& db);
+
+}  // namespace orvane

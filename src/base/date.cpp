@@ -1,0 +1,47 @@
+#include "base/date.hpp"
+
+#include "base/error.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+std::chrono::sys_days day_of(string_view text) {
+    auto date = parse_date(text);
+    if (!date) refuse("«{}» no es una fecha válida", text);
+    return *date;
+}
+
+}  // namespace
+
+optional<Date> parse_date(string_view text) {
+    if (text.size() != 10 || text[4] != '-' || text[7] != '-') return nullopt;
+    int parts[3] = {}, part = 0;
+    for (size_t at = 0; at < text.size(); ++at) {
+        if (at == 4 || at == 7) {
+            ++part;
+        } else if (text[at] < '0' || text[at] > '9') {
+            return nullopt;
+        } else {
+            parts[part] = parts[part] * 10 + (text[at] - '0');
+        }
+    }
+    Date date{std::chrono::year(parts[0]), std::chrono::month(parts[1]), std::chrono::day(parts[2])};
+    return date.ok() ? optional(date) : nullopt;
+}
+
+string date_text(Date date) {
+    return fmt::format("{:04}-{:02}-{:02}", int(date.year()), unsigned(date.month()), unsigned(date.day()));
+}
+
+string require_date(string_view label, string_view text) {
+    string trimmed = trim(text);
+    if (!parse_date(trimmed)) refuse("{} no es una fecha válida", label);
+    return trimmed;
+}
+
+string add_days(string_view date, int days) { return date_text(day_of(date) + std::chrono::days(days)); }
+
+int days_between(string_view from, string_view to) { return (day_of(to) - day_of(from)).count(); }
+
+}  // namespace orvane

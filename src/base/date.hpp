@@ -1,0 +1,18 @@
+// Calendar dates travel and are stored as text, 2025-03-14; this is where they are read and counted with.
+#pragma once
+
+#include "base/prelude.hpp"
+
+#include <chrono>
+
+namespace orvane {
+
+using Date = std::chrono::year_month_day;
+
+optional<Date> parse_date(string_view text);
+string date_text(Date date);
+string require_date(string_view label, string_view text);  // trimmed; "la fecha del pago no es una fecha válida"
+string add_days(string_view date, int days);               // the date must be a valid one
+int days_between(string_view from, string_view to);
+
+}  // namespace orvane

@@ -1,0 +1,40 @@
+#include "base/money.hpp"
+
+#include "base/error.hpp"
+
+namespace orvane {
+namespace {
+
+using Wide = __int128;
+
+int64_t fit(Wide value) {
+    if (value > INT64_MAX || value < INT64_MIN) refuse("el monto excede el rango permitido");
+    return static_cast<int64_t>(value);
+}
+
+}  // namespace
+
+int64_t mul_div(int64_t a, int64_t b, int64_t c, Rounding rounding) {
+    if (c == 0) refuse("el monto excede el rango permitido");
+    Wide product = Wide(a) * b, quotient = product / c, rest = product % c;
+    Wide size = rest < 0 ? -rest : rest, whole = c < 0 ? -Wide(c) : Wide(c);
+    bool away = rounding == Rounding::up ? size != 0 : rounding == Rounding::nearest && size * 2 >= whole;
+    if (away) quotient += (product < 0) == (c < 0) ? 1 : -1;
+    return fit(quotient);
+}
+
+int64_t add(int64_t a, int64_t b) { return fit(Wide(a) + b); }
+int64_t multiply(int64_t a, int64_t b) { return fit(Wide(a) * b); }
+
+string group_digits(int64_t amount) {
+    string digits = std::to_string(amount);
+    for (int at = int(digits.size()) - 3; at > (amount < 0 ? 1 : 0); at -= 3) digits.insert(at, ".");
+    return digits;
+}
+
+string format_pesos(int64_t amount) {
+    string digits = group_digits(amount);
+    return amount < 0 ? "-$" + digits.substr(1) : "$" + digits;
+}
+
+}  // namespace orvane

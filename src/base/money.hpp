@@ -1,0 +1,18 @@
+// Whole-number arithmetic for money, quantities and rates. Nothing wraps: what does not fit is refused.
+#pragma once
+
+#include "base/prelude.hpp"
+
+namespace orvane {
+
+enum class Rounding { nearest, up, down };  // nearest: halves away from zero; up and down: away from and toward zero
+
+// a × b ÷ c, exact until the one rounding.
+int64_t mul_div(int64_t a, int64_t b, int64_t c, Rounding rounding = Rounding::nearest);
+int64_t add(int64_t a, int64_t b);
+int64_t multiply(int64_t a, int64_t b);
+
+string group_digits(int64_t amount);   // 10.000
+string format_pesos(int64_t amount);   // $10.000, -$10.000
+
+}  // namespace orvane

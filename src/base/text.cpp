@@ -1,0 +1,146 @@
+#include "base/text.hpp"
+
+#include "base/error.hpp"
+
+#include <unicode/locid.h>
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+#include <unicode/utf8.h>
+
+namespace orvane {
+namespace {
+
+icu::UnicodeString wide(string_view text) {
+    return icu::UnicodeString::fromUTF8(icu::StringPiece(text.data(), static_cast<int32_t>(text.size())));
+}
+
+string narrow(const icu::UnicodeString& text) {
+    string result;
+    text.toUTF8String(result);
+    return result;
+}
+
+// The character that begins at a byte, and the byte after it.
+std::pair<UChar32, size_t> char_at(string_view text, size_t at) {
+    UChar32 character;
+    int32_t next = static_cast<int32_t>(at);
+    U8_NEXT_OR_FFFD(text.data(), next, static_cast<int32_t>(text.size()), character);
+    return {character, next};
+}
+
+bool is_blank(UChar32 character) { return u_isUWhiteSpace(character); }
+
+}  // namespace
+
+string trim(string_view text) {
+    size_t begin = text.size(), end = 0;
+    for (size_t at = 0; at < text.size();) {
+        auto [character, next] = char_at(text, at);
+        if (!is_blank(character)) begin = std::min(begin, at), end = next;
+        at = next;
+    }
+    return begin < end ? string(text.substr(begin, end - begin)) : string();
+}
+
+size_t count_chars(string_view text) {
+    size_t count = 0;
+    for (size_t at = 0; at < text.size(); at = char_at(text, at).second) ++count;
+    return count;
+}
+
+string first_chars(string_view text, size_t most) {
+    size_t at = 0;
+    while (most-- > 0 && at < text.size()) at = char_at(text, at).second;
+    return string(text.substr(0, at));
+}
+
+string lower(string_view text) { return narrow(wide(text).toLower(icu::Locale::getRoot())); }
+string upper(string_view text) { return narrow(wide(text).toUpper(icu::Locale::getRoot())); }
+
+string upper_first(string_view text) {
+    string first = first_chars(text, 1);
+    return upper(first) + string(text.substr(first.size()));
+}
+
+string fold(string_view text) {
+    UErrorCode status = U_ZERO_ERROR;
+    icu::UnicodeString parts = icu::Normalizer2::getNFDInstance(status)->normalize(wide(text), status), plain;
+    bool blank = false;
+    for (int32_t at = 0; at < parts.length(); at = parts.moveIndex32(at, 1)) {
+        UChar32 character = parts.char32At(at);
+        if (0x300 <= character && character <= 0x36f) continue;
+        if (is_blank(character)) {
+            blank = true;
+            continue;
+        }
+        if (blank && !plain.isEmpty()) plain.append(u' ');
+        blank = false;
+        plain.append(character);
+    }
+    return narrow(plain.toLower(icu::Locale::getRoot()));
+}
+
+vector<string> words(string_view text) {
+    vector<string> found;
+    bool inside = false;
+    for (size_t at = 0; at < text.size();) {
+        auto [character, next] = char_at(text, at);
+        if (is_blank(character)) {
+            inside = false;
+        } else {
+            if (!inside) found.emplace_back();
+            inside = true;
+            found.back() += text.substr(at, next - at);
+        }
+        at = next;
+    }
+    return found;
+}
+
+vector<string> split(string_view text, char separator) {
+    vector<string> parts(1);
+    for (char byte : text)
+        if (byte == separator) parts.emplace_back();
+        else parts.back() += byte;
+    return parts;
+}
+
+string join(const vector<string>& texts, string_view separator) {
+    string joined;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        if (i > 0) joined += separator;
+        joined += texts[i];
+    }
+    return joined;
+}
+
+string require_name(string_view name) {
+    string trimmed = trim(name);
+    if (trimmed.empty()) refuse("el nombre es obligatorio");
+    if (count_chars(trimmed) > 200) refuse("el nombre no puede superar 200 caracteres");
+    return trimmed;
+}
+
+optional<string> optional_text(const optional<string>& value, size_t most, string_view label) {
+    string trimmed = trim(value.value_or(""));
+    if (trimmed.empty()) return nullopt;
+    if (count_chars(trimmed) > most) refuse("{} admite hasta {} caracteres", label, most);
+    return trimmed;
+}
+
+string sanitize_file_name(string_view text) {
+    string clean;
+    for (size_t at = 0; at < text.size();) {
+        auto [character, next] = char_at(text, at);
+        bool reserved = character < 0x20 || (0x7f <= character && character <= 0x9f) ||
+                        (character < 0x80 && string_view("<>:\"/\\|?*").find(char(character)) != string_view::npos);
+        clean += reserved ? string_view("_") : text.substr(at, next - at);
+        at = next;
+    }
+    clean = trim(clean);
+    while (clean.ends_with('.')) clean.pop_back();
+    return clean.empty() ? "Cliente" : first_chars(clean, 80);
+}
+
+}  // namespace orvane

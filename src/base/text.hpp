@@ -1,0 +1,25 @@
+// Text is UTF-8. Whatever must know Unicode goes through here.
+#pragma once
+
+#include "base/prelude.hpp"
+
+namespace orvane {
+
+string trim(string_view text);        // white space of every kind, at both ends
+size_t count_chars(string_view text);
+string first_chars(string_view text, size_t most);
+string lower(string_view text);
+string upper(string_view text);
+string upper_first(string_view text);
+string fold(string_view text);        // for comparing: lower case, no accents, single blanks, trimmed
+vector<string> words(string_view text);
+vector<string> split(string_view text, char separator);
+string join(const vector<string>& texts, string_view separator);
+
+// The field checks of every form. The label comes with its article: "la nota".
+string require_name(string_view name);
+optional<string> optional_text(const optional<string>& value, size_t most, string_view label);
+
+string sanitize_file_name(string_view text);  // "Cliente" when nothing usable is left
+
+}  // namespace orvane

@@ -1,0 +1,64 @@
+// The window: a web view that shows the page, and what the page may ask of the desktop.
+#pragma once
+
+#include "store/command.hpp"
+
+#include <webkit2/webkit2.h>
+
+namespace orvane {
+
+struct WindowMode {
+    bool automation = false;  // a test drives this window
+    bool time_start = false;  // tells how long the start took, and ends
+};
+
+class Window : public Shell {
+public:
+    explicit Window(WindowMode mode);  // the page begins to load at once
+    ~Window();
+
+    using Calls = function<void(string_view message, const Reply& reply)>;
+    void show(Calls calls);  // answers the page until the user closes the window
+
+    void set_title(const string& title) override;
+    void open_window(const string& company_uid) override;
+    void run(function<void()> work, function<void()> done) override;
+
+private:
+    void answer(string_view message, const Reply& reply);
+    void allow_automation();
+    void print_start_time();
+
+    GtkWindow* window_;
+    WebKitWebContext* context_;
+    WebKitWebView* view_;
+    GThreadPool* workers_;
+    Calls calls_;
+    path folder_;  // the one that the user last chose a file in
+    WindowMode mode_;
+};
+
+// Serves orvane://app/ out of the files that the program carries.
+constexpr string_view page_origin = "orvane://app/";
+void serve_page(WebKitWebContext* context);
+GdkPixbuf* program_icon();  // null where the desktop cannot read it
+
+struct FileFilter {
+    string name;
+    vector<string> extensions;
+    RECORD(name, extensions)
+};
+struct FileQuestion {
+    string title;
+    string default_name = {};
+    vector<FileFilter> filters = {};
+    bool directory = false;
+    RECORD(title, (may_miss, default_name), (may_miss, filters), (may_miss, directory))
+};
+enum class FileUse { open, save };
+using Chosen = function<void(optional<string> file)>;  // none when the user closed the dialog
+void ask_for_file(GtkWindow* parent, FileUse use, const FileQuestion& question, path& folder, Chosen chosen);
+
+void show_error(GtkWindow* parent, const string& title, const string& detail);
+
+}  // namespace orvane

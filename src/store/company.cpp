@@ -1,0 +1,108 @@
+#include "store/company.hpp"
+
+#include "base/random.hpp"
+
+#include <boost/json.hpp>
+
+#include <algorithm>
+
+namespace orvane {
+namespace {
+
+const map<string, string, std::less<>> permission_phrases = {
+    {"ventas.ver", "ver ventas"},
+    {"costos.ver", "ver costos y márgenes"},
+    {"config.ver", "ver la configuración"},
+    {"clientes.ver", "ver clientes"},
+    {"ventas.crear", "crear cotizaciones o ventas"},
+    {"config.editar", "cambiar la configuración"},
+    {"auditoria.ver", "ver la auditoría"},
+    {"productos.ver", "ver productos"},
+    {"ventas.anular", "anular ventas"},
+    {"documentos.ver", "ver documentos"},
+    {"respaldos.crear", "crear respaldos"},
+    {"clientes.editar", "crear o editar clientes"},
+    {"ventas.efectuar", "efectuar ventas"},
+    {"productos.editar", "crear o editar productos"},
+    {"cobros.registrar", "registrar cobros"},
+    {"documentos.subir", "adjuntar documentos"},
+    {"ventas.documentar", "marcar ventas como documentadas"},
+    {"documentos.quitar", "quitar documentos"},
+    {"usuarios.gestionar", "gestionar usuarios"},
+    {"respaldos.restaurar", "restaurar respaldos"},
+};
+
+struct NumberRow {
+    string prefix;
+    int64_t number, width;
+    RECORD(prefix, number, width)
+};
+
+struct Note {
+    string texto;
+    RECORD(texto)
+};
+
+}  // namespace
+
+bool SignedInUser::can(string_view permission) const { return std::ranges::binary_search(permissions, permission); }
+
+const SignedInUser& OpenCompany::signed_in() const {
+    if (!user) throw Error("inicio_sesion", "inicia sesión para continuar");
+    return *user;
+}
+
+const SignedInUser& OpenCompany::require(string_view permission) const {
+    if (!signed_in().can(permission)) {
+        auto phrase = permission_phrases.find(permission);
+        throw Error("sin_permiso", "no tienes permiso para " +
+                                       (phrase != permission_phrases.end() ? phrase->second : "realizar esta acción"));
+    }
+    return *user;
+}
+
+View::View(OpenCompany& company, Transaction::Kind kind)
+    : company(company), transaction_(company.db, kind), moment_(orvane::now()), now(time_text(moment_)), today(local_date(moment_)) {}
+
+optional<json::value> View::setting(string_view key) const {
+    auto text = row<string>("SELECT value_json FROM settings WHERE key = ?1", key);
+    if (!text) return nullopt;
+    boost::system::error_code error;
+    auto value = json::parse(*text, error);
+    return error ? nullopt : optional(value);
+}
+
+string Change::number(string_view doc_type) {
+    auto next = row<NumberRow>("UPDATE numbering_sequences SET next_number = next_number + 1"
+                               " WHERE doc_type = ?1 AND branch_id IS NULL RETURNING prefix, next_number - 1, width",
+                               doc_type);
+    if (!next) refuse("tipo de documento sin numeración: {}", doc_type);
+    run("INSERT INTO app_meta (key, value) VALUES ('last_used.' || ?1, ?2) ON CONFLICT(key) DO UPDATE SET value = excluded.value",
+        doc_type, std::to_string(next->number));
+    return fmt::format("{}-{:0{}}", next->prefix, next->number, next->width);
+}
+
+string Change::new_uid() { return orvane::new_uid(); }
+
+void Change::note(string_view action, string_view entity, const string& uid, const string& text) {
+    audit(action, entity, uid, {}, to_json(Note{text}));
+}
+
+void Change::audit(string_view action, string_view entity, optional<string> entity_id, optional<string> before_json,
+                   optional<string> after_json, optional<string> reason) {
+    append_audit(company.db, {user().username, string(action), string(entity), std::move(entity_id), std::move(before_json),
+                              std::move(after_json), std::move(reason)});
+}
+
+void Change::set_setting(string_view key, string_view value_json) {
+    run("INSERT INTO settings (key, value_json, updated_at) VALUES (?1, ?2, ?3)"
+        " ON CONFLICT(key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at",
+        key, value_json, now);
+}
+
+void Change::commit() {
+    transaction_.commit();
+    for (auto& follow : after_) follow();
+}
+
+}  // namespace orvane

@@ -1,0 +1,227 @@
+#include "store/database.hpp"
+
+#include "base/clock.hpp"
+#include "base/random.hpp"
+#include "platform/folders.hpp"
+
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <mutex>
+
+namespace orvane {
+namespace {
+
+constexpr size_t most_idle_statements = 400;
+
+// What a user calls the columns that must be unique. Other unique columns never meet what he typed.
+const map<string, string, std::less<>> unique_columns = {
+    {"customers.rut", "RUT"},
+    {"suppliers.rut", "RUT"},
+    {"users.username", "nombre de usuario"},
+};
+
+int clock_for_sqlite(sqlite3_vfs*, sqlite3_int64* milliseconds) {
+    constexpr int64_t julian_epoch = 210'866'760'000'000;  // 1970 in the milliseconds that SQLite counts
+    *milliseconds = julian_epoch + std::chrono::floor<std::chrono::milliseconds>(now()).time_since_epoch().count();
+    return SQLITE_OK;
+}
+
+// The engine reads the program's clock, so that its "now" is the same moment as ours.
+void share_clock() {
+    static std::once_flag once;
+    std::call_once(once, [] {
+        static sqlite3_vfs ours = *sqlite3_vfs_find(nullptr);
+        ours.zName = "orvane";
+        ours.xCurrentTimeInt64 = clock_for_sqlite;
+        sqlite3_vfs_register(&ours, 1);
+    });
+}
+
+bool writable(const path& file) {
+    return access(file.parent_path().c_str(), W_OK) == 0 && (access(file.c_str(), F_OK) != 0 || access(file.c_str(), W_OK) == 0);
+}
+
+struct StatementRow : Row {
+    sqlite3* db;
+    sqlite3_stmt* statement;
+    int column = 0, columns;
+
+    StatementRow(sqlite3* db, sqlite3_stmt* statement)
+        : db(db), statement(statement), columns(sqlite3_column_count(statement)) {}
+
+    int take(int type) {
+        if (column >= columns) broken("faltan columnas");
+        if (type != 0 && sqlite3_column_type(statement, column) != type) broken("un valor no es del tipo esperado");
+        return column++;
+    }
+    [[noreturn]] void broken(string_view why) const {
+        const char* name = column < columns ? sqlite3_column_name(statement, column) : "";
+        throw Error("base_de_datos", fmt::format("error de base de datos: {} ({}.{})", why, column, name));
+    }
+    bool is_null() const override { return sqlite3_column_type(statement, column) == SQLITE_NULL; }
+    void skip() override { take(0); }
+    int64_t integer() override { return sqlite3_column_int64(statement, take(SQLITE_INTEGER)); }
+    double real() override { return sqlite3_column_double(statement, take(0)); }
+    string text() override {
+        int at = column;
+        if (column < columns && sqlite3_column_type(statement, column) == SQLITE_BLOB) take(SQLITE_BLOB);
+        else take(SQLITE_TEXT);
+        auto* bytes = static_cast<const char*>(sqlite3_column_blob(statement, at));
+        return bytes ? string(bytes, sqlite3_column_bytes(statement, at)) : string();
+    }
+};
+
+}  // namespace
+
+void database_error(sqlite3* db, int code) {
+    string text = db ? sqlite3_errmsg(db) : sqlite3_errstr(code);
+    int extended = db ? sqlite3_extended_errcode(db) : code;
+    if (extended == SQLITE_CONSTRAINT_UNIQUE || extended == SQLITE_CONSTRAINT_PRIMARYKEY) {
+        string column = text.substr(text.rfind(": ") + 2);
+        if (auto known = unique_columns.find(column); known != unique_columns.end())
+            throw Error("duplicado", "ya existe un registro con el mismo " + known->second);
+    }
+    if ((code & 0xff) == SQLITE_FULL || (db && sqlite3_system_errno(db) == ENOSPC))
+        throw Error("base_de_datos", "no queda espacio en el disco");
+    if ((code & 0xff) == SQLITE_READONLY) throw Error("base_de_datos", "no se puede escribir en la carpeta de datos");
+    throw Error("base_de_datos", "error de base de datos: " + text);
+}
+
+// A statement taken out of the store of idle ones, and given back ready for its next use.
+struct Database::Statement {
+    Database& db;
+    string_view sql;
+    sqlite3_stmt* handle;
+
+    Statement(Database& db, string_view sql, std::initializer_list<Param> params)
+        : db(db), sql(sql), handle(db.take(sql)) {
+        if (size_t(sqlite3_bind_parameter_count(handle)) != params.size()) {
+            give_back();
+            throw Error("base_de_datos", fmt::format("error de base de datos: la consulta espera otros parámetros: {}", sql));
+        }
+        int at = 0;
+        for (auto& param : params) {
+            ++at;
+            if (param.kind == Param::integer) sqlite3_bind_int64(handle, at, param.number);
+            else if (param.kind == Param::text)
+                sqlite3_bind_text64(handle, at, param.value.data() ? param.value.data() : "", param.value.size(), SQLITE_STATIC, SQLITE_UTF8);
+            else if (param.kind == Param::bytes)
+                sqlite3_bind_blob64(handle, at, param.value.data() ? param.value.data() : "", param.value.size(), SQLITE_STATIC);
+        }
+    }
+    ~Statement() { give_back(); }
+    Statement(const Statement&) = delete;
+
+    void give_back() {
+        sqlite3_reset(handle);
+        sqlite3_clear_bindings(handle);
+        if (db.idle_.size() >= most_idle_statements || !db.idle_.try_emplace(string(sql), handle).second)
+            sqlite3_finalize(handle);
+    }
+    bool step() {
+        int code = sqlite3_step(handle);
+        if (code != SQLITE_ROW && code != SQLITE_DONE) database_error(db.db_, code);
+        return code == SQLITE_ROW;
+    }
+};
+
+Database::Database(const path& file, OpenMode mode, span<const unsigned char> key) : file_(file) {
+    share_clock();
+    if (on_network(file)) throw Error("ruta_de_red", "por seguridad, ORVANE no abre bases en carpetas de red compartidas");
+    int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE | (mode == OpenMode::create ? SQLITE_OPEN_CREATE : 0);
+    int code = sqlite3_open_v2(file.c_str(), &db_, flags, nullptr);
+    auto close = [this] { sqlite3_close_v2(std::exchange(db_, nullptr)); };
+    try {
+        if (code != SQLITE_OK) {
+            if (!writable(file)) throw Error("base_de_datos", "no se puede escribir en la carpeta de datos");
+            database_error(db_, code);
+        }
+        sqlite3_busy_timeout(db_, 5000);
+        if (!key.empty()) {
+            string statement = fmt::format("PRAGMA key = \"x'{}'\";", hex(key));
+            code = sqlite3_exec(db_, statement.c_str(), nullptr, nullptr, nullptr);
+            explicit_bzero(statement.data(), statement.size());
+            if (code != SQLITE_OK) database_error(db_, code);
+        }
+        // The first read proves the key. Only "not a database" speaks of the key; a busy or unreadable file is another matter.
+        code = sqlite3_exec(db_, "SELECT count(*) FROM sqlite_master", nullptr, nullptr, nullptr);
+        if ((code & 0xff) == SQLITE_NOTADB)
+            throw Error("clave_incorrecta", "la clave no corresponde o el archivo no es una base de ORVANE");
+        if (code != SQLITE_OK) database_error(db_, code);
+        script("PRAGMA foreign_keys = ON; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL;");
+    } catch (...) {
+        close();
+        throw;
+    }
+}
+
+Database::Database(Database&& other) noexcept
+    : file_(std::move(other.file_)), db_(std::exchange(other.db_, nullptr)), idle_(std::move(other.idle_)) {
+    other.idle_.clear();
+}
+
+Database& Database::operator=(Database&& other) noexcept {
+    std::swap(file_, other.file_);
+    std::swap(db_, other.db_);
+    std::swap(idle_, other.idle_);
+    return *this;
+}
+
+Database::~Database() {
+    for (auto& [sql, statement] : idle_) sqlite3_finalize(statement);
+    sqlite3_close_v2(db_);
+}
+
+sqlite3_stmt* Database::take(string_view sql) {
+    if (auto idle = idle_.find(sql); idle != idle_.end()) {
+        auto* statement = idle->second;
+        idle_.erase(idle);
+        return statement;
+    }
+    sqlite3_stmt* statement = nullptr;
+    int code = sqlite3_prepare_v3(db_, sql.data(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+    if (code != SQLITE_OK) database_error(db_, code);
+    return statement;
+}
+
+void Database::select(string_view sql, std::initializer_list<Param> params, const Visit& visit) {
+    Statement statement(*this, sql, params);
+    while (statement.step()) {
+        StatementRow row(db_, statement.handle);
+        bool more = visit(row);
+        if (row.column != row.columns) row.broken("sobran columnas");
+        if (!more) break;
+    }
+}
+
+int64_t Database::execute(string_view sql, std::initializer_list<Param> params) {
+    Statement statement(*this, sql, params);
+    while (statement.step()) {}
+    return sqlite3_changes64(db_);
+}
+
+void Database::script(const string& sql) {
+    if (int code = sqlite3_exec(db_, sql.c_str(), nullptr, nullptr, nullptr); code != SQLITE_OK) database_error(db_, code);
+}
+
+int64_t Database::last_id() const { return sqlite3_last_insert_rowid(db_); }
+bool Database::in_transaction() const { return !sqlite3_get_autocommit(db_); }
+
+Transaction::Transaction(Database& db, Kind kind) : db_(db) { db_.run(kind == writing ? "BEGIN IMMEDIATE" : "BEGIN"); }
+
+Transaction::~Transaction() {
+    if (!open_ || !db_.in_transaction()) return;
+    try {
+        db_.run("ROLLBACK");
+    } catch (const Error&) {
+        // The engine has already undone what a broken disk or a full one interrupted.
+    }
+}
+
+void Transaction::commit() {
+    db_.run("COMMIT");
+    open_ = false;
+}
+
+}  // namespace orvane

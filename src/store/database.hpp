@@ -1,0 +1,102 @@
+// One connection to one database file: statements with everything bound, rows as records, errors as texts.
+#pragma once
+
+#include "base/record.hpp"
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+namespace orvane {
+
+using Bytes = vector<unsigned char>;
+
+// A value bound to a statement. It only looks at what it is given, so it lives no longer than the call.
+struct Param {
+    enum Kind { null, integer, text, bytes } kind = null;
+    int64_t number = 0;
+    string_view value;
+
+    Param(std::nullptr_t) {}
+    Param(std::nullopt_t) {}
+    template <std::integral T>
+    Param(T number) : kind(integer), number(number) {}
+    template <Texts T>
+    Param(T value) : kind(text), value(text_of(value)) {}
+    Param(string_view value) : kind(text), value(value) {}
+    Param(const string& value) : kind(text), value(value) {}
+    Param(const char* value) : kind(text), value(value) {}
+    Param(const Bytes& value) : kind(bytes), value(reinterpret_cast<const char*>(value.data()), value.size()) {}
+    template <class T>
+    Param(const optional<T>& value) {
+        if (value) *this = Param(*value);
+    }
+};
+
+enum class OpenMode { existing, create };
+
+class Database {
+public:
+    // The key is 32 bytes, or none for a file that is not encrypted.
+    Database(const path& file, OpenMode mode, span<const unsigned char> key = {});
+    Database(Database&&) noexcept;
+    Database& operator=(Database&&) noexcept;
+    ~Database();
+
+    // T is a record, whose members take the columns in order, or a plain value.
+    template <class T, class... Args>
+    vector<T> rows(string_view sql, const Args&... args) {
+        vector<T> all;
+        select(sql, {Param(args)...}, [&](Row& row) { type_of<T>().column(row, &all.emplace_back()); return true; });
+        return all;
+    }
+    template <class T, class... Args>
+    optional<T> row(string_view sql, const Args&... args) {  // the first one, if any
+        optional<T> first;
+        select(sql, {Param(args)...}, [&](Row& row) { type_of<T>().column(row, &first.emplace()); return false; });
+        return first;
+    }
+    template <class T, class... Args>
+    T value(string_view sql, const Args&... args) {  // of a statement that always answers a row
+        auto first = row<T>(sql, args...);
+        if (!first) throw Error("base_de_datos", "error de base de datos: la consulta no devolvió filas");
+        return std::move(*first);
+    }
+    template <class... Args>
+    int64_t run(string_view sql, const Args&... args) {  // how many rows it changed
+        return execute(sql, {Param(args)...});
+    }
+
+    using Visit = function<bool(Row&)>;  // false ends the reading
+    void select(string_view sql, std::initializer_list<Param> params, const Visit& visit);
+    void script(const string& sql);      // many statements, nothing bound
+    int64_t last_id() const;
+    bool in_transaction() const;
+    const path& file() const { return file_; }
+    sqlite3* handle() const { return db_; }
+
+private:
+    struct Statement;
+    sqlite3_stmt* take(string_view sql);
+    int64_t execute(string_view sql, std::initializer_list<Param> params);
+
+    path file_;
+    sqlite3* db_ = nullptr;
+    map<string, sqlite3_stmt*, std::less<>> idle_;  // prepared statements that wait for their next use
+};
+
+// Begun at once, so that nobody else writes between its first read and its commit. Rolls back unless committed.
+class Transaction {
+public:
+    enum Kind { reading, writing };
+    Transaction(Database& db, Kind kind);
+    ~Transaction();
+    void commit();
+
+private:
+    Database& db_;
+    bool open_ = true;
+};
+
+[[noreturn]] void database_error(sqlite3* db, int code);
+
+}  // namespace orvane

@@ -1,0 +1,38 @@
+#include "store/migrate.hpp"
+
+namespace orvane {
+namespace {
+
+struct Migration {
+    const char *name, *sql;
+};
+
+// The numbered files of migrations/ in order, and last our own indexes.
+constexpr Migration migrations[] = {
+#include "migrations.inc"
+};
+static_assert(std::size(migrations) == schema_version + 1);
+
+int64_t version_of(Database& db) { return db.value<int64_t>("PRAGMA user_version"); }
+
+}  // namespace
+
+void migrate(Database& db) {
+    int64_t version = version_of(db);
+    if (version > schema_version)
+        throw Error("version_mas_nueva",
+                    fmt::format("la base fue creada por una versión más nueva de ORVANE (esquema {}, esta versión soporta hasta {})",
+                                version, schema_version));
+    while (version < schema_version) {
+        Transaction transaction(db, Transaction::writing);
+        version = version_of(db);  // another window may have been faster
+        if (version < schema_version) {
+            db.script(migrations[version].sql);
+            db.script(fmt::format("PRAGMA user_version = {}", ++version));
+        }
+        transaction.commit();
+    }
+    db.script(migrations[schema_version].sql);  // creates only what is missing
+}
+
+}  // namespace orvane

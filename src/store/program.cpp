@@ -1,0 +1,129 @@
+#include "store/program.hpp"
+
+#include "base/random.hpp"
+#include "base/text.hpp"
+#include "store/migrate.hpp"
+
+namespace orvane {
+namespace {
+
+constexpr const char* registry_table =
+    "CREATE TABLE IF NOT EXISTS companies (uid TEXT PRIMARY KEY NOT NULL, name TEXT NOT NULL CHECK (length(trim(name)) > 0),"
+    " profile TEXT NOT NULL CHECK (profile IN ('emprendedor','negocio','empresa')), dir TEXT NOT NULL,"
+    " created_at TEXT NOT NULL, archived_at TEXT) STRICT";
+
+void make_folder(const path& folder) {
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    if (error == std::errc::permission_denied || error == std::errc::read_only_file_system)
+        throw Error("archivo", "no se puede escribir en la carpeta de datos");
+    if (error) file_error(error);
+}
+
+Database open_registry(const path& data_folder) {
+    make_folder(data_folder / "companies");
+    Database registry(data_folder / "app.db", OpenMode::create);
+    registry.script(registry_table);
+    return registry;
+}
+
+// An empty file would open as a new business, and any key would fit it.
+Database open_existing(const path& file, const DataKey& key) {
+    std::error_code error;
+    if (std::filesystem::file_size(file, error) == 0 || error) not_found("el archivo de datos de la empresa");
+    return Database(file, OpenMode::existing, key.bytes);
+}
+
+DataKey load_key(KeyStore& keys, const string& uid) {
+    auto key = parse_recovery_key(keys.load(uid));
+    if (!key) throw Error("almacen_claves", "no se pudo acceder al almacén seguro de claves: clave dañada");
+    return *key;
+}
+
+string meta(Database& db, string_view key, const string& otherwise) {
+    return db.row<string>("SELECT value FROM app_meta WHERE key = ?1", key).value_or(otherwise);
+}
+
+void write_birth(Database& db, const CompanyRef& company) {
+    Transaction transaction(db, Transaction::writing);
+    auto put = [&](string_view key, string_view value) { db.run("INSERT INTO app_meta (key, value) VALUES (?1, ?2)", key, value); };
+    put("company_uid", company.uid);
+    put("company_name", company.name);
+    put("profile", text_of(company.profile));
+    put("created_at", company.created_at);
+    string after = "{\"nombre\":";
+    write_text(company.name, after);
+    after += fmt::format(",\"perfil\":\"{}\"}}", text_of(company.profile));
+    append_audit(db, {"dueno", "empresa.crear", "empresa", company.uid, {}, after, {}});
+    transaction.commit();
+}
+
+}  // namespace
+
+Program::Program(Place place, KeyStore& keys, Shell& shell)
+    : place(std::move(place)), keys(keys), shell(shell), registry(open_registry(this->place.data_folder)) {}
+
+vector<CompanyRef> Program::companies() {
+    return registry.rows<CompanyRef>("SELECT uid, name, profile, created_at FROM companies WHERE archived_at IS NULL ORDER BY created_at, uid");
+}
+
+path Program::company_folder(const string& uid) {
+    return found(registry.row<string>("SELECT dir FROM companies WHERE uid = ?1 AND archived_at IS NULL", uid), "la empresa");
+}
+
+void Program::register_company(const CompanyRef& company, const path& folder) {
+    registry.run("INSERT INTO companies (uid, name, profile, dir, created_at) VALUES (?1, ?2, ?3, ?4, ?5)", company.uid,
+                 company.name, company.profile, folder.string(), company.created_at);
+}
+
+OpenCompany& Program::company() {
+    if (!company_) throw Error("interno", "no hay un negocio abierto");
+    return *company_;
+}
+
+CompanyCreated create_company(Program& program, const string& name, CompanyProfile profile) {
+    CompanyRef company{new_uid(), require_name(name), profile, now_text()};
+    DataKey key = DataKey::random();
+    string recovery_key = format_recovery_key(key);
+    path folder = program.place.data_folder / "companies" / company.uid;
+    program.keys.store(company.uid, recovery_key);
+    try {
+        make_folder(folder / "documents");
+        Database db(folder / "company.db", OpenMode::create, key.bytes);
+        migrate(db);
+        write_birth(db, company);
+        program.register_company(company, folder);
+    } catch (...) {
+        std::error_code ignored;
+        std::filesystem::remove_all(folder, ignored);
+        try {
+            program.keys.remove(company.uid);
+        } catch (const Error&) {
+            // The first error is the one to tell; a key without a business opens nothing.
+        }
+        throw;
+    }
+    return {std::move(company), std::move(recovery_key)};
+}
+
+OpenCompany open_company(Program& program, const string& uid) {
+    path folder = program.company_folder(uid);
+    DataKey key = load_key(program.keys, uid);
+    Database db = open_existing(folder / "company.db", key);
+    migrate(db);
+    string profile = meta(db, "profile", "emprendedor");
+    auto known = find_text<CompanyProfile>(profile);
+    if (!known) refuse("perfil desconocido: {}", profile);
+    string name = meta(db, "company_name", "");
+    return {uid, std::move(name), *known, std::move(folder), key, std::move(db)};
+}
+
+void recover_key(Program& program, const string& uid, const string& recovery) {
+    path file = program.company_folder(uid) / "company.db";
+    auto key = parse_recovery_key(recovery);
+    if (!key) refuse("la clave de recuperación no tiene el formato correcto");
+    open_existing(file, *key);
+    program.keys.store(uid, format_recovery_key(*key));
+}
+
+}  // namespace orvane

@@ -1,0 +1,79 @@
+// The one state of a process: the list of businesses, their keys, and the business that is open in this window.
+#pragma once
+
+#include "platform/secrets.hpp"
+#include "store/company.hpp"
+
+namespace orvane {
+
+// What the program asks of its window. Tests and `calls` give one that starts nothing.
+struct Shell {
+    virtual ~Shell() = default;
+    virtual void set_title(const string& title) = 0;
+    virtual void open_window(const string& company_uid) = 0;                      // another process
+    virtual void run(function<void()> work, function<void()> done) = 0;           // on a worker, then on the main thread
+};
+
+struct Place {
+    path data_folder, documents_folder;
+    optional<string> launch_company;  // the business that this process was started for
+};
+
+struct CompanyRef {
+    string uid, name;
+    CompanyProfile profile;
+    string created_at;
+    RECORD(uid, name, profile, created_at)
+};
+
+class Program {
+public:
+    Program(Place place, KeyStore& keys, Shell& shell);
+
+    const Place place;
+    KeyStore& keys;
+    Shell& shell;
+    Database registry;
+
+    path backups_folder() const { return place.documents_folder / "ORVANE ERP Respaldos"; }
+
+    vector<CompanyRef> companies();  // oldest first
+    path company_folder(const string& uid);
+    void register_company(const CompanyRef& company, const path& folder);
+
+    OpenCompany& company();          // refuses when none is open
+    void set_company(OpenCompany company) { company_ = std::make_unique<OpenCompany>(std::move(company)); }
+
+    template <class Work>
+    auto view(Work work) {
+        View view(company());
+        return work(view);
+    }
+    template <class Work>
+    auto change(Work work) {  // commits what the work leaves, and nothing when it throws
+        Change change(company());
+        if constexpr (std::is_void_v<decltype(work(change))>) {
+            work(change);
+            change.commit();
+        } else {
+            auto result = work(change);
+            change.commit();
+            return result;
+        }
+    }
+
+private:
+    unique_ptr<OpenCompany> company_;
+};
+
+struct CompanyCreated {
+    CompanyRef company;
+    string recovery_key;
+    RECORD(company, recovery_key)
+};
+
+CompanyCreated create_company(Program& program, const string& name, CompanyProfile profile);
+OpenCompany open_company(Program& program, const string& uid);  // nobody is signed in yet
+void recover_key(Program& program, const string& uid, const string& recovery);
+
+}  // namespace orvane

@@ -1,0 +1,43 @@
+#include "support.hpp"
+
+namespace orvane {
+
+TemporaryFolder::TemporaryFolder() {
+    string name = (std::filesystem::temp_directory_path() / "orvane-test-XXXXXX").string();
+    folder = mkdtemp(name.data());
+}
+
+json::value TestProgram::reply(string_view name, string_view args) {
+    json::value answer;
+    dispatch(program, fmt::format(R"({{"call":"{}","args":{}}})", name, args), [&](const string& text) { answer = json::parse(text); });
+    return answer;
+}
+
+json::value TestProgram::call(string_view name, string_view args) {
+    auto answer = reply(name, args);
+    auto* ok = answer.as_object().if_contains("ok");
+    if (!ok) throw std::runtime_error(fmt::format("{} {}: {}", name, args, json::serialize(answer)));
+    return *ok;
+}
+
+string TestProgram::refused(string_view name, string_view args) {
+    auto answer = reply(name, args);
+    auto* refusal = answer.as_object().if_contains("refused");
+    if (!refusal) throw std::runtime_error(fmt::format("{} {} was not refused: {}", name, args, json::serialize(answer)));
+    return string(refusal->is_string() ? refusal->get_string() : refusal->at("message").as_string());
+}
+
+TestBusiness::TestBusiness(string_view profile) {
+    setenv("TZ", "America/Santiago", 1);
+    tzset();
+    stop_clock(*parse_time("2025-03-14T18:00:00Z"));
+    uid = at(call("create_company", fmt::format(R"({{"name":"Prueba","profile":"{}"}})", profile)), "/company/uid");
+    call("open_company", fmt::format(R"({{"uid":"{}"}})", uid));
+}
+
+string at(const json::value& value, string_view pointer) {
+    const json::value& found = value.at_pointer(pointer);
+    return found.is_string() ? string(found.get_string()) : json::serialize(found);
+}
+
+}  // namespace orvane

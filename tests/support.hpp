@@ -1,0 +1,62 @@
+// A throw-away business that tests use through the same door as the page: commands in, answers out.
+#pragma once
+
+#include "base/clock.hpp"
+#include "desktop/dispatch.hpp"
+
+#include <boost/json.hpp>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+struct MemoryKeys : KeyStore {
+    map<string, string> keys;
+    void store(const string& uid, const string& key) override { keys[uid] = key; }
+    string load(const string& uid) override {
+        if (!keys.contains(uid)) key_store_error(no_key_stored);
+        return keys[uid];
+    }
+    void remove(const string& uid) override { keys.erase(uid); }
+};
+
+struct SilentShell : Shell {
+    vector<string> titles, windows;
+    void set_title(const string& title) override { titles.push_back(title); }
+    void open_window(const string& company_uid) override { windows.push_back(company_uid); }
+    void run(function<void()> work, function<void()> done) override { work(), done(); }
+};
+
+struct TemporaryFolder {
+    path folder;
+    TemporaryFolder();
+    ~TemporaryFolder() { std::filesystem::remove_all(folder); }
+};
+
+// A program without any business yet.
+struct TestProgram {
+    TemporaryFolder temporary;
+    MemoryKeys keys;
+    SilentShell shell;
+    Program program;
+
+    TestProgram() : program({temporary.folder / "OrvaneERP", temporary.folder / "Documentos", {}}, keys, shell) {}
+
+    json::value call(string_view name, string_view args = "{}");      // the answer; a refusal fails the test
+    string refused(string_view name, string_view args = "{}");        // the refusal's message; an answer fails the test
+    json::value reply(string_view name, string_view args = "{}");     // {"ok": …} or {"refused": …}
+};
+
+// One with a business open, its clock standing at 2025-03-14 15:00 in Santiago.
+struct TestBusiness : TestProgram {
+    string uid;
+
+    explicit TestBusiness(string_view profile = "negocio");
+    Database& db() { return program.company().db; }
+    template <class T, class... Args>
+    T value(string_view sql, const Args&... args) { return db().value<T>(sql, args...); }
+};
+
+string at(const json::value& value, string_view pointer);  // "/lines/0/total_minor" as text: numbers in digits, texts as they are
+
+}  // namespace orvane
