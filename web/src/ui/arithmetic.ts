@@ -1,0 +1,40 @@
+// What an editor calculates while the user types. The program calculates the same again when it saves.
+
+/** The nearest whole number, halves away from zero. */
+export const roundHalfAway = (x: number) => Math.sign(x) * Math.round(Math.abs(x)) || 0;
+
+/** a × b ÷ c on whole numbers, rounded half away from zero; the product may be of any size. */
+export function mulDiv(a: number, b: number, c: number): number {
+  const product = BigInt(a) * BigInt(b);
+  const divisor = BigInt(c);
+  const negative = product < 0n !== divisor < 0n;
+  const [size, part] = [product < 0n ? -product : product, divisor < 0n ? -divisor : divisor];
+  const rounded = Number((2n * size + part) / (2n * part));
+  return negative && rounded ? -rounded : rounded;
+}
+
+export interface PricedLine {
+  qty_milli: number;
+  unit_price_minor: number;
+  discount_ppm: number;
+  taxable: boolean;
+}
+
+export function lineAmounts(line: Omit<PricedLine, "taxable">) {
+  const gross = mulDiv(line.qty_milli, line.unit_price_minor, 1000);
+  const discount = mulDiv(gross, line.discount_ppm, 1_000_000);
+  return { gross, discount, net: gross - discount };
+}
+
+/** Totals of a document; without a tax rate every line is exempt. Tax is rounded once, on the sum. */
+export function documentTotals(lines: readonly PricedLine[], rate_ppm: number | null) {
+  const totals = { net_minor: 0, exempt_minor: 0, discount_minor: 0, tax_minor: 0, total_minor: 0 };
+  for (const line of lines) {
+    const { discount, net } = lineAmounts(line);
+    totals.discount_minor += discount;
+    totals[line.taxable && rate_ppm !== null ? "net_minor" : "exempt_minor"] += net;
+  }
+  totals.tax_minor = mulDiv(totals.net_minor, rate_ppm ?? 0, 1_000_000);
+  totals.total_minor = totals.net_minor + totals.exempt_minor + totals.tax_minor;
+  return totals;
+}

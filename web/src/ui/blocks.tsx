@@ -1,0 +1,230 @@
+import { AlertTriangle, ArrowLeft, CheckCircle2, Info, XCircle, type LucideIcon } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+import { Button, classes } from "./controls";
+
+export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";
+export type MessageTone = "info" | "success" | "warning" | "danger";
+
+export const TONE_ICONS: Record<MessageTone, LucideIcon> = { info: Info, success: CheckCircle2, warning: AlertTriangle, danger: XCircle };
+
+interface CardProps extends Omit<ComponentProps<"section">, "title"> {
+  title?: ReactNode;
+  subtitle?: ReactNode;
+  actions?: ReactNode;
+  /** The content reaches the card's edges: tables and lists of rows. */
+  flush?: boolean;
+}
+
+export function Card({ title, subtitle, actions, flush, className, children, ...rest }: CardProps) {
+  return (
+    <section className={classes("card", flush && "flush", className)} {...rest}>
+      {(title || actions) && (
+        <header>
+          <div>
+            {title && <h2>{title}</h2>}
+            {subtitle && <p className="muted">{subtitle}</p>}
+          </div>
+          {actions && <div className="actions">{actions}</div>}
+        </header>
+      )}
+      {children}
+    </section>
+  );
+}
+
+interface PageHeaderProps {
+  title: ReactNode;
+  subtitle?: ReactNode;
+  actions?: ReactNode;
+  /** Above the title: a `BackLink`. */
+  above?: ReactNode;
+}
+
+export function PageHeader({ title, subtitle, actions, above }: PageHeaderProps) {
+  return (
+    <header className="page-header">
+      <div>
+        {above}
+        <h1>{title}</h1>
+        {subtitle && <p className="muted">{subtitle}</p>}
+      </div>
+      {actions && <div className="actions">{actions}</div>}
+    </header>
+  );
+}
+
+export const BackLink = ({ onClick, children }: { onClick(): void; children: ReactNode }) => (
+  <Button variant="ghost" size="sm" icon={ArrowLeft} className="back-link" onClick={onClick}>{children}</Button>
+);
+
+export function Badge({ tone = "neutral", icon: Icon, className, children, ...rest }: ComponentProps<"span"> & { tone?: Tone; icon?: LucideIcon }) {
+  return (
+    <span className={classes("badge", tone, className)} {...rest}>
+      {Icon && <Icon size={12} aria-hidden />}
+      {children}
+    </span>
+  );
+}
+
+interface StatTileProps {
+  label: ReactNode;
+  value: ReactNode;
+  hint?: ReactNode;
+  icon?: LucideIcon;
+  tone?: "danger" | "warning" | "success";
+  onClick?(): void;
+  /** The tile's filter is the one in force. */
+  active?: boolean;
+}
+
+export function StatTile({ label, value, hint, icon: Icon, tone, onClick, active }: StatTileProps) {
+  const content = (
+    <>
+      <span className="stat-label">{Icon && <Icon size={14} aria-hidden />}{label}</span>
+      <span className={classes("stat-value", tone && `text-${tone}`)}>{value}</span>
+      {hint && <small className="muted">{hint}</small>}
+    </>
+  );
+  return onClick
+    ? <button type="button" className="stat" aria-pressed={active} onClick={onClick}>{content}</button>
+    : <div className="stat">{content}</div>;
+}
+
+interface NoticeProps extends Omit<ComponentProps<"div">, "title"> {
+  tone?: MessageTone;
+  icon?: LucideIcon;
+  title?: ReactNode;
+  actions?: ReactNode;
+}
+
+export function Notice({ tone = "info", icon: Icon = TONE_ICONS[tone], title, actions, className, children, ...rest }: NoticeProps) {
+  return (
+    <div className={classes("notice", tone, className)} role={tone === "danger" ? "alert" : "status"} {...rest}>
+      <Icon size={17} aria-hidden />
+      <div>
+        {title && <strong>{title}</strong>}
+        {children && <div>{children}</div>}
+        {actions && <div className="actions">{actions}</div>}
+      </div>
+    </div>
+  );
+}
+
+export function EmptyState({ icon: Icon, title, children, action }: { icon?: LucideIcon; title: ReactNode; children?: ReactNode; action?: ReactNode }) {
+  return (
+    <div className="empty-state">
+      {Icon && <span className="empty-icon"><Icon size={22} aria-hidden /></span>}
+      <strong>{title}</strong>
+      {children && <p className="muted">{children}</p>}
+      {action}
+    </div>
+  );
+}
+
+export interface Tab<Value extends string = string> {
+  value: Value;
+  label: ReactNode;
+  count?: number;
+}
+
+interface TabsProps<Value extends string> {
+  tabs: readonly Tab<Value>[];
+  value: Value;
+  onChange(value: Value): void;
+  label?: string;
+}
+
+export function Tabs<Value extends string>({ tabs, value, onChange, label }: TabsProps<Value>) {
+  const move = (event: React.KeyboardEvent<HTMLElement>) => {
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    const next = step && tabs[tabs.findIndex(tab => tab.value === value) + step];
+    if (!next) return;
+    onChange(next.value);
+    const sibling = step === 1 ? document.activeElement?.nextElementSibling : document.activeElement?.previousElementSibling;
+    (sibling as HTMLElement | null)?.focus();
+  };
+  return (
+    <div className="tabs" role="tablist" aria-label={label} onKeyDown={move}>
+      {tabs.map(tab => (
+        <button
+          key={tab.value}
+          type="button"
+          role="tab"
+          aria-selected={tab.value === value}
+          tabIndex={tab.value === value ? 0 : -1}
+          onClick={() => onChange(tab.value)}
+        >
+          {tab.label}
+          {tab.count !== undefined && <span className="count">{tab.count}</span>}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+export interface Detail {
+  label: ReactNode;
+  value: ReactNode;
+}
+
+type Items<Item> = readonly (Item | false | null | undefined)[];
+const present = <Item,>(items: Items<Item>) => items.filter(item => !!item) as Item[];
+
+/** Facts in two columns; an item may be `condition && {…}`. */
+export function DetailList({ items }: { items: Items<Detail> }) {
+  return (
+    <dl className="details">
+      {present(items).map((item, index) => (
+        <div key={index}>
+          <dt>{item.label}</dt>
+          <dd>{item.value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+export interface Total extends Detail {
+  /** The sum that the others lead to. */
+  strong?: boolean;
+  tone?: "danger" | "warning" | "success";
+  title?: string;
+}
+
+/** Amounts under each other; an item may be `condition && {…}`. */
+export function Totals({ items }: { items: Items<Total> }) {
+  return (
+    <dl className="totals">
+      {present(items).map((item, index) => (
+        <div key={index} className={classes(item.strong && "strong")} title={item.title}>
+          <dt>{item.label}</dt>
+          <dd className={classes(item.tone && `text-${item.tone}`)}>{item.value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+export const Spinner = ({ label = "Cargando…" }: { label?: string }) => (
+  <div className="spinner" role="status"><span aria-hidden />{label}</div>
+);
+
+/** A name with a smaller line under it, for cells and rows. */
+export const TwoLines = ({ main, sub }: { main: ReactNode; sub?: ReactNode }) => (
+  <span className="two-lines"><span>{main}</span>{sub && <small className="muted">{sub}</small>}</span>
+);
+
+/** A row of a short list: number, date, badge, amount. It opens something when it has an action. */
+export const Row = ({ onClick, className, children }: { onClick?(): void; className?: string; children: ReactNode }) =>
+  onClick
+    ? <button type="button" className={classes("list-row", className)} onClick={onClick}>{children}</button>
+    : <div className={classes("list-row", className)}>{children}</div>;
+
+/** What happened to a record, in the order given. */
+export function Timeline({ entries }: { entries: readonly { text: ReactNode; when: ReactNode }[] }) {
+  return (
+    <ol className="timeline">
+      {entries.map((entry, index) => <li key={index}>{entry.text}<small className="muted">{entry.when}</small></li>)}
+    </ol>
+  );
+}

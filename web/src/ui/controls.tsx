@@ -1,0 +1,98 @@
+import type { LucideIcon } from "lucide-react";
+import { useId, type ComponentProps, type ReactNode } from "react";
+import { accentOf } from "./theme";
+
+export const classes = (...names: (string | false | null | undefined)[]) => names.filter(Boolean).join(" ");
+
+interface ButtonProps extends ComponentProps<"button"> {
+  variant?: "primary" | "secondary" | "ghost" | "subtle" | "danger";
+  size?: "sm" | "md" | "lg";
+  icon?: LucideIcon;
+  /** The keys that do the same, shown after the label: "Ctrl Enter". */
+  keys?: string;
+}
+
+export function Button({ variant = "primary", size = "md", icon: Icon, keys, className, children, ...rest }: ButtonProps) {
+  return (
+    <button type="button" className={classes("button", variant, size, className)} {...rest}>
+      {Icon && <Icon size={size === "sm" ? 15 : 17} aria-hidden />}
+      {children}
+      {keys && <Kbd>{keys}</Kbd>}
+    </button>
+  );
+}
+
+interface IconButtonProps extends ComponentProps<"button"> {
+  icon: LucideIcon;
+  label: string;
+  iconSize?: number;
+}
+
+export function IconButton({ icon: Icon, label, iconSize = 18, className, ...rest }: IconButtonProps) {
+  return (
+    <button type="button" className={classes("icon-button", className)} aria-label={label} title={label} {...rest}>
+      <Icon size={iconSize} aria-hidden />
+    </button>
+  );
+}
+
+export const Kbd = ({ children }: { children: ReactNode }) => <kbd className="kbd">{children}</kbd>;
+
+interface CheckboxProps extends Omit<ComponentProps<"input">, "onChange" | "type"> {
+  label: ReactNode;
+  hint?: ReactNode;
+  onChange(checked: boolean): void;
+}
+
+export function Checkbox({ label, hint, onChange, className, ...rest }: CheckboxProps) {
+  return (
+    <label className={classes("checkbox", className)}>
+      <input type="checkbox" onChange={event => onChange(event.target.checked)} {...rest} />
+      <span>
+        {label}
+        {hint && <small className="muted">{hint}</small>}
+      </span>
+    </label>
+  );
+}
+
+export interface Choice<Value extends string> {
+  value: Value;
+  label: string;
+  icon?: LucideIcon;
+}
+
+interface SegmentedProps<Value extends string> {
+  /** Names the group; shown above it unless `bare`. */
+  label: string;
+  bare?: boolean;
+  options: readonly Choice<Value>[];
+  value: Value;
+  onChange(value: Value): void;
+  disabled?: boolean;
+  className?: string;
+}
+
+/** One of a few choices, drawn as joined buttons. */
+export function Segmented<Value extends string>({ label, bare, options, value, onChange, disabled, className }: SegmentedProps<Value>) {
+  const name = useId();
+  return (
+    <fieldset className={classes("field segmented", className)} disabled={disabled} role="radiogroup" aria-label={label}>
+      {!bare && <span className="field-label">{label}</span>}
+      <div className="segments">
+        {options.map(({ value: option, label, icon: Icon }) => (
+          <label key={option}>
+            <input type="radio" name={name} checked={option === value} onChange={() => onChange(option)} />
+            {Icon && <Icon size={15} aria-hidden />}
+            {label}
+          </label>
+        ))}
+      </div>
+    </fieldset>
+  );
+}
+
+/** A business's colour: its light and dark halves, or only the light one as a small dot. */
+export const AccentSwatch = ({ accent, single }: { accent: string | null | undefined; single?: boolean }) => (
+  <span className={classes("accent-swatch", single && "single")} data-accent={accentOf(accent).id} aria-hidden />
+);

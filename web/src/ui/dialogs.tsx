@@ -1,0 +1,96 @@
+import { X } from "lucide-react";
+import { useLayoutEffect, useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode, type SyntheticEvent } from "react";
+import { classes, IconButton } from "./controls";
+
+interface DialogProps {
+  title: ReactNode;
+  subtitle?: ReactNode;
+  /** Right-aligned actions. */
+  footer?: ReactNode;
+  onClose(): void;
+  children?: ReactNode;
+}
+
+const FOCUSABLE = "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex='-1'])";
+const shown = (element: HTMLElement) => element.getClientRects().length > 0;
+
+/** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */
+function Dialog({ title, subtitle, footer, onClose, children, className, width }: DialogProps & { className: string; width?: number }) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  const [before] = useState(() => document.activeElement as HTMLElement | null);
+  const [typedIn, setTypedIn] = useState(false);
+  const pressedOutside = useRef(false);
+
+  useLayoutEffect(() => {
+    const element = dialog.current!;
+    // It is drawn open so that a child's autoFocus finds it visible; only then it becomes modal.
+    const wanted = element.contains(document.activeElement) ? document.activeElement as HTMLElement : null;
+    element.removeAttribute("open");
+    element.showModal();
+    const first = element.querySelector<HTMLElement>(".dialog-body :is(input, select, textarea, button):enabled, footer button:enabled");
+    (wanted ?? first ?? element).focus();
+    return () => {
+      element.close();
+      if (before?.isConnected) before.focus();
+    };
+  }, []);
+
+  const keys = (event: KeyboardEvent) => {
+    event.stopPropagation();
+    if (event.defaultPrevented) return;
+    if (event.key === "Escape") {
+      event.preventDefault();
+      onClose();
+    } else if (event.key === "Tab") {
+      const stops = [...dialog.current!.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(shown);
+      const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+      if (document.activeElement !== from && document.activeElement !== dialog.current) return;
+      event.preventDefault();
+      to?.focus();
+    }
+  };
+  // A slip of the mouse must not throw away what was typed.
+  const click = (event: MouseEvent) => {
+    event.stopPropagation();
+    if (event.target === dialog.current && pressedOutside.current && !typedIn) onClose();
+  };
+  const cancel = (event: SyntheticEvent) => {
+    event.stopPropagation();
+    if (event.target !== dialog.current) return;
+    event.preventDefault();
+    onClose();
+  };
+
+  return (
+    <dialog
+      ref={dialog}
+      open
+      tabIndex={-1}
+      className={classes("dialog", className)}
+      style={width ? { width } : undefined}
+      aria-label={typeof title === "string" ? title : undefined}
+      onKeyDown={keys}
+      onMouseDown={event => { pressedOutside.current = event.target === dialog.current; }}
+      onClick={click}
+      onCancel={cancel}
+      onInput={() => setTypedIn(true)}
+    >
+      <div className="dialog-frame">
+        <header>
+          <div>
+            <h2>{title}</h2>
+            {subtitle && <p className="muted">{subtitle}</p>}
+          </div>
+          <IconButton icon={X} label="Cerrar (Esc)" onClick={onClose} />
+        </header>
+        <div className="dialog-body">{children}</div>
+        {footer && <footer>{footer}</footer>}
+      </div>
+    </dialog>
+  );
+}
+
+/** Side panel from the right over the dimmed page. */
+export const Drawer = ({ width = 560, ...rest }: DialogProps & { width?: number }) => <Dialog className="drawer" width={width} {...rest} />;
+
+export const Modal = ({ size = "md", ...rest }: DialogProps & { size?: "sm" | "md" | "lg" }) => <Dialog className={`modal ${size}`} {...rest} />;

@@ -1,0 +1,10 @@
+export * from "./arithmetic";
+export * from "./blocks";
+export * from "./controls";
+export * from "./dialogs";
+export * from "./fields";
+export * from "./format";
+export { currencyDecimals, normalizeText, parseMoney, parsePercent, parseQty, plainDecimal } from "./parse";
+export * from "./tables";
+export * from "./theme";
+export * from "./toasts";

@@ -1,0 +1,53 @@
+// What a user types, read into whole numbers. Null means that the text says no number; the screen tells him.
+
+export const currencyDecimals = (currency: string) => (currency === "CLP" ? 0 : 2);
+
+/** "12.5" × 10^decimals, rounded half away from zero, without ever passing through a binary fraction. */
+function scaled(text: string, decimals: number): number | null {
+  const match = /^(-?)(\d+)(?:\.(\d+))?$/.exec(text);
+  if (!match) return null;
+  const [, sign, whole = "", fraction = ""] = match;
+  const digits = BigInt(whole + fraction.padEnd(decimals, "0").slice(0, decimals));
+  const value = Number(digits) + (Number(fraction[decimals] ?? 0) >= 5 ? 1 : 0);
+  if (value > Number.MAX_SAFE_INTEGER) return null;
+  return sign && value ? -value : value;
+}
+
+/**
+ * Points stand between thousands and a comma before decimals. A single point that three digits do not follow
+ * can only be a decimal mark: 951.34 is not 95.134.
+ */
+function decimalPoint(text: string) {
+  const [whole, fraction, ...more] = text.split(".");
+  const isMark = fraction && more.length === 0 && !/^\d{3}(?!\d)/.test(fraction);
+  return (isMark ? `${whole}.${fraction}` : text.replaceAll(".", "")).replace(",", ".");
+}
+
+/** An amount in minor units of its currency. */
+export const parseMoney = (text: string, currency = "CLP") =>
+  scaled(decimalPoint(text.replace(/\$|\s|[A-Z]{3}/g, "").replace("−", "-")), currencyDecimals(currency));
+
+/** A quantity in thousandths, without a sign and with at most three decimals. */
+export function parseQty(text: string): number | null {
+  const plain = decimalPoint(text.trim());
+  return /^\d+(\.\d{1,3})?$/.test(plain) ? scaled(plain, 3) : null;
+}
+
+/** A percentage up to 100, in parts per million. Points are always decimal marks here. */
+export function parsePercent(text: string): number | null {
+  const plain = text.replace("%", "").trim().replace(",", ".");
+  const ppm = plain.startsWith("-") ? null : scaled(plain, 4);
+  return ppm !== null && ppm <= 1_000_000 ? ppm : null;
+}
+
+/** The whole number value ÷ 10^decimals as one types it: 1234500 with 3 decimals is 1234,5. */
+export function plainDecimal(value: number, decimals: number): string {
+  const digits = String(Math.abs(value)).padStart(decimals + 1, "0");
+  const cut = digits.length - decimals;
+  const fraction = digits.slice(cut).replace(/0+$/, "");
+  return (value < 0 ? "-" : "") + digits.slice(0, cut) + (fraction && "," + fraction);
+}
+
+/** Lower case, without accents, single blanks: what searches compare. */
+export const normalizeText = (text: string) =>
+  text.toLowerCase().normalize("NFD").replace(/[\u0300-\u036f]/g, "").replace(/\s+/g, " ").trim();

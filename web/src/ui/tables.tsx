@@ -1,0 +1,146 @@
+import { useEffect, useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
+import { classes } from "./controls";
+
+export interface Column<Row> {
+  key: string;
+  header: ReactNode;
+  /** A grid track: "7rem". Columns without one share the rest. */
+  width?: string;
+  align?: "left" | "right" | "center";
+  /** Explains the header when the mouse rests on it. */
+  title?: string;
+  render(row: Row): ReactNode;
+}
+
+export type Columns<Row> = readonly (Column<Row> | false | null | undefined)[];
+const present = <Row,>(columns: Columns<Row>) => columns.filter(column => !!column) as Column<Row>[];
+
+interface DataTableProps<Row> {
+  label: string;
+  /** A column may be `condition && {…}`. */
+  columns: Columns<Row>;
+  rows: readonly Row[];
+  rowKey(row: Row): string | number;
+  onOpen?(row: Row): void;
+  empty?: ReactNode;
+  maxHeight?: string;
+}
+
+const ROW_HEIGHT = 40;
+const DRAWN_AT_ONCE = 150;
+const MARGIN = 10;
+
+/** A list of records that stays fast at any length: of a long one, only the rows in view are drawn. */
+export function DataTable<Row>({ label, columns, rows, rowKey, onOpen, empty = "Sin resultados.", maxHeight }: DataTableProps<Row>) {
+  const box = useRef<HTMLDivElement>(null);
+  const [selected, setSelected] = useState(-1);
+  const [view, setView] = useState({ top: 0, height: 600 });
+  const shown = present(columns);
+  const current = Math.min(selected, rows.length - 1);
+
+  useEffect(() => {
+    const element = box.current!;
+    const measure = () => {
+      const top = Math.floor(element.scrollTop / ROW_HEIGHT);
+      const height = element.clientHeight;
+      setView(view => (view.top === top && view.height === height ? view : { top, height }));
+    };
+    const resized = new ResizeObserver(measure);
+    resized.observe(element);
+    element.addEventListener("scroll", measure, { passive: true });
+    return () => {
+      resized.disconnect();
+      element.removeEventListener("scroll", measure);
+    };
+  }, []);
+
+  const whole = rows.length <= DRAWN_AT_ONCE;
+  const first = whole ? 0 : Math.max(0, Math.min(view.top, rows.length) - MARGIN);
+  const last = whole ? rows.length : Math.min(rows.length, view.top + Math.ceil(view.height / ROW_HEIGHT) + MARGIN);
+
+  const select = (index: number) => {
+    setSelected(index);
+    const element = box.current!;
+    const top = index * ROW_HEIGHT;
+    const room = element.clientHeight - 2 * ROW_HEIGHT; // the header covers one row, the selected row needs another
+    if (top < element.scrollTop) element.scrollTop = top;
+    else if (top > element.scrollTop + room) element.scrollTop = top - room;
+  };
+  const keys = (event: KeyboardEvent) => {
+    if (event.target !== box.current) return;
+    const row = rows[current];
+    const page = Math.max(1, Math.floor(view.height / ROW_HEIGHT) - 2);
+    const to = { ArrowDown: current + 1, ArrowUp: current - 1, PageDown: current + page, PageUp: current - page, Home: 0, End: rows.length - 1 }[event.key];
+    if (to !== undefined && rows.length > 0) select(Math.max(0, Math.min(rows.length - 1, to)));
+    else if (event.key === "Enter" && row !== undefined) onOpen?.(row);
+    else return;
+    event.preventDefault();
+  };
+  const click = (event: MouseEvent, index: number, row: Row) => {
+    if ((event.target as Element).closest("button, a, input, select, label, dialog")) return;
+    setSelected(index);
+    onOpen?.(row);
+  };
+
+  return (
+    <div
+      ref={box}
+      className={classes("data-table", onOpen && "opens")}
+      role="grid"
+      aria-label={label}
+      aria-rowcount={rows.length + 1}
+      tabIndex={0}
+      style={{ maxHeight, gridTemplateColumns: shown.map(column => column.width ?? "minmax(10rem, 1fr)").join(" ") }}
+      onKeyDown={keys}
+    >
+      <div role="row" className="table-head">
+        {shown.map(column => <div key={column.key} role="columnheader" className={column.align} title={column.title}>{column.header}</div>)}
+      </div>
+      {rows.length === 0 && <div className="table-empty">{empty}</div>}
+      {first > 0 && <div className="table-gap" style={{ height: first * ROW_HEIGHT }} />}
+      {rows.slice(first, last).map((row, offset) => {
+        const index = first + offset;
+        return (
+          <div key={rowKey(row)} role="row" aria-rowindex={index + 2} aria-selected={index === current} onClick={event => click(event, index, row)}>
+            {shown.map(column => <div key={column.key} role="gridcell" className={column.align}>{column.render(row)}</div>)}
+          </div>
+        );
+      })}
+      {last < rows.length && <div className="table-gap" style={{ height: (rows.length - last) * ROW_HEIGHT }} />}
+    </div>
+  );
+}
+
+interface TableProps<Row> {
+  columns: Columns<Row>;
+  rows: readonly Row[];
+  rowKey?(row: Row, index: number): string | number;
+  rowTitle?(row: Row): string | undefined;
+  empty?: ReactNode;
+  /** Below the last row: `<tr>`s with sums. */
+  foot?: ReactNode;
+  className?: string;
+}
+
+/** The few rows of one record, such as a document's lines: cells wrap, and it prints. */
+export function Table<Row>({ columns, rows, rowKey = (_, index) => index, rowTitle, empty = "Sin resultados.", foot, className }: TableProps<Row>) {
+  const shown = present(columns);
+  return (
+    <div className={classes("table-scroll", className)}>
+      <table className="table">
+        <thead>
+          <tr>{shown.map(column => <th key={column.key} className={column.align} style={{ width: column.width }} title={column.title}>{column.header}</th>)}</tr>
+        </thead>
+        <tbody>
+          {rows.length === 0 && <tr><td className="table-empty" colSpan={shown.length}>{empty}</td></tr>}
+          {rows.map((row, index) => (
+            <tr key={rowKey(row, index)} title={rowTitle?.(row)}>
+              {shown.map(column => <td key={column.key} className={column.align}>{column.render(row)}</td>)}
+            </tr>
+          ))}
+        </tbody>
+        {foot && <tfoot>{foot}</tfoot>}
+      </table>
+    </div>
+  );
+}
