@@ -1,8 +1,24 @@
-# The page's types, which page_types prints; the file is touched only when they changed.
-set(api ${CMAKE_SOURCE_DIR}/web/src/app/api.ts)
-add_custom_command(OUTPUT ${CMAKE_BINARY_DIR}/api.stamp BYPRODUCTS ${api}
-  COMMAND page_types > ${CMAKE_BINARY_DIR}/api.ts
-  COMMAND ${CMAKE_COMMAND} -E copy_if_different ${CMAKE_BINARY_DIR}/api.ts ${api}
-  COMMAND ${CMAKE_COMMAND} -E touch ${CMAKE_BINARY_DIR}/api.stamp
+# The page: its types come from page_types, npm builds it, and the program carries it packed.
+set(web ${CMAKE_SOURCE_DIR}/web)
+set(api ${web}/src/app/api.ts)
+add_custom_command(OUTPUT api.stamp BYPRODUCTS ${api}
+  COMMAND page_types ${api}
+  COMMAND ${CMAKE_COMMAND} -E touch api.stamp
   DEPENDS page_types)
-add_custom_target(page_api ALL DEPENDS ${CMAKE_BINARY_DIR}/api.stamp)
+
+add_custom_command(OUTPUT node_modules.stamp
+  COMMAND test node_modules/.package-lock.json -nt package-lock.json || npm ci --prefer-offline --no-audit --no-fund
+  COMMAND ${CMAKE_COMMAND} -E touch ${CMAKE_BINARY_DIR}/node_modules.stamp
+  DEPENDS ${web}/package-lock.json
+  WORKING_DIRECTORY ${web})
+
+file(GLOB_RECURSE web_sources CONFIGURE_DEPENDS ${web}/src/*)
+list(FILTER web_sources EXCLUDE REGEX "\\.test\\.tsx?$")
+set(page ${CMAKE_BINARY_DIR}/page)
+set(page_files ${CMAKE_BINARY_DIR}/generated/page_files.cpp)
+add_custom_command(OUTPUT ${page_files} BYPRODUCTS ${page_files}.bin
+  COMMAND npm run --silent build -- --logLevel warn --emptyOutDir --outDir ${page}
+  COMMAND ${CMAKE_COMMAND} -E copy ${web}/src/app/simbolo.svg ${page}/icon.svg
+  COMMAND node ${CMAKE_SOURCE_DIR}/cmake/embed_page.mjs ${page} ${page_files}
+  DEPENDS ${web_sources} ${api} node_modules.stamp ${web}/index.html ${web}/vite.config.ts ${web}/tsconfig.json cmake/embed_page.mjs
+  WORKING_DIRECTORY ${web})

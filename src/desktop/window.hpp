@@ -8,8 +8,8 @@
 namespace orvane {
 
 struct WindowMode {
-    bool automation = false;  // a test drives this window
-    bool time_start = false;  // tells how long the start took, and ends
+    bool automation = false;    // a test drives this window
+    bool until_usable = false;  // for measuring the start: says so once the page can be used, and ends
 };
 
 class Window : public Shell {
@@ -27,7 +27,7 @@ public:
 private:
     void answer(string_view message, const Reply& reply);
     void allow_automation();
-    void print_start_time();
+    void tell_when_usable();
 
     GtkWindow* window_;
     WebKitWebContext* context_;
@@ -35,7 +35,6 @@ private:
     GThreadPool* workers_;
     Calls calls_;
     path folder_;  // the one that the user last chose a file in
-    WindowMode mode_;
 };
 
 // Serves orvane://app/ out of the files that the program carries.

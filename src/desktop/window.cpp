@@ -1,0 +1,227 @@
+#include "desktop/window.hpp"
+
+#include "base/text.hpp"
+#include "desktop/prefs.hpp"
+#include "platform/folders.hpp"
+#include "platform/process.hpp"
+
+#include <boost/json.hpp>
+
+#include <iostream>
+
+namespace orvane {
+namespace {
+
+// GTK 3 does not follow the desktop's light or dark style by itself, and the page follows GTK.
+void follow_desktop_style() {
+    GSettingsSchema* schema = g_settings_schema_source_lookup(g_settings_schema_source_get_default(), "org.gnome.desktop.interface", true);
+    if (!schema || !g_settings_schema_has_key(schema, "color-scheme")) return;
+    static GSettings* desktop = g_settings_new("org.gnome.desktop.interface");
+    auto follow = +[](GSettings* settings, const char*, gpointer) {
+        char* scheme = g_settings_get_string(settings, "color-scheme");
+        if (string_view(scheme) == "prefer-dark") g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", true, nullptr);
+        else gtk_settings_reset_property(gtk_settings_get_default(), "gtk-application-prefer-dark-theme");
+        g_free(scheme);
+    };
+    g_signal_connect(desktop, "changed::color-scheme", G_CALLBACK(follow), nullptr);
+    follow(desktop, nullptr, nullptr);
+    g_settings_schema_unref(schema);
+}
+
+// What shows until the page has drawn itself: no white flash on a dark desktop.
+GdkRGBA first_colour() {
+    auto prefs = read_prefs(data_folder());
+    auto* theme = prefs.if_contains("theme");
+    gboolean dark = false;
+    g_object_get(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", &dark, nullptr);
+    if (theme && *theme != "sistema") dark = *theme == "oscuro";
+    GdkRGBA colour;
+    gdk_rgba_parse(&colour, dark ? "#0e1116" : "#f5f7f9");
+    return colour;
+}
+
+WebKitWebContext* new_context() {
+    path data = data_folder() / "page", cache = path(g_get_user_cache_dir()) / "OrvaneERP";
+    WebKitWebsiteDataManager* storage = webkit_website_data_manager_new(
+        "base-data-directory", data.c_str(), "base-cache-directory", cache.c_str(), nullptr);
+    WebKitWebContext* context = webkit_web_context_new_with_website_data_manager(storage);
+    g_object_unref(storage);
+    webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
+    const char* languages[] = {"es-CL", "es", nullptr};
+    webkit_web_context_set_preferred_languages(context, languages);
+    serve_page(context);
+    return context;
+}
+
+// The page stays where it is: nothing else opens in this window.
+gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, gpointer) {
+    if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return false;
+    auto* action = webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    string_view target = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+    bool ours = target.starts_with(page_origin) || target.starts_with("blob:orvane:");  // a blob is a download
+    if (ours && type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) return false;
+    if (ours) start_another({});
+    webkit_policy_decision_ignore(decision);
+    return true;
+}
+
+// Of the web view's own menu only what helps to write: reloading or going back would lose what was typed.
+gboolean keep_editing_items(WebKitWebView*, WebKitContextMenu* menu, GdkEvent*, WebKitHitTestResult*, gpointer) {
+    static const WebKitContextMenuAction kept[] = {
+        WEBKIT_CONTEXT_MENU_ACTION_CUT, WEBKIT_CONTEXT_MENU_ACTION_COPY, WEBKIT_CONTEXT_MENU_ACTION_PASTE,
+        WEBKIT_CONTEXT_MENU_ACTION_DELETE, WEBKIT_CONTEXT_MENU_ACTION_SELECT_ALL};
+    GList* items = g_list_copy(webkit_context_menu_get_items(menu));
+    for (GList* item = items; item; item = item->next) {
+        auto* entry = WEBKIT_CONTEXT_MENU_ITEM(item->data);
+        if (std::ranges::find(kept, webkit_context_menu_item_get_stock_action(entry)) == std::end(kept)) webkit_context_menu_remove(menu, entry);
+    }
+    g_list_free(items);
+    return webkit_context_menu_get_n_items(menu) == 0;
+}
+
+void print(WebKitWebView* view, GtkWindow* window) {
+    WebKitPrintOperation* operation = webkit_print_operation_new(view);
+    auto failed = +[](WebKitPrintOperation*, GError* error, gpointer window) {
+        show_error(GTK_WINDOW(window), "No se pudo imprimir", error->message);
+    };
+    g_signal_connect(operation, "failed", G_CALLBACK(failed), window);
+    webkit_print_operation_run_dialog(operation, window);
+    g_object_unref(operation);
+}
+
+struct Work {
+    function<void()> work, done;
+};
+
+}  // namespace
+
+Window::Window(WindowMode mode) : folder_(documents_folder()) {
+    follow_desktop_style();
+    if (GdkPixbuf* icon = program_icon()) gtk_window_set_default_icon(icon);
+    context_ = new_context();
+    if (mode.automation) allow_automation();
+
+    WebKitUserContentManager* messages = webkit_user_content_manager_new();
+    auto received = +[](WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, gpointer window) -> gboolean {
+        auto shared = std::shared_ptr<WebKitScriptMessageReply>(webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
+        auto context = std::shared_ptr<JSCContext>(g_object_ref(jsc_value_get_context(message)), g_object_unref);
+        char* text = jsc_value_to_string(message);
+        static_cast<Window*>(window)->answer(text, [shared, context](const string& answer) {
+            JSCValue* value = jsc_value_new_string(context.get(), answer.c_str());
+            webkit_script_message_reply_return_value(shared.get(), value);
+            g_object_unref(value);
+        });
+        g_free(text);
+        return true;
+    };
+    g_signal_connect(messages, "script-message-with-reply-received::orvane", G_CALLBACK(received), this);
+    webkit_user_content_manager_register_script_message_handler_with_reply(messages, "orvane", nullptr);
+
+    WebKitSettings* settings = webkit_settings_new_with_settings(
+        "enable-media", false, "enable-webaudio", false, "enable-webgl", false, "enable-page-cache", false,
+        "enable-write-console-messages-to-stdout", mode.automation, nullptr);
+    view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages,
+                                         "settings", settings, "is-controlled-by-automation", mode.automation, nullptr));
+    g_object_unref(settings);
+    g_object_unref(messages);
+    GdkRGBA colour = first_colour();
+    webkit_web_view_set_background_color(view_, &colour);
+    g_signal_connect(view_, "decide-policy", G_CALLBACK(decide_policy), nullptr);
+    g_signal_connect(view_, "context-menu", G_CALLBACK(keep_editing_items), nullptr);
+    g_signal_connect(view_, "web-process-terminated", G_CALLBACK(webkit_web_view_reload), nullptr);
+
+    window_ = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
+    gtk_window_set_title(window_, "ORVANE ERP");
+    gtk_window_set_default_size(window_, 1280, 820);
+    gtk_window_set_position(window_, GTK_WIN_POS_CENTER);
+    gtk_widget_set_size_request(GTK_WIDGET(view_), 1024, 680);
+    gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
+    g_signal_connect(window_, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
+
+    auto work = +[](gpointer data, gpointer) {
+        static_cast<Work*>(data)->work();
+        auto finish = +[](gpointer data) -> gboolean {
+            unique_ptr<Work>(static_cast<Work*>(data))->done();
+            return G_SOURCE_REMOVE;
+        };
+        g_idle_add(finish, data);
+    };
+    workers_ = g_thread_pool_new(work, nullptr, -1, false, nullptr);
+    if (mode.until_usable) tell_when_usable();
+    webkit_web_view_load_uri(view_, (string(page_origin) + "index.html").c_str());
+}
+
+Window::~Window() {
+    if (workers_) g_thread_pool_free(workers_, false, true);
+    g_object_unref(context_);
+}
+
+void Window::show(Calls calls) {
+    calls_ = std::move(calls);
+    gtk_widget_show_all(GTK_WIDGET(window_));
+    gtk_main();
+    // A file that is being written is finished before the process ends.
+    g_thread_pool_free(std::exchange(workers_, nullptr), false, true);
+}
+
+void Window::set_title(const string& title) { gtk_window_set_title(window_, title.c_str()); }
+void Window::open_window(const string& company_uid) { start_another({"--empresa", company_uid}); }
+void Window::run(function<void()> work, function<void()> done) {
+    g_thread_pool_push(workers_, new Work{std::move(work), std::move(done)}, nullptr);
+}
+
+void Window::answer(string_view message, const Reply& reply) {
+    if (!message.starts_with(R"({"shell":)")) return calls_(message, reply);
+    try {
+        json::value request = json::parse(message);
+        const json::string& name = request.at("shell").as_string();
+        const json::value empty = json::object();
+        const json::value* given = request.as_object().if_contains("args");
+        const json::value& args = given ? *given : empty;
+        if (name == "open_dialog" || name == "save_dialog") {
+            FileQuestion question;
+            type_of<FileQuestion>().read(args, &question);
+            ask_for_file(window_, name == "open_dialog" ? FileUse::open : FileUse::save, question, folder_,
+                         [reply](optional<string> file) { reply(ok_reply(to_json(file))); });
+        } else if (name == "prefs") {
+            reply(ok_reply(json::serialize(read_prefs(data_folder()))));
+        } else if (name == "save_prefs") {
+            reply(ok_reply(json::serialize(merge_prefs(data_folder(), args.as_object()))));
+        } else if (name == "print") {
+            print(view_, window_);
+            reply(ok_reply("null"));
+        } else {
+            throw Unreadable{fmt::format("unknown request {}", string_view(name))};
+        }
+    } catch (...) {
+        reply(refused_reply(std::current_exception()));
+    }
+}
+
+void Window::allow_automation() {
+    webkit_web_context_set_automation_allowed(context_, true);
+    auto started = +[](WebKitWebContext*, WebKitAutomationSession* session, gpointer window) {
+        auto give_view = +[](WebKitAutomationSession*, gpointer window) { return static_cast<Window*>(window)->view_; };
+        g_signal_connect(session, "create-web-view", G_CALLBACK(give_view), window);
+    };
+    g_signal_connect(context_, "automation-started", G_CALLBACK(started), this);
+}
+
+// Says so as soon as the page offers something to click or to type in, and ends.
+void Window::tell_when_usable() {
+    auto loaded = +[](WebKitWebView* view, WebKitLoadEvent event, gpointer window) {
+        constexpr const char* wait = R"(
+            while (!document.querySelector("#root :is(button, input):enabled")) await new Promise(requestAnimationFrame);
+            await new Promise(requestAnimationFrame);
+        )";
+        auto usable = +[](GObject*, GAsyncResult*, gpointer window) {
+            std::cout << "usable" << std::endl;
+            gtk_widget_destroy(GTK_WIDGET(window));
+        };
+        if (event == WEBKIT_LOAD_FINISHED)
+            webkit_web_view_call_async_javascript_function(view, wait, -1, nullptr, nullptr, nullptr, nullptr, usable, window);
+    };
+    g_signal_connect(view_, "load-changed", G_CALLBACK(loaded), window_);
+}
+
+}  // namespace orvane

@@ -1,0 +1,82 @@
+#include "desktop/window.hpp"
+
+namespace orvane {
+namespace {
+
+struct Asked {
+    FileQuestion question;
+    path* folder;
+    Chosen chosen;
+};
+
+// "Reporte" becomes "Reporte.xlsx". The dialog then looks whether that file exists, so the name goes back into it.
+bool lacks_extension(GtkFileChooser* chooser, const FileQuestion& question) {
+    if (gtk_file_chooser_get_action(chooser) != GTK_FILE_CHOOSER_ACTION_SAVE || question.filters.size() != 1) return false;
+    char* name = gtk_file_chooser_get_current_name(chooser);
+    string text = name ? name : "";
+    g_free(name);
+    if (text.empty() || path(text).has_extension()) return false;
+    gtk_file_chooser_set_current_name(chooser, (text + "." + question.filters[0].extensions.at(0)).c_str());
+    return true;
+}
+
+void on_response(GtkDialog* dialog, int response, gpointer data) {
+    auto* chooser = GTK_FILE_CHOOSER(dialog);
+    auto* asked = static_cast<Asked*>(data);
+    optional<string> file;
+    if (response == GTK_RESPONSE_ACCEPT) {
+        if (lacks_extension(chooser, asked->question)) return gtk_dialog_response(dialog, GTK_RESPONSE_ACCEPT);
+        if (char* name = gtk_file_chooser_get_filename(chooser)) {
+            file = name;
+            g_free(name);
+        }
+    }
+    unique_ptr<Asked> owned(asked);
+    if (file) *asked->folder = asked->question.directory ? path(*file) : path(*file).parent_path();
+    gtk_widget_destroy(GTK_WIDGET(dialog));
+    asked->chosen(std::move(file));
+}
+
+void add_filters(GtkFileChooser* chooser, const vector<FileFilter>& filters) {
+    for (auto& filter : filters) {
+        GtkFileFilter* shown = gtk_file_filter_new();
+        gtk_file_filter_set_name(shown, filter.name.c_str());
+        for (auto& extension : filter.extensions)
+            for (bool upper : {false, true}) {
+                char* pattern = upper ? g_ascii_strup(extension.c_str(), -1) : g_strdup(extension.c_str());
+                gtk_file_filter_add_pattern(shown, (string("*.") + pattern).c_str());
+                g_free(pattern);
+            }
+        gtk_file_chooser_add_filter(chooser, shown);
+    }
+}
+
+}  // namespace
+
+void ask_for_file(GtkWindow* parent, FileUse use, const FileQuestion& question, path& folder, Chosen chosen) {
+    auto action = use == FileUse::save   ? GTK_FILE_CHOOSER_ACTION_SAVE
+                  : question.directory   ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER
+                                         : GTK_FILE_CHOOSER_ACTION_OPEN;
+    const char* accept = use == FileUse::save ? "_Guardar" : question.directory ? "_Elegir" : "_Abrir";
+    GtkWidget* dialog = gtk_file_chooser_dialog_new(question.title.c_str(), parent, action, "_Cancelar", GTK_RESPONSE_CANCEL, accept,
+                                                    GTK_RESPONSE_ACCEPT, nullptr);
+    auto* chooser = GTK_FILE_CHOOSER(dialog);
+    gtk_window_set_modal(GTK_WINDOW(dialog), true);
+    gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
+    gtk_file_chooser_set_do_overwrite_confirmation(chooser, true);
+    gtk_file_chooser_set_current_folder(chooser, folder.c_str());
+    if (use == FileUse::save) gtk_file_chooser_set_current_name(chooser, question.default_name.c_str());
+    add_filters(chooser, question.filters);
+    g_signal_connect(dialog, "response", G_CALLBACK(on_response), new Asked{question, &folder, std::move(chosen)});
+    gtk_window_present(GTK_WINDOW(dialog));
+}
+
+void show_error(GtkWindow* parent, const string& title, const string& detail) {
+    GtkWidget* dialog = gtk_message_dialog_new(parent, GTK_DIALOG_MODAL, GTK_MESSAGE_ERROR, GTK_BUTTONS_NONE, "%s", title.c_str());
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(dialog), "%s", detail.c_str());
+    gtk_dialog_add_button(GTK_DIALOG(dialog), "_Cerrar", GTK_RESPONSE_CLOSE);
+    gtk_dialog_run(GTK_DIALOG(dialog));
+    gtk_widget_destroy(dialog);
+}
+
+}  // namespace orvane
