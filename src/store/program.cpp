@@ -51,6 +51,8 @@ void write_birth(Database& db, const CompanyRef& company) {
     put("company_name", company.name);
     put("profile", text_of(company.profile));
     put("created_at", company.created_at);
+    db.run("INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)", new_uid(),
+           company.created_at);
     string after = "{\"nombre\":";
     write_text(company.name, after);
     after += fmt::format(",\"perfil\":\"{}\"}}", text_of(company.profile));

@@ -1,0 +1,91 @@
+#include "areas/money/payments.hpp"
+
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+struct AccountRow {
+    int64_t id;
+    string name;
+    bool archived;
+    RECORD(id, name, archived)
+};
+
+const map<string, string, std::less<>> method_labels = {
+    {"efectivo", "Efectivo"},           {"transferencia", "Transferencia"}, {"debito", "Tarjeta de débito"},
+    {"credito", "Tarjeta de crédito"}, {"cheque", "Cheque"},
+};
+
+}  // namespace
+
+string parse_payment_method(string_view text) {
+    string method = lower(trim(text));
+    auto has = [&](string_view part) { return method.find(part) != string::npos; };
+    if (method.starts_with("efectivo")) return "efectivo";
+    if (method.starts_with("transferencia")) return "transferencia";
+    if (has("débito") || has("debito")) return "debito";
+    if (has("crédito") || has("credito")) return "credito";
+    if (method.starts_with("cheque")) return "cheque";
+    return "otro";
+}
+
+string payment_method_label(string_view method) {
+    auto label = method_labels.find(method);
+    return label == method_labels.end() ? "Otro" : label->second;
+}
+
+int64_t resolve_money_account(Change& change, const optional<string>& account_uid, string_view method) {
+    if (account_uid && !account_uid->empty()) {
+        auto account = found(change.row<AccountRow>("SELECT id, name, archived_at IS NOT NULL FROM money_accounts WHERE uid = ?1", account_uid),
+                             "la cuenta de dinero");
+        if (account.archived) refuse("la cuenta {} está archivada", account.name);
+        return account.id;
+    }
+    auto fitting = change.row<int64_t>(
+        "SELECT id FROM money_accounts WHERE archived_at IS NULL"
+        " ORDER BY CASE kind WHEN ?1 THEN 0 WHEN 'billetera' THEN 1 ELSE 2 END, id LIMIT 1",
+        method == "efectivo" ? "caja" : "banco");
+    if (fitting) return *fitting;
+    return change.insert("INSERT INTO money_accounts (uid, kind, name, created_at) VALUES (?1, 'caja', 'Caja', ?2)", change.new_uid(), change.now);
+}
+
+RecordedPayment record_payment(Change& change, const NewPayment& payment) {
+    bool incoming = payment.target == NewPayment::receivable;
+    string method = parse_payment_method(payment.method);
+    int64_t account = resolve_money_account(change, payment.account_uid, method);
+    const char* doc_type = incoming ? "PAG" : "EGR";
+    string number = change.number(doc_type);
+    optional<string> party_type;
+    if (payment.party_id) party_type = incoming ? "cliente" : "proveedor";
+    int64_t id = change.insert(
+        "INSERT INTO payments (uid, doc_type, number, direction, party_type, party_id, money_account_id, payment_date, method, amount_minor,"
+        " reference, created_by, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
+        change.new_uid(), doc_type, number, incoming ? "entrada" : "salida", party_type, payment.party_id, account, payment.date, method,
+        payment.amount_minor, payment.reference, change.user().id, change.now);
+    optional<int64_t> receivable, payable;
+    (incoming ? receivable : payable) = payment.target_id;
+    change.run("INSERT INTO payment_allocations (payment_id, receivable_id, payable_id, amount_minor, created_at) VALUES (?1, ?2, ?3, ?4, ?5)",
+               id, receivable, payable, payment.amount_minor, change.now);
+    return {id, number, method};
+}
+
+int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids, const string& reason) {
+    int64_t count = 0;
+    for (int64_t target_id : target_ids) {
+        auto payments = change.rows<int64_t>(
+            target == NewPayment::receivable
+                ? "SELECT DISTINCT p.id FROM payment_allocations a JOIN payments p ON p.id = a.payment_id WHERE a.receivable_id = ?1 AND p.status = 'vigente'"
+                : "SELECT DISTINCT p.id FROM payment_allocations a JOIN payments p ON p.id = a.payment_id WHERE a.payable_id = ?1 AND p.status = 'vigente'",
+            target_id);
+        for (int64_t payment : payments) {
+            change.run("UPDATE payments SET status = 'anulado', void_reason = ?2 WHERE id = ?1", payment, reason);
+            change.run("UPDATE bank_statement_lines SET status = 'pendiente', payment_id = NULL, reconciled_by = NULL, reconciled_at = NULL"
+                       " WHERE payment_id = ?1", payment);
+            ++count;
+        }
+    }
+    return count;
+}
+
+}  // namespace orvane

@@ -1,0 +1,43 @@
+// One function records every payment, and one voids it. Sales, purchases, expenses, imports and the bank all use these two.
+#pragma once
+
+#include "store/company.hpp"
+
+namespace orvane {
+
+struct DocPayment {  // as a document lists it
+    string number, date;
+    int64_t amount_minor;
+    string method;
+    RECORD(number, date, amount_minor, method)
+};
+
+// What the page sends ("Tarjeta de débito", "efectivo") as the stored method, and back as its label.
+string parse_payment_method(string_view text);
+string payment_method_label(string_view method);
+
+// The account that the user chose, or the one that fits the method. A business without any gets its first cash box.
+int64_t resolve_money_account(Change& change, const optional<string>& account_uid, string_view method);
+
+struct NewPayment {
+    enum Target { receivable, payable } target;  // money comes in for a receivable and goes out for a payable
+    int64_t target_id;
+    optional<int64_t> party_id;      // the customer or the supplier
+    int64_t amount_minor;
+    string method, date;             // the method as the page sends it; the date is checked already
+    optional<string> account_uid;
+    optional<string> reference = {};
+};
+
+struct RecordedPayment {
+    int64_t id;
+    string number, method;  // the stored method
+};
+
+// The receivable or payable is raised and closed by itself; the document's own paid amount is its area's.
+RecordedPayment record_payment(Change& change, const NewPayment& payment);
+
+// Voids the payments that settled these receivables or payables, and frees the bank lines that they had settled.
+int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids, const string& reason);
+
+}  // namespace orvane
