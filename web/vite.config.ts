@@ -3,7 +3,7 @@ import { defineConfig } from "vitest/config";
 // The C++ build embeds the result: `npm run build -- --emptyOutDir --outDir FOLDER`.
 export default defineConfig({
   build: {
-    target: "safari16.4", // the oldest WebKitGTK that Debian 12 serves
+    target: "safari17.5", // Debian 12 keeps its WebKitGTK newer than this
     cssCodeSplit: false,
     modulePreload: { polyfill: false }, // it would fetch(), which the page's content policy forbids
     reportCompressedSize: false,

@@ -1,0 +1,78 @@
+import { Component, Suspense, useEffect, useState, type ReactNode } from "react";
+import { areas } from "../areas";
+import { Button, Notice, Spinner, applyAccent } from "../ui";
+import { findPage } from "./area";
+import { SearchPalette } from "./palette";
+import { usePrefs } from "./prefs";
+import { useRoute } from "./router";
+import { useSession } from "./session";
+import { call, errorText } from "./shell";
+import { Sidebar, useSidebar } from "./sidebar";
+import { TopBar } from "./top-bar";
+import { UnknownPage } from "./unknown-page";
+
+/** The open business: sidebar, top bar, and the page that the address names. */
+export function AppFrame() {
+  const { company } = useSession().session;
+  const { prefs } = usePrefs();
+  const [searching, setSearching] = useState(false);
+  const sidebar = useSidebar();
+  useShortcuts({ k: () => setSearching(true), b: sidebar.toggle });
+
+  useEffect(() => {
+    call("set_window_title", { title: `ORVANE ERP — ${company.name}` }).catch(() => {});
+  }, [company.name]);
+  useEffect(() => applyAccent(prefs.companyAccents[company.uid]), [prefs.companyAccents, company.uid]);
+
+  return (
+    <div className="frame">
+      <Sidebar {...sidebar} />
+      <div className="frame-column">
+        <TopBar onSearch={() => setSearching(true)} />
+        <RoutedPage />
+      </div>
+      {searching && <SearchPalette onClose={() => setSearching(false)} />}
+    </div>
+  );
+}
+
+/** Ctrl (or Command) and a letter; an open dialog keeps the keyboard to itself. */
+function useShortcuts(shortcuts: Record<string, () => void>) {
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const run = (event.ctrlKey || event.metaKey) && !event.altKey && shortcuts[event.key.toLowerCase()];
+      if (!run || document.querySelector("dialog:modal")) return;
+      event.preventDefault();
+      run();
+    };
+    window.addEventListener("keydown", press);
+    return () => window.removeEventListener("keydown", press);
+  });
+}
+
+function RoutedPage() {
+  const { path, segments } = useRoute();
+  const found = findPage(areas, segments);
+  // A page starts afresh for every record; what changes in the query stays on the page.
+  return (
+    <main key={path} className="frame-page">
+      <div>
+        <PageGuard>
+          <Suspense fallback={<Spinner />}>{found ? <found.Page {...found.props} /> : <UnknownPage />}</Suspense>
+        </PageGuard>
+      </div>
+    </main>
+  );
+}
+
+/** A page that fails leaves the frame standing. */
+class PageGuard extends Component<{ children: ReactNode }, { error?: unknown }> {
+  state: { error?: unknown } = {};
+  static getDerivedStateFromError = (error: unknown) => ({ error });
+
+  render() {
+    if (!this.state.error) return this.props.children;
+    const retry = <Button size="sm" variant="secondary" onClick={() => this.setState({ error: undefined })}>Reintentar</Button>;
+    return <Notice tone="danger" title="Esta página tuvo un problema" actions={retry}>{errorText(this.state.error)}</Notice>;
+  }
+}

@@ -1,0 +1,90 @@
+import { Building2, Check, Copy, KeyRound, Lock, Printer, ShieldCheck, Sprout, Store, WifiOff, type LucideIcon } from "lucide-react";
+import { useState } from "react";
+import { Button, Checkbox, Notice, PROFILE_LABELS, TextField } from "../ui";
+import type { CompanyCreated, CompanyProfile } from "./api";
+import { Problem, submits, useAction } from "./hooks";
+import { call, copyText, printPage } from "./shell";
+import symbol from "./simbolo.svg";
+import { StartPage } from "./start-page";
+
+const PROFILES: { id: CompanyProfile; icon: LucideIcon; text: string }[] = [
+  { id: "emprendedor", icon: Sprout, text: "Estoy comenzando. Productos, precios, cotizaciones, ventas, gastos y caja. Sin datos tributarios obligatorios." },
+  { id: "negocio", icon: Store, text: "Ya vendo con regularidad. Compras, stock, cuentas por cobrar y por pagar, bancos y reportes." },
+  { id: "empresa", icon: Building2, text: "Empresa constituida. Varios usuarios, bodegas, contabilidad interna, comercio exterior y más." },
+];
+
+const PROMISES: [LucideIcon, string][] = [
+  [Lock, "Cifrado en tu computador"],
+  [WifiOff, "Funciona sin Internet"],
+  [ShieldCheck, "Gratis, sin cuentas ni mensualidades"],
+];
+
+export function NewBusinessPage({ onCreated, onCancel }: { onCreated(created: CompanyCreated): void; onCancel?(): void }) {
+  const [name, setName] = useState("");
+  const [profile, setProfile] = useState<CompanyProfile>("emprendedor");
+  const create = useAction(async () => onCreated(await call("create_company", { name, profile })));
+
+  return (
+    <main className="welcome">
+      <aside className="welcome-brand">
+        <img src={symbol} width={72} height={72} alt="" />
+        <p className="welcome-product">ORVANE ERP</p>
+        <ul>{PROMISES.map(([Icon, text]) => <li key={text}><Icon size={18} aria-hidden />{text}</li>)}</ul>
+      </aside>
+      <form className="welcome-form" onSubmit={submits(create.run)}>
+        <header>
+          <h1>Crea tu negocio</h1>
+          <p className="muted">Solo necesitas un nombre. Puedes cambiar el perfil cuando quieras sin perder nada.</p>
+        </header>
+        <TextField label="Nombre del negocio" placeholder="Ej. Almacén Doña Rosa" value={name} onChange={setName} maxLength={200} required autoFocus />
+        <fieldset className="profiles">
+          <legend className="field-label">Perfil de operación</legend>
+          {PROFILES.map(({ id, icon: Icon, text }) => (
+            <label key={id} className="profile">
+              <input type="radio" name="profile" checked={id === profile} onChange={() => setProfile(id)} />
+              <Icon size={22} aria-hidden />
+              <strong>{PROFILE_LABELS[id]}</strong>
+              <span className="muted">{text}</span>
+            </label>
+          ))}
+        </fieldset>
+        <Problem text={create.error} />
+        <footer>
+          <Button type="submit" size="lg" disabled={create.busy || !name.trim()}>{create.busy ? "Creando…" : "Crear negocio"}</Button>
+          {onCancel && <Button size="lg" variant="ghost" onClick={onCancel}>Volver</Button>}
+        </footer>
+      </form>
+    </main>
+  );
+}
+
+export function RecoveryKeyPage({ created, onContinue }: { created: CompanyCreated; onContinue(): void }) {
+  const [saved, setSaved] = useState(false);
+  const [copied, setCopied] = useState(false);
+  const copy = useAction(async () => {
+    await copyText(created.recovery_key);
+    setCopied(true);
+  });
+  const print = useAction(printPage);
+
+  return (
+    <StartPage icon={KeyRound} title="Guarda tu clave de recuperación" wide>
+      <p>
+        Tus datos están cifrados. Si reinstalas el sistema o cambias de computador sin un respaldo, esta clave es la única forma de volver a abrirlos.
+        Guárdala como guardarías las llaves de tu oficina: impresa o anotada, fuera de este computador.
+      </p>
+      <figure className="recovery-key">
+        <figcaption>Clave de recuperación de {created.company.name}</figcaption>
+        <code>{created.recovery_key.split("-").map((group, place) => <span key={place}>{group}</span>)}</code>
+      </figure>
+      <div className="row no-print">
+        <Button variant="secondary" icon={copied ? Check : Copy} onClick={copy.run}>{copied ? "Copiada" : "Copiar"}</Button>
+        <Button variant="secondary" icon={Printer} onClick={print.run}>Imprimir</Button>
+      </div>
+      <Problem text={copy.error ?? print.error} />
+      <Notice icon={ShieldCheck}>ORVANE no guarda una copia de esta clave en ningún servidor. Nadie más puede recuperarla por ti.</Notice>
+      <Checkbox label="Ya guardé mi clave de recuperación en un lugar seguro." checked={saved} onChange={setSaved} />
+      <Button size="lg" disabled={!saved} onClick={onContinue}>Continuar</Button>
+    </StartPage>
+  );
+}

@@ -1,0 +1,24 @@
+import { createContext, useContext } from "react";
+import type { AppInfo, CompanyCreated, SessionInfo } from "./api";
+
+export interface Session {
+  session: SessionInfo;
+  /** Takes over the session that a command answered. */
+  setSession(session: SessionInfo): void;
+  /** Whether the user holds a right. It only hides what he can't do: the command checks again. */
+  can(right: string): boolean;
+  info: AppInfo;
+  /** Opens another business in this window. */
+  open(uid: string): Promise<void>;
+  /** Shows the recovery key of a new business, then opens it. */
+  created(company: CompanyCreated): void;
+}
+
+const SessionContext = createContext<Session | null>(null);
+export const SessionProvider = SessionContext;
+
+export function useSession() {
+  const session = useContext(SessionContext);
+  if (!session) throw new Error("SessionProvider ausente");
+  return session;
+}

@@ -1,0 +1,59 @@
+import { LockKeyhole } from "lucide-react";
+import { useLayoutEffect, useRef, useState, type ReactNode } from "react";
+import { Button, SelectField, TextField } from "../ui";
+import type { CompanyRef, SessionInfo } from "./api";
+import { Problem, submits, useAction } from "./hooks";
+import { call } from "./shell";
+import { StartPage } from "./start-page";
+
+interface SignInProps {
+  session: SessionInfo;
+  companies: CompanyRef[];
+  /** The idle lock brought the user here. */
+  locked: boolean;
+  open(uid: string): void;
+  onSignedIn(session: SessionInfo): void;
+}
+
+export function SignInPage({ session, companies, locked, open, onSignedIn }: SignInProps) {
+  const users = session.login_users.map(([username = "", name = ""]) => ({ value: username, label: name }));
+  const [username, setUsername] = useState(users[0]?.value ?? "");
+  const [password, setPassword] = useState("");
+  const field = useRef<HTMLInputElement>(null);
+  const enter = useAction(async () => {
+    try {
+      onSignedIn(await call("login", { username, password }));
+    } catch (error) {
+      setPassword("");
+      field.current?.focus();
+      throw error;
+    }
+  });
+
+  return (
+    <StartPage title={session.company.name}>
+      <p className="muted">{locked ? "La pantalla se bloqueó por inactividad." : "Inicia sesión para continuar."}</p>
+      <form onSubmit={submits(enter.run)}>
+        {companies.length > 1 && (
+          <SelectField label="Negocio" value={session.company.uid} onChange={open} options={companies.map(({ uid, name }) => ({ value: uid, label: name }))} />
+        )}
+        <SelectField label="Usuario" value={username} onChange={setUsername} options={users} />
+        <TextField label="Contraseña" type="password" leading={<LockKeyhole size={16} />} value={password} onChange={setPassword} ref={field} autoFocus />
+        <Problem text={enter.error} />
+        <Button type="submit" size="lg" disabled={enter.busy || !password}>{enter.busy ? "Verificando…" : "Entrar"}</Button>
+      </form>
+      <small className="muted">¿Olvidaste tu contraseña? Pide al dueño o administrador que te asigne una nueva desde Configuración → Usuarios.</small>
+    </StartPage>
+  );
+}
+
+/** Lies above every dialog that was open when the screen was locked; nothing but signing in takes it away. */
+export function LockScreen({ children }: { children: ReactNode }) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  useLayoutEffect(() => dialog.current?.showModal(), []);
+  return (
+    <dialog ref={dialog} className="lock-screen" onCancel={event => event.preventDefault()} onClose={() => dialog.current?.showModal()}>
+      {children}
+    </dialog>
+  );
+}

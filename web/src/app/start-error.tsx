@@ -1,0 +1,63 @@
+import { KeyRound, Plus, RotateCcw } from "lucide-react";
+import { useState } from "react";
+import { Button, Notice, PROFILE_LABELS, TextField } from "../ui";
+import type { AppInfo, CompanyCreated } from "./api";
+import { Problem, submits, useAction } from "./hooks";
+import { NewBusinessPage } from "./new-business";
+import { call } from "./shell";
+import { StartPage } from "./start-page";
+
+interface StartErrorProps {
+  error: string;
+  info?: AppInfo;
+  uid?: string;
+  open(uid?: string): Promise<void>;
+  onCreated(created: CompanyCreated): void;
+}
+
+/** A business that doesn't open must not stand between the user and the others, nor keep him from using its recovery key. */
+export function StartErrorPage({ error, info, uid, open, onCreated }: StartErrorProps) {
+  const [creating, setCreating] = useState(false);
+  const [recovery, setRecovery] = useState("");
+  const retry = useAction(() => open(uid));
+  const recover = useAction(async () => {
+    await call("recover_key", { uid: uid!, recovery });
+    await open(uid);
+  });
+
+  const company = info?.companies.find(company => company.uid === uid);
+  if (creating) return <NewBusinessPage onCreated={onCreated} onCancel={() => setCreating(false)} />;
+  return (
+    <StartPage title={company ? `No se pudo abrir ${company.name}` : "No se pudo abrir ORVANE"} wide>
+      <Notice tone="danger">{error}</Notice>
+      <div className="row">
+        <Button variant="secondary" icon={RotateCcw} disabled={retry.busy} onClick={retry.run}>Reintentar</Button>
+        {info && <Button variant="ghost" icon={Plus} onClick={() => setCreating(true)}>Crear un negocio nuevo</Button>}
+      </div>
+      {company && (
+        <form className="start-section" onSubmit={submits(recover.run)}>
+          <h2>¿Tienes su clave de recuperación?</h2>
+          <p className="muted">Es la clave que guardaste al crear el negocio. Con ella, este computador puede volver a abrir tus datos.</p>
+          <TextField aria-label="Clave de recuperación" className="mono" leading={<KeyRound size={16} />} value={recovery} onChange={setRecovery} spellCheck={false} />
+          <Problem text={recover.error} />
+          <Button type="submit" disabled={recover.busy || !recovery.trim()}>{recover.busy ? "Verificando…" : "Recuperar mi negocio"}</Button>
+        </form>
+      )}
+      {info && info.companies.length > 1 && (
+        <section className="start-section">
+          <h2>Abrir otro negocio</h2>
+          <ul className="start-companies">
+            {info.companies.filter(other => other !== company).map(other => (
+              <li key={other.uid}>
+                <button type="button" onClick={() => open(other.uid)}>
+                  <strong>{other.name}</strong>
+                  <span className="muted">Perfil {PROFILE_LABELS[other.profile]}</span>
+                </button>
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+    </StartPage>
+  );
+}

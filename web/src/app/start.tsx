@@ -1,0 +1,85 @@
+import { Activity, useCallback, useEffect, useState } from "react";
+import { flushSync } from "react-dom";
+import { Spinner } from "../ui";
+import type { AppInfo, CompanyCreated, SessionInfo } from "./api";
+import { AppFrame } from "./frame";
+import { useIdleLock } from "./lock";
+import { NewBusinessPage, RecoveryKeyPage } from "./new-business";
+import { navigate } from "./router";
+import { SessionProvider } from "./session";
+import { call, errorText } from "./shell";
+import { LockScreen, SignInPage } from "./sign-in";
+import { StartErrorPage } from "./start-error";
+
+interface Start {
+  info?: AppInfo;
+  session?: SessionInfo;
+  /** Why the program or the business didn't open. */
+  error?: string;
+  /** The business that was to be opened. */
+  uid?: string;
+}
+
+/** From the loaded page to an open business with somebody signed in. */
+export function StartFlow() {
+  const [start, setStart] = useState<Start>();
+  const [created, setCreated] = useState<CompanyCreated>();
+  const [locked, setLocked] = useState(false);
+
+  const open = useCallback(async (wanted?: string) => {
+    const next: Start = {};
+    try {
+      next.info = await call("app_info");
+      const { companies } = next.info;
+      wanted ??= (await call("launch_company").catch(() => null)) ?? undefined;
+      next.uid = (companies.find(company => company.uid === wanted) ?? companies[0])?.uid;
+      if (next.uid) next.session = await call("open_company", { uid: next.uid });
+    } catch (error) {
+      next.error = errorText(error);
+    }
+    setStart(next);
+    setLocked(false);
+  }, []);
+  useEffect(() => void open(), [open]);
+
+  const session = start?.session;
+  const setSession = (session: SessionInfo) => {
+    setStart(start => ({ ...start, session }));
+    setLocked(false);
+  };
+
+  // The screen is covered before anything else happens, and whatever `logout` answers, it stays covered.
+  const lock = () => {
+    flushSync(() => setLocked(true));
+    call("logout").catch(() => {});
+  };
+  useIdleLock(session?.user && session.login_users.length > 0 && !locked ? session.lock_minutes : 0, lock);
+
+  if (created) {
+    const finish = () => {
+      setCreated(undefined);
+      setStart(undefined);
+      navigate("/inicio", true);
+      open(created.company.uid);
+    };
+    return <RecoveryKeyPage created={created} onContinue={finish} />;
+  }
+  if (!start) return <div className="start-wait"><Spinner label="Abriendo ORVANE…" /></div>;
+  if (start.error !== undefined) return <StartErrorPage {...start} error={start.error} open={open} onCreated={setCreated} />;
+  if (!start.info || !session) return <NewBusinessPage onCreated={setCreated} />;
+
+  const signIn = <SignInPage key={session.company.uid} {...{ session, locked, open }} companies={start.info.companies} onSignedIn={setSession} />;
+  if (!session.user) return signIn;
+
+  // A locked frame is only hidden, with its effects at rest: who signs in again finds the sale that he was typing, and nobody else does.
+  return (
+    <>
+      {locked && <LockScreen>{signIn}</LockScreen>}
+      <SessionProvider key={session.company.uid + session.user.uid} value={{ session, setSession, can: right => session.user!.permissions.includes(right), info: start.info, open, created: setCreated }}>
+        <Activity mode={locked ? "hidden" : "visible"}>
+          <AppFrame />
+        </Activity>
+      </SessionProvider>
+    </>
+  );
+}

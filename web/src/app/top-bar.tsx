@@ -1,0 +1,57 @@
+import { LogOut, Monitor, Moon, Search, Sun } from "lucide-react";
+import { IconButton, Kbd, Segmented } from "../ui";
+import { DropMenu } from "./drop-menu";
+import { useAction } from "./hooks";
+import { usePrefs } from "./prefs";
+import { useSession } from "./session";
+import { call } from "./shell";
+
+export const VIEWS = [{ value: "simple", label: "Simple" }, { value: "contador", label: "Contador" }] as const;
+
+export function TopBar({ onSearch }: { onSearch(): void }) {
+  const { prefs, setPrefs } = usePrefs();
+  return (
+    <header className="top no-print">
+      <button type="button" className="top-search" onClick={onSearch}>
+        <Search size={16} aria-hidden />
+        <span>Buscar o hacer cualquier cosa…</span>
+        <Kbd>Ctrl K</Kbd>
+      </button>
+      <Segmented bare label="Vista" options={VIEWS} value={prefs.view} onChange={view => setPrefs({ view })} />
+      <ThemeToggle />
+      <UserMenu />
+    </header>
+  );
+}
+
+const THEMES = {
+  sistema: { icon: Monitor, label: "igual que el sistema", next: "claro" },
+  claro: { icon: Sun, label: "claro", next: "oscuro" },
+  oscuro: { icon: Moon, label: "oscuro", next: "sistema" },
+} as const;
+
+function ThemeToggle() {
+  const { prefs, setPrefs } = usePrefs();
+  const { icon, label, next } = THEMES[prefs.theme];
+  return <IconButton icon={icon} label={`Tema: ${label} (clic para cambiar)`} onClick={() => setPrefs({ theme: next })} />;
+}
+
+function UserMenu() {
+  const { session, setSession } = useSession();
+  const signOut = useAction(async () => setSession(await call("logout")), { errorAsToast: true });
+  const { user } = session;
+  if (!user) return null;
+
+  const initials = user.display_name.split(/\s+/, 2).map(word => [...word][0]).join("").toUpperCase() || "?";
+  return (
+    <DropMenu className="user-button" aria-label={`Usuario: ${user.display_name}`} title={user.display_name} face={initials}>
+      <div className="user-name">
+        <strong>{user.display_name}</strong>
+        <small>{user.username} · {user.roles.join(", ")}</small>
+      </div>
+      {session.login_users.length > 0 && (
+        <button type="button" className="menu-row" onClick={signOut.run}><LogOut size={16} aria-hidden />Cerrar sesión</button>
+      )}
+    </DropMenu>
+  );
+}

@@ -1,0 +1,13 @@
+import { Compass } from "lucide-react";
+import { Button, EmptyState } from "../ui";
+import { navigate } from "./router";
+
+export const UnknownPage = () => (
+  <EmptyState
+    icon={Compass}
+    title="Esta página no existe"
+    action={<Button onClick={() => navigate("/inicio", true)}>Ir al inicio</Button>}
+  >
+    Puede que la dirección haya cambiado o que el registro ya no esté.
+  </EmptyState>
+);
