@@ -110,12 +110,12 @@ export function Notice({ tone = "info", icon: Icon = TONE_ICONS[tone], title, ac
   );
 }
 
-export function EmptyState({ icon: Icon, title, children, action }: { icon?: LucideIcon; title: ReactNode; children?: ReactNode; action?: ReactNode }) {
+export function EmptyState({ icon: Icon, title, text, action }: { icon?: LucideIcon; title: ReactNode; text?: ReactNode; action?: ReactNode }) {
   return (
     <div className="empty-state">
       {Icon && <span className="empty-icon"><Icon size={22} aria-hidden /></span>}
       <strong>{title}</strong>
-      {children && <p className="muted">{children}</p>}
+      {text && <p className="muted">{text}</p>}
       {action}
     </div>
   );

@@ -48,17 +48,17 @@ export function TextField({ label, optional, hint, error, leading, suffix, onCha
   );
 }
 
-interface SelectFieldProps extends Omit<ComponentProps<"select">, "onChange" | "value">, FrameProps {
-  value: string;
-  onChange(value: string): void;
-  options: readonly { value: string; label: string }[];
+interface SelectFieldProps<Value extends string> extends Omit<ComponentProps<"select">, "onChange" | "value">, FrameProps {
+  value: Value;
+  onChange(value: Value): void;
+  options: readonly { value: Value; label: string }[];
 }
 
-export function SelectField({ label, optional, hint, error, options, onChange, className, id, ...rest }: SelectFieldProps) {
+export function SelectField<Value extends string>({ label, optional, hint, error, options, onChange, className, id, ...rest }: SelectFieldProps<Value>) {
   const ownId = useId();
   return (
     <FieldFrame {...{ label, optional, hint, error, className }} htmlFor={id ?? ownId}>
-      <select id={id ?? ownId} aria-invalid={error ? true : undefined} onChange={event => onChange(event.target.value)} {...rest}>
+      <select id={id ?? ownId} aria-invalid={error ? true : undefined} onChange={event => onChange(event.target.value as Value)} {...rest}>
         {options.map(option => <option key={option.value} value={option.value}>{option.label}</option>)}
       </select>
     </FieldFrame>

@@ -15,7 +15,7 @@ export interface Column<Row> {
 export type Columns<Row> = readonly (Column<Row> | false | null | undefined)[];
 const present = <Row,>(columns: Columns<Row>) => columns.filter(column => !!column) as Column<Row>[];
 
-interface DataTableProps<Row> {
+export interface DataTableProps<Row> {
   label: string;
   /** A column may be `condition && {…}`. */
   columns: Columns<Row>;

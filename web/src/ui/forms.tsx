@@ -1,0 +1,85 @@
+import { useRef, useState, type KeyboardEvent, type ReactNode } from "react";
+import { Problem, useAction } from "../app/hooks";
+import { Button } from "./controls";
+import { Drawer, Modal } from "./dialogs";
+import { TextArea } from "./fields";
+
+/**
+ * Saving what stands in `fields`: once at a time, and never with a number that could not be read.
+ * What `onSave` throws is the error to show.
+ */
+export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
+  const fields = useRef<HTMLDivElement>(null);
+  const [unreadable, setUnreadable] = useState<string | null>(null);
+  const { run, busy, error } = useAction(onSave);
+
+  const save = () => {
+    if (disabled || busy) return;
+    const field = fields.current?.querySelector<HTMLInputElement>("input:invalid");
+    setUnreadable(field ? `${field.ariaLabel ?? field.labels?.[0]?.textContent ?? "Revisa este dato"}: ${field.validationMessage}` : null);
+    if (field) field.focus();
+    else run();
+  };
+  return { fields, save, busy, error: unreadable ?? error };
+}
+
+interface FormProps {
+  title: ReactNode;
+  subtitle?: ReactNode;
+  /** What the button says, and what it says while it works. */
+  action: string;
+  busyAction?: string;
+  danger?: boolean;
+  disabled?: boolean;
+  /** Does the work, tells of it and closes. What it throws is shown here, and everything typed stays. */
+  onSave(): Promise<unknown>;
+  onClose(): void;
+  children?: ReactNode;
+}
+
+function useForm({ action, busyAction = "Guardando…", danger, disabled, onSave, onClose, children }: FormProps) {
+  const { fields, save, busy, error } = useSaving(onSave, disabled);
+  const keys = (event: KeyboardEvent) => {
+    const inField = event.target instanceof HTMLInputElement && !["checkbox", "radio"].includes(event.target.type);
+    if (event.key !== "Enter" || event.defaultPrevented || !(inField || event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    save();
+  };
+  const close = () => { if (!busy) onClose(); };
+  return {
+    onClose: close,
+    footer: (
+      <>
+        <Button variant="ghost" onClick={close} disabled={busy}>Cancelar</Button>
+        <Button variant={danger ? "danger" : "primary"} onClick={save} disabled={disabled || busy}>{busy ? busyAction : action}</Button>
+      </>
+    ),
+    children: <div ref={fields} className="stack" onKeyDown={keys}>{children}<Problem text={error} /></div>,
+  };
+}
+
+/** A record's form in a side panel. */
+export function FormPanel({ width, ...form }: FormProps & { width?: number }) {
+  return <Drawer title={form.title} subtitle={form.subtitle} width={width} {...useForm(form)} />;
+}
+
+/** A question or a small form over the page. */
+export function FormDialog({ size, ...form }: FormProps & { size?: "sm" | "md" | "lg" }) {
+  return <Modal title={form.title} subtitle={form.subtitle} size={size} {...useForm(form)} />;
+}
+
+interface ReasonDialogProps extends Omit<FormProps, "onSave" | "disabled"> {
+  placeholder?: string;
+  onSave(reason: string): Promise<unknown>;
+}
+
+/** Asks why, since the answer goes into the audit trail. */
+export function ReasonDialog({ placeholder, onSave, children, danger = true, ...form }: ReasonDialogProps) {
+  const [reason, setReason] = useState("");
+  return (
+    <FormDialog size="sm" danger={danger} disabled={!reason.trim()} onSave={() => onSave(reason.trim())} {...form}>
+      {children && <div>{children}</div>}
+      <TextArea label="Motivo" value={reason} onChange={setReason} placeholder={placeholder} autoFocus />
+    </FormDialog>
+  );
+}

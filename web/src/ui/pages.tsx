@@ -1,0 +1,208 @@
+import { Search as SearchIcon } from "lucide-react";
+import { Fragment, useEffect, useMemo, useState, type ReactNode } from "react";
+import { Problem, useLoad } from "../app/hooks";
+import { goBack, useQuery } from "../app/router";
+import { BackLink, Card, Notice, PageHeader, Spinner, Tabs, type Tab } from "./blocks";
+import { Button } from "./controls";
+import { TextField } from "./fields";
+import { useSaving } from "./forms";
+import { normalizeText } from "./parse";
+import { DataTable, type DataTableProps } from "./tables";
+
+// The pages that nearly every screen is one of. Forms in panels and small dialogs are in forms.tsx.
+
+type PerTab<Value> = ReactNode | ((tab: Value) => ReactNode);
+const forTab = <Value,>(content: PerTab<Value>, tab: Value) => (typeof content === "function" ? content(tab) : content);
+
+interface ListPageProps<Value extends string> {
+  title: ReactNode;
+  subtitle?: ReactNode;
+  actions?: PerTab<Value>;
+  /** The first one is shown when the address names none. */
+  tabs?: readonly Tab<Value>[];
+  /** The name of the tab in the address, and what else of it outlives a change of tab. */
+  param?: string;
+  keep?: readonly string[];
+  /** What the page shows in the tab, which starts afresh each time; panels that the address opens stand here too. */
+  children: PerTab<Value>;
+}
+
+/** A module's page: its lists in tabs. */
+export function ListPage<Value extends string = string>({ title, subtitle, actions, tabs = [], param = "tab", keep = [], children }: ListPageProps<Value>) {
+  const [query, setQuery] = useQuery();
+  const tab = (tabs.find(tab => tab.value === query[param]) ?? tabs[0])?.value as Value;
+  const choose = (value: Value) => {
+    const dropped = Object.keys(query).filter(name => !keep.includes(name)).map(name => [name, null]);
+    setQuery({ ...Object.fromEntries(dropped), [param]: value === tabs[0]?.value ? null : value });
+  };
+  return (
+    <div className="stack enter">
+      <PageHeader title={title} subtitle={subtitle} actions={forTab(actions, tab)} />
+      {tabs.length > 0 && <Tabs tabs={tabs} value={tab} onChange={choose} />}
+      <Fragment key={tab}>{forTab(children, tab)}</Fragment>
+    </div>
+  );
+}
+
+export interface Search<Row> {
+  text: string;
+  setText(text: string): void;
+  rows: readonly Row[] | undefined;
+  error?: string | null;
+  reload?(): void;
+}
+
+/** Rows that the program finds for the typed text; read again when a value in `deps` changes. */
+export function useSearch<Row>(read: (text: string) => Promise<readonly Row[]>, deps: unknown[] = []): Search<Row> {
+  const [text, setText] = useState("");
+  const { data, error, reload } = useLoad(() => read(text), [text, ...deps], 100);
+  return { text, setText, rows: data, error, reload };
+}
+
+/** Rows that are here already, narrowed to those whose text contains what is typed. */
+export function useFilter<Row>(rows: readonly Row[] | undefined, textOf: (row: Row) => string): Search<Row> {
+  const [text, setText] = useState("");
+  const found = useMemo(() => {
+    const wanted = normalizeText(text);
+    return wanted ? rows?.filter(row => normalizeText(textOf(row)).includes(wanted)) : rows;
+  }, [rows, text]);
+  return { text, setText, rows: found };
+}
+
+interface SearchListProps<Row> extends Omit<DataTableProps<Row>, "rows"> {
+  search: Search<Row>;
+  searchLabel?: string;
+  placeholder?: string;
+  autoFocus?: boolean;
+  /** Beside the search field. */
+  filters?: ReactNode;
+  /** Between the search field and the table: notices, sums. */
+  above?: ReactNode;
+  /** A further choice among the rows found. */
+  where?(row: Row): boolean;
+}
+
+/** A search field and the table of what it finds. */
+export function SearchList<Row>({ search, searchLabel = "Buscar", placeholder, autoFocus, filters, above, where, ...table }: SearchListProps<Row>) {
+  const { text, setText, rows, error } = search;
+  return (
+    <>
+      <div className="toolbar">
+        <TextField
+          className="search-field"
+          type="search"
+          aria-label={searchLabel}
+          placeholder={placeholder}
+          leading={<SearchIcon size={16} aria-hidden />}
+          value={text}
+          onChange={setText}
+          autoFocus={autoFocus}
+        />
+        {filters}
+      </div>
+      {above}
+      {error ? <Notice tone="danger">{error}</Notice> : rows ? <DataTable rows={where ? rows.filter(where) : rows} {...table} /> : <Spinner />}
+    </>
+  );
+}
+
+interface Back {
+  label: string;
+  /** Where to go when there is nothing to go back to. */
+  to: string;
+}
+const backLink = (back?: Back) => back && <BackLink onClick={() => goBack(back.to)}>{back.label}</BackLink>;
+
+interface RecordPageProps {
+  back?: Back;
+  title: ReactNode;
+  badges?: ReactNode;
+  subtitle?: ReactNode;
+  actions?: ReactNode;
+  /** Across the page, below its header. */
+  notices?: ReactNode;
+  /** Amounts, state and other short cards; beside the rest where there is room. */
+  side?: ReactNode;
+  children: ReactNode;
+}
+
+/** One record: what it is, what can be done with it, then everything known about it. */
+export function RecordPage({ back, title, badges, subtitle, actions, notices, side, children }: RecordPageProps) {
+  return (
+    <div className="stack enter">
+      <PageHeader above={backLink(back)} title={<>{title}{badges}</>} subtitle={subtitle} actions={actions} />
+      {notices}
+      <div className={side ? "with-side" : undefined}>
+        <div className="stack">{children}</div>
+        {side && <aside className="stack">{side}</aside>}
+      </div>
+    </div>
+  );
+}
+
+interface EditorPageProps {
+  back?: Back;
+  title: ReactNode;
+  subtitle?: ReactNode;
+  action: string;
+  busyAction?: string;
+  disabled?: boolean;
+  /** Does the work, tells of it and goes on to the next page. What it throws is shown, and everything typed stays. */
+  onSave(): Promise<unknown>;
+  /** Totals and other cards that follow the typing. */
+  side?: ReactNode;
+  children: ReactNode;
+}
+
+/** Writing a document: Ctrl+Enter saves from anywhere. */
+export function EditorPage({ back, title, subtitle, action, busyAction = "Guardando…", disabled, onSave, side, children }: EditorPageProps) {
+  const { fields, save, busy, error } = useSaving(onSave, disabled);
+  useEffect(() => {
+    const keys = (event: KeyboardEvent) => {
+      if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || event.defaultPrevented) return;
+      event.preventDefault();
+      save();
+    };
+    addEventListener("keydown", keys);
+    return () => removeEventListener("keydown", keys);
+  });
+  const button = (size: "md" | "lg", keys?: string) => (
+    <Button size={size} keys={keys} onClick={save} disabled={disabled || busy}>{busy ? busyAction : action}</Button>
+  );
+  const finish = <><Problem text={error} />{button("lg")}</>;
+  return (
+    <div ref={fields} className="stack enter">
+      <PageHeader above={backLink(back)} title={title} subtitle={subtitle} actions={button("md", "Ctrl Enter")} />
+      <div className={side ? "with-side" : undefined}>
+        <div className="stack">{children}{!side && finish}</div>
+        {side && <aside className="stack sticky">{side}{finish}</aside>}
+      </div>
+    </div>
+  );
+}
+
+interface SettingsSectionProps {
+  title: ReactNode;
+  subtitle?: ReactNode;
+  actions?: ReactNode;
+  /** Without it, every choice takes effect at once. */
+  onSave?(): Promise<unknown>;
+  action?: string;
+  disabled?: boolean;
+  children: ReactNode;
+}
+
+/** A card of settings, saved together. */
+export function SettingsSection({ title, subtitle, actions, onSave, action = "Guardar cambios", disabled, children }: SettingsSectionProps) {
+  const { fields, save, busy, error } = useSaving(onSave ?? (async () => {}), disabled);
+  return (
+    <Card title={title} subtitle={subtitle} actions={actions}>
+      <div ref={fields} className="stack">
+        {children}
+        <Problem text={error} />
+        {onSave && <div><Button onClick={save} disabled={disabled || busy}>{busy ? "Guardando…" : action}</Button></div>}
+      </div>
+    </Card>
+  );
+}
+
