@@ -7,6 +7,7 @@ export default defineConfig({
     cssCodeSplit: false,
     modulePreload: { polyfill: false }, // it would fetch(), which the page's content policy forbids
     reportCompressedSize: false,
+    rollupOptions: { onwarn: (warning, show) => warning.code === "MODULE_LEVEL_DIRECTIVE" || show(warning) },
   },
   test: { include: ["src/**/*.test.{ts,tsx}"] },
 });

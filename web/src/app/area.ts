@@ -17,7 +17,7 @@ export interface MenuItem {
   icon: LucideIcon;
   path: string;
   /** What one does there, for the home page. */
-  text: string;
+  text?: string;
   /** Left out: every profile shows it. */
   profiles?: CompanyProfile[];
   right?: string;

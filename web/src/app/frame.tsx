@@ -1,6 +1,6 @@
-import { Component, Suspense, useEffect, useState, type ReactNode } from "react";
+import { Component, useEffect, useState, type ReactNode } from "react";
 import { areas } from "../areas";
-import { Button, Notice, Spinner, applyAccent } from "../ui";
+import { Button, Notice, applyAccent } from "../ui";
 import { findPage } from "./area";
 import { SearchPalette } from "./palette";
 import { usePrefs } from "./prefs";
@@ -57,9 +57,7 @@ function RoutedPage() {
   return (
     <main key={path} className="frame-page">
       <div>
-        <PageGuard>
-          <Suspense fallback={<Spinner />}>{found ? <found.Page {...found.props} /> : <UnknownPage />}</Suspense>
-        </PageGuard>
+        <PageGuard>{found ? <found.Page {...found.props} /> : <UnknownPage />}</PageGuard>
       </div>
     </main>
   );

@@ -1,4 +1,4 @@
-import { Keyboard, LockKeyhole, ShieldCheck, TriangleAlert } from "lucide-react";
+import { AppWindow, LockKeyhole, ShieldCheck, TriangleAlert } from "lucide-react";
 import { areas } from "../areas";
 import { Card, Kbd, formatInt } from "../ui";
 import { menuFor } from "./area";
@@ -14,8 +14,7 @@ export default function Home() {
   const { session, can } = useSession();
   const { prefs } = usePrefs();
   const { company, audit } = session;
-  const menu = menuFor(areas, company.profile, prefs.extraModules, can);
-  const places = [...menu.main, ...menu.foot].filter(item => item.path !== "/inicio");
+  const places = menuFor(areas, company.profile, prefs.extraModules, can).main.filter(item => item.id !== "inicio");
   const now = new Date();
 
   return (
@@ -26,20 +25,21 @@ export default function Home() {
         <p><strong>{company.name}</strong> está abierto y listo para trabajar.</p>
       </header>
 
-      <section className="home-places" aria-label="Qué puedes hacer">
-        {places.map(item => (
-          <Link key={item.id} to={item.path} className="home-place">
-            <span><item.icon size={20} aria-hidden /></span>
-            <strong>{item.label}</strong>
-            <small className="muted">{item.text}</small>
-          </Link>
-        ))}
-      </section>
+      {places.length > 0 && (
+        <section className="home-places" aria-label="Qué puedes hacer">
+          {places.map(item => (
+            <Link key={item.id} to={item.path} className="home-place">
+              <span><item.icon size={20} aria-hidden /></span>
+              <strong>{item.label}</strong>
+              <small className="muted">{item.text}</small>
+            </Link>
+          ))}
+        </section>
+      )}
 
       <div className="home-cards">
         <Card title="Hazlo tuyo" subtitle="Elige cómo quieres ver ORVANE en este computador.">
           <ThemePicker />
-          <p className="home-tip"><Keyboard size={17} aria-hidden /><span><Kbd>Ctrl K</Kbd> abre el buscador desde cualquier parte.</span></p>
         </Card>
         <Card title="Tus datos están en este computador" subtitle="ORVANE no envía información a ningún servidor, no pide credenciales tributarias y funciona sin Internet.">
           <ul className="home-facts">
@@ -54,6 +54,12 @@ export default function Home() {
           </ul>
         </Card>
       </div>
+
+      <ul className="home-tips muted">
+        <li><Kbd>Ctrl K</Kbd> busca o hace cualquier cosa</li>
+        <li><Kbd>Ctrl B</Kbd> contrae el menú y te da espacio</li>
+        <li><AppWindow size={16} aria-hidden /> Cada empresa se puede abrir en su propia ventana</li>
+      </ul>
     </div>
   );
 }

@@ -37,12 +37,13 @@ export function useIdleLock(minutes: number, lock: () => void) {
     function input(event: Event) {
       clock.input();
       if (clock.left() > 0) return;
+      event.preventDefault(); // or the key would be typed into the password
       event.stopImmediatePropagation();
       check();
     }
 
     check();
-    INPUT.forEach(name => window.addEventListener(name, input, { capture: true, passive: true }));
+    INPUT.forEach(name => window.addEventListener(name, input, { capture: true, passive: name !== "keydown" }));
     return () => {
       clearTimeout(timer);
       INPUT.forEach(name => window.removeEventListener(name, input, { capture: true }));

@@ -77,7 +77,7 @@ export function RecoveryKeyPage({ created, onContinue }: { created: CompanyCreat
         <figcaption>Clave de recuperación de {created.company.name}</figcaption>
         <code>{created.recovery_key.split("-").map((group, place) => <span key={place}>{group}</span>)}</code>
       </figure>
-      <div className="row no-print">
+      <div className="line no-print">
         <Button variant="secondary" icon={copied ? Check : Copy} onClick={copy.run}>{copied ? "Copiada" : "Copiar"}</Button>
         <Button variant="secondary" icon={Printer} onClick={print.run}>Imprimir</Button>
       </div>

@@ -40,7 +40,7 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
     opened.showModal();
     return () => opened.close();
   }, []);
-  useLayoutEffect(() => dialog.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" }), [selected]);
+  useLayoutEffect(() => void dialog.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" }), [selected]);
 
   function run(entry: Entry | undefined) {
     if (!entry) return;

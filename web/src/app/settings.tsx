@@ -1,6 +1,7 @@
 import { Palette, type LucideIcon } from "lucide-react";
-import { Suspense, lazy, type ComponentType } from "react";
-import { PageHeader, Spinner } from "../ui";
+import type { ComponentType } from "react";
+import { PageHeader } from "../ui";
+import { onDemand } from "./on-demand";
 import { Link } from "./router";
 import { UnknownPage } from "./unknown-page";
 
@@ -13,7 +14,7 @@ interface Section {
 
 /** In display order; `/config` opens the first. */
 const SECTIONS: Section[] = [
-  { id: "apariencia", label: "Apariencia", icon: Palette, page: lazy(() => import("./appearance")) },
+  { id: "apariencia", label: "Apariencia", icon: Palette, page: onDemand(() => import("./appearance")) },
 ];
 
 export default function SettingsPage({ section = SECTIONS[0]!.id }: { section?: string }) {
@@ -30,7 +31,7 @@ export default function SettingsPage({ section = SECTIONS[0]!.id }: { section?: 
             </Link>
           ))}
         </nav>
-        <Suspense fallback={<Spinner />}>{current ? <current.page /> : <UnknownPage />}</Suspense>
+        {current ? <current.page key={section} /> : <UnknownPage />}
       </div>
     </div>
   );

@@ -50,9 +50,13 @@ export function SignInPage({ session, companies, locked, open, onSignedIn }: Sig
 /** Lies above every dialog that was open when the screen was locked; nothing but signing in takes it away. */
 export function LockScreen({ children }: { children: ReactNode }) {
   const dialog = useRef<HTMLDialogElement>(null);
-  useLayoutEffect(() => dialog.current?.showModal(), []);
+  const cover = () => {
+    dialog.current?.showModal();
+    dialog.current?.querySelector("input")?.focus();
+  };
+  useLayoutEffect(cover, []);
   return (
-    <dialog ref={dialog} className="lock-screen" onCancel={event => event.preventDefault()} onClose={() => dialog.current?.showModal()}>
+    <dialog ref={dialog} className="lock-screen" onCancel={event => event.preventDefault()} onClose={cover}>
       {children}
     </dialog>
   );

@@ -1,6 +1,6 @@
 import { KeyRound, Plus, RotateCcw } from "lucide-react";
 import { useState } from "react";
-import { Button, Notice, PROFILE_LABELS, TextField } from "../ui";
+import { Button, Notice, PROFILE_LABELS, Row, TextField, TwoLines } from "../ui";
 import type { AppInfo, CompanyCreated } from "./api";
 import { Problem, submits, useAction } from "./hooks";
 import { NewBusinessPage } from "./new-business";
@@ -30,7 +30,7 @@ export function StartErrorPage({ error, info, uid, open, onCreated }: StartError
   return (
     <StartPage title={company ? `No se pudo abrir ${company.name}` : "No se pudo abrir ORVANE"} wide>
       <Notice tone="danger">{error}</Notice>
-      <div className="row">
+      <div className="line">
         <Button variant="secondary" icon={RotateCcw} disabled={retry.busy} onClick={retry.run}>Reintentar</Button>
         {info && <Button variant="ghost" icon={Plus} onClick={() => setCreating(true)}>Crear un negocio nuevo</Button>}
       </div>
@@ -46,16 +46,11 @@ export function StartErrorPage({ error, info, uid, open, onCreated }: StartError
       {info && info.companies.length > 1 && (
         <section className="start-section">
           <h2>Abrir otro negocio</h2>
-          <ul className="start-companies">
+          <div>
             {info.companies.filter(other => other !== company).map(other => (
-              <li key={other.uid}>
-                <button type="button" onClick={() => open(other.uid)}>
-                  <strong>{other.name}</strong>
-                  <span className="muted">Perfil {PROFILE_LABELS[other.profile]}</span>
-                </button>
-              </li>
+              <Row key={other.uid} onClick={() => open(other.uid)}><TwoLines main={other.name} sub={`Perfil ${PROFILE_LABELS[other.profile]}`} /></Row>
             ))}
-          </ul>
+          </div>
         </section>
       )}
     </StartPage>

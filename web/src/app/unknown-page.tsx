@@ -6,8 +6,7 @@ export const UnknownPage = () => (
   <EmptyState
     icon={Compass}
     title="Esta página no existe"
+    text="Puede que la dirección haya cambiado o que el registro ya no esté."
     action={<Button onClick={() => navigate("/inicio", true)}>Ir al inicio</Button>}
-  >
-    Puede que la dirección haya cambiado o que el registro ya no esté.
-  </EmptyState>
+  />
 );

@@ -1,16 +1,16 @@
 import { House, Settings } from "lucide-react";
-import { lazy } from "react";
 import type { Area } from "../app/area";
+import { onDemand } from "../app/on-demand";
 
-const SettingsPage = lazy(() => import("../app/settings"));
+const SettingsPage = onDemand(() => import("../app/settings"));
 
 const frame: Area = {
   menu: [
-    { id: "inicio", label: "Inicio", icon: House, path: "/inicio", text: "El resumen de tu negocio." },
-    { id: "config", label: "Configuración", icon: Settings, path: "/config", text: "Elige cómo se ve ORVANE en este computador.", foot: true },
+    { id: "inicio", label: "Inicio", icon: House, path: "/inicio" },
+    { id: "config", label: "Configuración", icon: Settings, path: "/config", foot: true },
   ],
   pages: {
-    "/inicio": lazy(() => import("../app/home")),
+    "/inicio": onDemand(() => import("../app/home")),
     "/config": SettingsPage,
     "/config/:section": SettingsPage,
   },
