@@ -1,9 +1,9 @@
 import { AppWindow, Check, ChevronsUpDown, Plus } from "lucide-react";
 import { useState } from "react";
-import { Button, IconButton, Modal, PROFILE_LABELS, Segmented, TextField, accentOf, useToast } from "../ui";
+import { FormDialog, IconButton, PROFILE_LABELS, Segmented, TextField, accentOf, useToast } from "../ui";
 import type { CompanyProfile, CompanyRef } from "./api";
 import { DropMenu } from "./drop-menu";
-import { Problem, submits, useAction } from "./hooks";
+import { useAction } from "./hooks";
 import { usePrefs } from "./prefs";
 import { navigate } from "./router";
 import { useSession } from "./session";
@@ -65,22 +65,14 @@ function AddBusinessDialog({ onClose }: { onClose(): void }) {
   const { created } = useSession();
   const [name, setName] = useState("");
   const [profile, setProfile] = useState<CompanyProfile>("negocio");
-  const create = useAction(async () => created(await call("create_company", { name: name.trim(), profile })));
-
-  const actions = (
-    <>
-      <Button variant="ghost" onClick={onClose}>Cancelar</Button>
-      <Button type="submit" form="add-business" disabled={create.busy || !name.trim()}>{create.busy ? "Creando…" : "Crear empresa"}</Button>
-    </>
-  );
   return (
-    <Modal title="Agregar empresa" onClose={onClose} footer={actions}>
-      <form id="add-business" className="stack" onSubmit={submits(create.run)}>
-        <p className="muted">Cada empresa guarda sus datos por separado y cifrados en este computador. Después podrás tener una abierta en cada ventana.</p>
-        <TextField label="Nombre de la empresa" placeholder="Ej. Comercial Los Robles" value={name} onChange={setName} maxLength={200} autoFocus />
-        <Segmented<CompanyProfile> label="Perfil" options={PROFILE_CHOICES} value={profile} onChange={setProfile} />
-        <Problem text={create.error} />
-      </form>
-    </Modal>
+    <FormDialog
+      title="Agregar empresa" action="Crear empresa" busyAction="Creando…" disabled={!name.trim()} onClose={onClose}
+      onSave={async () => created(await call("create_company", { name: name.trim(), profile }))}
+    >
+      <p className="muted">Cada empresa guarda sus datos por separado y cifrados en este computador. Después podrás tener una abierta en cada ventana.</p>
+      <TextField label="Nombre de la empresa" placeholder="Ej. Comercial Los Robles" value={name} onChange={setName} maxLength={200} autoFocus />
+      <Segmented label="Perfil" options={PROFILE_CHOICES} value={profile} onChange={setProfile} />
+    </FormDialog>
   );
 }

@@ -1,0 +1,45 @@
+// @vitest-environment jsdom
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { expect, test } from "vitest";
+import { PrefsProvider, loadPrefs, usePrefs, type UiPrefs } from "./prefs";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+/** The entry that all windows share, as the shell keeps it. */
+let stored: object | null = null;
+window.webkit = {
+  messageHandlers: {
+    orvane: {
+      async postMessage(text) {
+        const { shell, args } = JSON.parse(text);
+        if (stored === null) throw new Error("the disk is gone");
+        if (shell === "save_prefs") stored = { ...stored, ...args };
+        return JSON.stringify({ ok: stored });
+      },
+    },
+  },
+};
+
+test("an older or missing entry gets the defaults of what it lacks", async () => {
+  expect(await loadPrefs()).toMatchObject({ theme: "sistema", density: "comoda", sidebarCollapsed: false, companyAccents: {} });
+  stored = { theme: "oscuro", later: 1 };
+  expect(await loadPrefs()).toMatchObject({ theme: "oscuro", later: 1, extraModules: [] });
+});
+
+test("an old window doesn't undo what a newer one chose", async () => {
+  stored = {};
+  let old!: ReturnType<typeof usePrefs>;
+  const Screen = () => (old = usePrefs(), null);
+  const initial: UiPrefs = await loadPrefs();
+  await act(async () => createRoot(document.body).render(<PrefsProvider initial={initial}><Screen /></PrefsProvider>));
+
+  stored = { theme: "oscuro", extraModules: ["comprar"] }; // by the newer window
+  await act(async () => old.setPrefs({ density: "compacta" }));
+  expect(stored).toEqual({ theme: "oscuro", extraModules: ["comprar"], density: "compacta" });
+  expect(document.documentElement.dataset).toMatchObject({ theme: "dark", density: "compacta" });
+
+  stored = { ...stored, extraModules: ["comprar", "comex"] };
+  await act(async () => old.setPrefs(({ extraModules }) => ({ extraModules: [...extraModules, "analisis"] })));
+  expect(stored).toMatchObject({ extraModules: ["comprar", "comex", "analisis"] });
+});
