@@ -2,6 +2,7 @@ import { Component, useEffect, useState, type ReactNode } from "react";
 import { areas } from "../areas";
 import { Button, Notice, applyAccent } from "../ui";
 import { findPage } from "./area";
+import { useLoad } from "./hooks";
 import { SearchPalette } from "./palette";
 import { usePrefs } from "./prefs";
 import { useRoute } from "./router";
@@ -14,7 +15,7 @@ import { UnknownPage } from "./unknown-page";
 /** The open business: sidebar, top bar, and the page that the address names. */
 export function AppFrame() {
   const { company } = useSession().session;
-  const { prefs } = usePrefs();
+  const logo = useBusinessLook(company.uid);
   const [searching, setSearching] = useState(false);
   const sidebar = useSidebar();
   useShortcuts({ k: () => setSearching(true), b: sidebar.toggle });
@@ -22,11 +23,10 @@ export function AppFrame() {
   useEffect(() => {
     call("set_window_title", { title: `ORVANE ERP — ${company.name}` }).catch(() => {});
   }, [company.name]);
-  useEffect(() => applyAccent(prefs.companyAccents[company.uid]), [prefs.companyAccents, company.uid]);
 
   return (
     <div className="frame">
-      <Sidebar {...sidebar} />
+      <Sidebar {...sidebar} logo={logo} />
       <div className="frame-column">
         <TopBar onSearch={() => setSearching(true)} />
         <RoutedPage />
@@ -34,6 +34,25 @@ export function AppFrame() {
       {searching && <SearchPalette onClose={() => setSearching(false)} />}
     </div>
   );
+}
+
+/** The business's colour, which the page takes on, and its logo. The settings raise "orvane:logo" when they changed either. */
+function useBusinessLook(uid: string) {
+  const { prefs, setPrefs } = usePrefs();
+  const { data: business, reload } = useLoad(() => call("business"), [uid]);
+  const remembered = prefs.companyAccents[uid];
+
+  useEffect(() => {
+    window.addEventListener("orvane:logo", reload);
+    return () => window.removeEventListener("orvane:logo", reload);
+  }, [reload]);
+  useEffect(() => applyAccent(remembered), [remembered]);
+  useEffect(() => {
+    if (!business || (business.accent || undefined) === remembered) return;
+    setPrefs(({ companyAccents: { [uid]: _, ...others } }) => ({ companyAccents: business.accent ? { ...others, [uid]: business.accent } : others }));
+  }, [business]);
+
+  return business?.logo;
 }
 
 /** Ctrl (or Command) and a letter; an open dialog keeps the keyboard to itself. */

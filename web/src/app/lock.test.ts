@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { IdleClock } from "./lock";
+
+afterEach(() => void vi.useRealTimers());
 
 test("input keeps the screen open until the limit has passed once", () => {
   vi.useFakeTimers({ now: 1_000_000 });

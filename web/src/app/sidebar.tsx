@@ -32,7 +32,7 @@ export function useSidebar() {
   return { collapsed, toggle };
 }
 
-export function Sidebar({ collapsed, toggle }: ReturnType<typeof useSidebar>) {
+export function Sidebar({ collapsed, toggle, logo }: ReturnType<typeof useSidebar> & { logo?: string | null }) {
   const { session, can, info } = useSession();
   const { prefs, setPrefs } = usePrefs();
   const { path } = useRoute();
@@ -55,6 +55,7 @@ export function Sidebar({ collapsed, toggle }: ReturnType<typeof useSidebar>) {
         <strong>ORVANE <em>ERP</em></strong>
       </div>
       <div className="side-company">
+        {logo && !collapsed && <img className="side-logo" src={logo} alt="" />}
         <BusinessSwitcher />
         <small>Perfil {PROFILE_LABELS[profile]}</small>
       </div>
