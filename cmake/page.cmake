@@ -17,7 +17,7 @@ list(FILTER web_sources EXCLUDE REGEX "\\.test\\.tsx?$")
 set(page ${CMAKE_BINARY_DIR}/page)
 set(page_files ${CMAKE_BINARY_DIR}/generated/page_files.cpp)
 add_custom_command(OUTPUT ${page_files} BYPRODUCTS ${page_files}.bin
-  COMMAND npm run --silent build -- --logLevel warn --emptyOutDir --outDir ${page}
+  COMMAND node_modules/.bin/vite build --logLevel error --emptyOutDir --outDir ${page}
   COMMAND ${CMAKE_COMMAND} -E copy ${web}/src/app/simbolo.svg ${page}/icon.svg
   COMMAND node ${CMAKE_SOURCE_DIR}/cmake/embed_page.mjs ${page} ${page_files}
   DEPENDS ${web_sources} ${api} node_modules.stamp ${web}/index.html ${web}/vite.config.ts ${web}/tsconfig.json cmake/embed_page.mjs

@@ -58,7 +58,7 @@ gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPol
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return false;
     auto* action = webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     string_view target = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-    bool ours = target.starts_with(page_origin) || target.starts_with("blob:orvane:");  // a blob is a download
+    bool ours = target.starts_with(page_address) || target.starts_with("blob:orvane:");  // a blob is a download
     if (ours && type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) return false;
     if (ours) start_another({});
     webkit_policy_decision_ignore(decision);
@@ -148,7 +148,7 @@ Window::Window(WindowMode mode) : folder_(documents_folder()) {
     };
     workers_ = g_thread_pool_new(work, nullptr, -1, false, nullptr);
     if (mode.until_usable) tell_when_usable();
-    webkit_web_view_load_uri(view_, (string(page_origin) + "index.html").c_str());
+    webkit_web_view_load_uri(view_, page_address);
 }
 
 Window::~Window() {

@@ -37,8 +37,8 @@ private:
     path folder_;  // the one that the user last chose a file in
 };
 
-// Serves orvane://app/ out of the files that the program carries.
-constexpr string_view page_origin = "orvane://app/";
+// Serves the page out of the files that the program carries.
+constexpr const char* page_address = "orvane://app/";
 void serve_page(WebKitWebContext* context);
 GdkPixbuf* program_icon();  // null where the desktop cannot read it
 

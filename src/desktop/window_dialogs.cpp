@@ -67,7 +67,8 @@ void ask_for_file(GtkWindow* parent, FileUse use, const FileQuestion& question, 
     gtk_file_chooser_set_current_folder(chooser, folder.c_str());
     if (use == FileUse::save) gtk_file_chooser_set_current_name(chooser, question.default_name.c_str());
     add_filters(chooser, question.filters);
-    g_signal_connect(dialog, "response", G_CALLBACK(on_response), new Asked{question, &folder, std::move(chosen)});
+    auto* asked = new Asked{question, &folder, std::move(chosen)};
+    g_signal_connect(dialog, "response", G_CALLBACK(on_response), asked);
     gtk_window_present(GTK_WINDOW(dialog));
 }
 
