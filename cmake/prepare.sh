@@ -1,0 +1,31 @@
+# For run and test: installs what this Debian lacks, and builds.
+
+build_packages="g++ cmake ninja-build pkg-config ccache mold ca-certificates
+    libwebkit2gtk-4.1-dev libsecret-1-dev libboost-json1.81-dev libfmt-dev libicu-dev libssl-dev libargon2-dev libarchive-dev
+    libbrotli-dev libgtest-dev libgmock-dev"
+test_packages="webkit2gtk-driver xvfb dbus gnome-keyring"
+
+install() {
+    installed=$(dpkg-query -W -f ' ${Package}=${db:Status-Status} ' "$@" 2>/dev/null) || true
+    missing=
+    for package in "$@"; do
+        case $installed in
+            *" $package=installed "*) ;;
+            *) missing="$missing $package" ;;
+        esac
+    done
+    [ "$missing" ] || return 0
+
+    echo "Installing:$missing"
+    root=
+    [ "$(id -u)" = 0 ] || root=sudo
+    $root apt-get -q -o DPkg::Lock::Timeout=300 update
+    $root env DEBIAN_FRONTEND=noninteractive apt-get -q -y -o DPkg::Lock::Timeout=300 install --no-install-recommends $missing
+}
+
+build() {
+    install $build_packages
+    node -e 'process.exit(parseInt(process.versions.node) < 18 ? 1 : 0)' 2>/dev/null && command -v npm >/dev/null || install nodejs npm
+    [ -f build/build.ninja ] || cmake -G Ninja -B build
+    ninja -C build "$@"
+}
