@@ -130,7 +130,7 @@ export interface Tab<Value extends string = string> {
 interface TabsProps<Value extends string> {
   tabs: readonly Tab<Value>[];
   value: Value;
-  onChange(value: Value): void;
+  onChange(value: NoInfer<Value>): void;
   label?: string;
 }
 

@@ -68,7 +68,7 @@ interface SegmentedProps<Value extends string> {
   bare?: boolean;
   options: readonly Choice<Value>[];
   value: Value;
-  onChange(value: Value): void;
+  onChange(value: NoInfer<Value>): void;
   disabled?: boolean;
   className?: string;
 }

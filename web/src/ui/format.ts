@@ -80,11 +80,16 @@ export const formatLocalDate = (iso: string) => formatDate(localIso(new Date(iso
 
 const MONTHS = ["ene", "feb", "mar", "abr", "may", "jun", "jul", "ago", "sept", "oct", "nov", "dic"];
 
+const MONTH_NAMES = ["enero", "febrero", "marzo", "abril", "mayo", "junio", "julio", "agosto", "septiembre", "octubre", "noviembre", "diciembre"];
+
 /** 2026-03 → mar */
 export const formatMonthShort = (month: string) => MONTHS[Number(month.slice(5, 7)) - 1] ?? "";
 
 /** 2026-03-05 → 5 mar */
 export const formatDayMonth = (iso: string) => `${Number(iso.slice(8, 10))} ${formatMonthShort(iso)}`;
+
+/** 2026-03 → marzo 2026 */
+export const formatMonth = (month: string) => `${MONTH_NAMES[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`;
 
 const two = (n: number) => String(n).padStart(2, "0");
 const localIso = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
@@ -97,3 +102,7 @@ const dayNumber = (iso: string) => Date.parse(iso.slice(0, 10)) / 86_400_000;
 export const addDays = (iso: string, days: number) => new Date((dayNumber(iso) + days) * 86_400_000).toISOString().slice(0, 10);
 
 export const daysBetween = (from: string, to: string) => dayNumber(to) - dayNumber(from);
+
+/** 2026-11 and 3 → 2027-02 */
+export const addMonths = (month: string, months: number) =>
+  new Date(Date.UTC(Number(month.slice(0, 4)), Number(month.slice(5, 7)) - 1 + months)).toISOString().slice(0, 7);

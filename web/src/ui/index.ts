@@ -12,3 +12,4 @@ export * from "./picker";
 export * from "./tables";
 export * from "./theme";
 export * from "./toasts";
+export * from "./typed";

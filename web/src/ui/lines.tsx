@@ -1,7 +1,8 @@
 import { Plus, Trash2 } from "lucide-react";
 import { memo, useCallback, useEffect, useImperativeHandle, useRef, useState, type KeyboardEvent, type ReactNode, type Ref, type RefObject } from "react";
 import { Button, classes, IconButton } from "./controls";
-import { DateField, MoneyField, PercentField, QtyField, SelectField, TextField } from "./fields";
+import { SelectField, TextField } from "./fields";
+import { DateField, MoneyField, PercentField, QtyField } from "./typed";
 
 let lastKey = 0;
 /** Tells the lines of an editor apart while they have no number yet. */
@@ -175,7 +176,7 @@ const LineRow = memo(function LineRow<Line extends { key: number }>({ line, name
   return (
     <tr data-line={line.key}>
       {columns.map(column => column && (
-        <td key={columnKey(column)} className={alignment(column)} data-field={columnKey(column)} data-finishes={column.kind && column.finishes || undefined}>
+        <td key={columnKey(column)} className={alignment(column)} data-kind={column.kind} data-field={columnKey(column)} data-finishes={column.kind && column.finishes || undefined}>
           {column.kind ? <LineField column={column} line={line} name={name} set={set} /> : column.render(line, set)}
           {column.hint && <small className="muted">{column.hint(line)}</small>}
         </td>

@@ -36,7 +36,7 @@ export function ListPage<Value extends string = string>({ title, subtitle, actio
     setQuery({ ...Object.fromEntries(dropped), [param]: value === tabs[0]?.value ? null : value });
   };
   return (
-    <div className="stack enter">
+    <div className="stack list-page">
       <PageHeader title={title} subtitle={subtitle} actions={forTab(actions, tab)} />
       {tabs.length > 0 && <Tabs tabs={tabs} value={tab} onChange={choose} />}
       <Fragment key={tab}>{forTab(children, tab)}</Fragment>
@@ -129,7 +129,7 @@ interface RecordPageProps {
 /** One record: what it is, what can be done with it, then everything known about it. */
 export function RecordPage({ back, title, badges, subtitle, actions, notices, side, children }: RecordPageProps) {
   return (
-    <div className="stack enter">
+    <div className="stack">
       <PageHeader above={backLink(back)} title={<>{title}{badges}</>} subtitle={subtitle} actions={actions} />
       {notices}
       <div className={side ? "with-side" : undefined}>
@@ -171,7 +171,7 @@ export function EditorPage({ back, title, subtitle, action, busyAction = "Guarda
   );
   const finish = <><Problem text={error} />{button("lg")}</>;
   return (
-    <div ref={fields} className="stack enter">
+    <div ref={fields} className="stack">
       <PageHeader above={backLink(back)} title={title} subtitle={subtitle} actions={button("md", "Ctrl Enter")} />
       <div className={side ? "with-side" : undefined}>
         <div className="stack">{children}{!side && finish}</div>

@@ -1,7 +1,8 @@
 import { Search } from "lucide-react";
-import { useEffect, useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode, type Ref, type RefObject } from "react";
+import { useEffect, useId, useRef, useState, type KeyboardEvent, type ReactNode, type Ref } from "react";
 import { errorText } from "../app/shell";
 import { Button, classes } from "./controls";
+import { useDropdown } from "./dropdown";
 import { FieldFrame } from "./fields";
 
 export interface Extra {
@@ -20,7 +21,7 @@ interface PickerProps<Item> {
   search(text: string): Promise<readonly Item[]>;
   itemKey(item: Item): string;
   render(item: Item): ReactNode;
-  onPick(item: Item, text: string): void;
+  onPick(item: NoInfer<Item>, text: string): void;
   /** Below what was found: “Crear cliente …”. Asked only when something is typed. */
   extras?(text: string): Extra[];
   limit?: number;
@@ -189,28 +190,4 @@ function PickerField<Item>({ id, label, placeholder, search, itemKey, render, on
       )}
     </div>
   );
-}
-
-/** Keeps a list under its field, or above it where there is no room, also inside a scrolling panel or a dialog. */
-function useDropdown(visible: boolean, field: RefObject<HTMLElement | null>, list: RefObject<HTMLElement | null>) {
-  useLayoutEffect(() => {
-    if (!visible) return;
-    const place = () => {
-      const { top, bottom, left, width } = field.current!.getBoundingClientRect();
-      const { style, offsetHeight } = list.current!;
-      const above = bottom + 4 + offsetHeight > innerHeight && top > offsetHeight;
-      Object.assign(style, { left: `${left}px`, minWidth: `${width}px`, top: `${above ? top - 4 - offsetHeight : bottom + 4}px` });
-    };
-    list.current!.showPopover();
-    place();
-    const resized = new ResizeObserver(place);
-    resized.observe(list.current!);
-    addEventListener("scroll", place, { capture: true, passive: true });
-    addEventListener("resize", place);
-    return () => {
-      resized.disconnect();
-      removeEventListener("scroll", place, { capture: true });
-      removeEventListener("resize", place);
-    };
-  }, [visible]);
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
+import { useEffect, useRef, useState, type CSSProperties, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
 import { classes } from "./controls";
 
 export interface Column<Row> {
@@ -90,7 +90,7 @@ export function DataTable<Row>({ label, columns, rows, rowKey, onOpen, empty = "
       aria-label={label}
       aria-rowcount={rows.length + 1}
       tabIndex={0}
-      style={{ maxHeight, gridTemplateColumns: shown.map(column => column.width ?? "minmax(10rem, 1fr)").join(" ") }}
+      style={{ maxHeight, "--rows": rows.length, gridTemplateColumns: shown.map(column => column.width ?? "minmax(10rem, 1fr)").join(" ") } as CSSProperties}
       onKeyDown={keys}
     >
       <div role="row" className="table-head">

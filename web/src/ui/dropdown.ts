@@ -1,0 +1,25 @@
+import { useLayoutEffect, type RefObject } from "react";
+
+/** Keeps a popover under its field, or above it where there is no room, also inside a scrolling panel or a dialog. */
+export function useDropdown(visible: boolean, field: RefObject<HTMLElement | null>, list: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    if (!visible) return;
+    const place = () => {
+      const { top, bottom, left, width } = (field.current!.closest(".input-box") ?? field.current!).getBoundingClientRect();
+      const { style, offsetHeight } = list.current!;
+      const above = bottom + 4 + offsetHeight > innerHeight && top > offsetHeight;
+      Object.assign(style, { left: `${left}px`, minWidth: `${width}px`, top: `${above ? top - 4 - offsetHeight : bottom + 4}px` });
+    };
+    list.current!.showPopover();
+    place();
+    const resized = new ResizeObserver(place);
+    resized.observe(list.current!);
+    addEventListener("scroll", place, { capture: true, passive: true });
+    addEventListener("resize", place);
+    return () => {
+      resized.disconnect();
+      removeEventListener("scroll", place, { capture: true });
+      removeEventListener("resize", place);
+    };
+  }, [visible]);
+}

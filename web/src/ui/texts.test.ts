@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import arithmetic from "../../../tests/cases/arithmetic.json";
+import texts from "../../../tests/cases/texts.json";
+import * as ui from ".";
+
+// The JSON files hold what the program calculates too; it runs the same cases.
+
+type Case = readonly [...args: unknown[], result: unknown];
+function table(name: string, work: (...args: never[]) => unknown, cases: readonly Case[]) {
+  test.each(cases.map(values => [values.slice(0, -1), values.at(-1)]))(`${name}(%j) = %j`, (args, result) => {
+    expect(work(...(args as never[]))).toBe(result);
+  });
+}
+
+table("groupDigits", ui.groupDigits, texts.group_digits as unknown as Case[]);
+table("formatPesos", ui.formatPesos, texts.format_pesos as unknown as Case[]);
+table("addDays", ui.addDays, texts.add_days as unknown as Case[]);
+table("daysBetween", ui.daysBetween, texts.days_between as unknown as Case[]);
+table("mulDiv", ui.mulDiv, arithmetic.mul_div as unknown as Case[]);
+
+test.each(arithmetic.line_amounts)("lineAmounts: $why", ({ gross, discount, net, ...line }) => {
+  expect(ui.lineAmounts(line)).toEqual({ gross, discount, net });
+});
+
+test.each(arithmetic.document_totals)("documentTotals: $why", ({ why: _, rate_ppm, lines, ...totals }) => {
+  const typed = (lines as [number, number, number, boolean][]).map(([qty_milli, unit_price_minor, discount_ppm, taxable]) => ({ qty_milli, unit_price_minor, discount_ppm, taxable }));
+  expect(ui.documentTotals(typed, rate_ppm)).toEqual(totals);
+});
+
+table("roundHalfAway", ui.roundHalfAway, [[2.5, 3], [-2.5, -3], [2.4, 2], [-0.4, 0]]);
+
+table("formatMoney", ui.formatMoney, [
+  [1234567, "$1.234.567"], [-1500, "−$1.500"], [0, "$0"],
+  [150050, "USD", "US$1.500,50"], [-5, "USD", "US$-0,05"],
+]);
+table("formatMoneyShort", ui.formatMoneyShort, [
+  [2_500_000, "$ 2,5 M"], [12_345, "$ 12 mil"], [9_999, "$9.999"], [-9_999, "−$9.999"], [10_000, "$ 10 mil"],
+  [1_000_000, "$ 1 M"], [3_450_000_000, "$ 3,5 mil M"], [-2_000_000, "−$ 2 M"],
+]);
+table("formatQty", ui.formatQty, [[2500, "2,5"], [1, "0,001"], [-1500, "-1,5"], [1_234_567_000, "1.234.567"]]);
+table("formatPpm", ui.formatPpm, [[190_000, "19 %"], [125_000, "12,5 %"], [0, "0 %"], [1_234_567, 2, "123,46 %"], [193_500, 0, "19 %"], [195_000, 0, "20 %"]]);
+table("formatBytes", ui.formatBytes, [[1023, "1023 B"], [1024, "1,0 KB"], [1_572_864, "1,5 MB"]]);
+table("formatRut", ui.formatRut, [["12345678-5", "12.345.678-5"], ["1234567-K", "1.234.567-K"], [null, "—"], ["12345678", "12345678"], ["-5", "-5"]]);
+table("formatDate", ui.formatDate, [["2026-03-05T10:00:00Z", "05-03-2026"], ["", "—"], [null, "—"], ["2026-03", "2026-03"]]);
+table("formatDayMonth", ui.formatDayMonth, [["2026-03-05", "5 mar"], ["2026-09-18", "18 sept"]]);
+table("addMonths", ui.addMonths, [["2026-11", 3, "2027-02"], ["2026-01", -1, "2025-12"]]);
+
+table("parseMoney", ui.parseMoney, [
+  ["$ 1.234.567", 1_234_567], ["1.234", 1234], ["-500", -500], ["−$1.500", -1500], ["CLP 1.500", 1500], ["abc", null], ["", null], ["12-3", null],
+  ["12,5", "USD", 1250], ["USD 1.500,50", "USD", 150_050], ["1,005", "USD", 101], ["-1,005", "USD", -101], ["1,2,3", "USD", null],
+  // A single point that three digits do not follow is a decimal mark.
+  ["951.34", 951], ["951.34", "USD", 95_134], ["1234.5", 1235], ["1.2345", "USD", 123], ["1.234,5", "USD", 123_450], ["1,234.56", "USD", null], ["1.", 1],
+  ["99999999999999999999", null],
+]);
+table("parseQty", ui.parseQty, [["2,5", 2500], [" 1.234 ", 1_234_000], ["2.5", 2500], ["0,001", 1], ["1,2345", null], ["-1", null], ["", null], ["3O", null]]);
+table("parsePercent", ui.parsePercent, [["19", 190_000], ["12,5 %", 125_000], ["12.5", 125_000], ["100", 1_000_000], ["100,01", null], ["-1", null], ["", null], ["%", null]]);
+table("parseDate", ui.parseDate, [
+  ["5-3-2026", "2026-03-05"], ["05/03/26", "2026-03-05"], ["05032026", "2026-03-05"], ["2026-03-05", "2026-03-05"],
+  ["29-2-2024", "2024-02-29"], ["29-2-2026", null], ["31-4-2026", null], ["5-13-2026", null], ["hoy", null], ["", null],
+]);
+table("parseMonth", ui.parseMonth, [["3-2026", "2026-03"], ["13-2026", null]]);
+table("plainDecimal", ui.plainDecimal, [[1_234_500, 3, "1234,5"], [-5, 2, "-0,05"], [0, 3, "0"], [1500, 0, "1500"]]);
+table("normalizeText", ui.normalizeText, [["  ÑUÑOA   Árbol ", "nunoa arbol"]]);

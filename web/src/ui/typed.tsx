@@ -1,0 +1,232 @@
+import { Calendar as CalendarIcon, ChevronLeft, ChevronRight } from "lucide-react";
+import { useLayoutEffect, useRef, useState, type ComponentProps, type FocusEvent } from "react";
+import { classes, IconButton } from "./controls";
+import { useDropdown } from "./dropdown";
+import { TextField } from "./fields";
+import { addDays, addMonths, formatDate, formatMoney, formatMonth, todayIso } from "./format";
+import { currencyDecimals, parseDate, parseMoney, parseMonth, parsePercent, parseQty, plainDecimal } from "./parse";
+
+interface TypedFieldProps<Value> extends Omit<ComponentProps<typeof TextField>, "value" | "onChange"> {
+  value: Value | null;
+  onChange(value: Value | null): void;
+}
+
+interface Notation<Value> {
+  /** The value as it is read, and as it is typed. */
+  shown(value: Value): string;
+  typed(value: Value): string;
+  parse(text: string): Value | null;
+  complaint: string;
+}
+
+/**
+ * A value that is typed as text. The owner has it after every keystroke, null while the text says none.
+ * A text that cannot be read stays in the field and makes its form invalid, so that it is never saved as "nothing".
+ */
+function TypedField<Value>({ value, onChange, notation, error, onFocus, onBlur, ref, ...rest }: TypedFieldProps<Value> & { notation: Notation<Value> }) {
+  const [text, setText] = useState<string | null>(null); // set while the user types, and as long as it cannot be read
+  const [focused, setFocused] = useState(false);
+  const input = useRef<HTMLInputElement | null>(null);
+  const seen = useRef(value);
+  const typing = useRef(false);
+  const typed = (value: Value | null) => (value === null ? "" : notation.typed(value));
+  const unreadable = text !== null && text.trim() !== "" && notation.parse(text) === null;
+
+  useLayoutEffect(() => input.current?.setCustomValidity(unreadable ? notation.complaint : ""), [unreadable, notation.complaint]);
+
+  // A value that changes without a keystroke, as when the same product is added again, takes the place of the text.
+  // What the owner makes of a keystroke does not: a price with tax may come back a peso off while it is being typed.
+  useLayoutEffect(() => {
+    const outside = value !== seen.current && !typing.current;
+    seen.current = value;
+    typing.current = false;
+    if (outside && text !== null) setText(focused ? typed(value) : null);
+  });
+
+  const enter = (event: FocusEvent<HTMLInputElement>) => {
+    const field = event.target;
+    setFocused(true);
+    if (!unreadable) setText(typed(value));
+    requestAnimationFrame(() => document.activeElement === field && field.select());
+    onFocus?.(event);
+  };
+  const leave = (event: FocusEvent<HTMLInputElement>) => {
+    setFocused(false);
+    if (!unreadable) setText(null);
+    onBlur?.(event);
+  };
+  const type = (next: string) => {
+    typing.current = true;
+    setText(next);
+    onChange(notation.parse(next));
+  };
+
+  return (
+    <TextField
+      ref={node => {
+        input.current = node;
+        if (typeof ref === "function") return ref(node);
+        if (ref) ref.current = node;
+      }}
+      value={text ?? (value === null ? "" : notation.shown(value))}
+      onChange={type}
+      onFocus={enter}
+      onBlur={leave}
+      error={error ?? (unreadable && !focused ? notation.complaint : undefined)}
+      {...rest}
+    />
+  );
+}
+
+export type NumberFieldProps = TypedFieldProps<number>;
+
+const NumberField = ({ className, ...rest }: NumberFieldProps & { notation: Notation<number> }) => (
+  <TypedField inputMode="decimal" className={classes("number-field", className)} {...rest} />
+);
+
+/** An amount in minor units. */
+export function MoneyField({ currency = "CLP", ...rest }: NumberFieldProps & { currency?: string }) {
+  const notation = {
+    shown: (value: number) => formatMoney(value, currency),
+    typed: (value: number) => plainDecimal(value, currencyDecimals(currency)),
+    parse: (text: string) => parseMoney(text, currency),
+    complaint: "Escribe solo números.",
+  };
+  return <NumberField notation={notation} {...rest} />;
+}
+
+const decimalNotation = (decimals: number, parse: (text: string) => number | null, complaint: string): Notation<number> => {
+  const text = (value: number) => plainDecimal(value, decimals);
+  return { shown: text, typed: text, parse, complaint };
+};
+const QTY = decimalNotation(3, parseQty, "Escribe solo números (ej. 12 o 2,5).");
+const PERCENT = decimalNotation(4, parsePercent, "Escribe un porcentaje entre 0 y 100.");
+
+/** A quantity in thousandths. */
+export const QtyField = (props: NumberFieldProps) => <NumberField notation={QTY} {...props} />;
+
+/** A share in parts per million, typed as a percentage. */
+export const PercentField = (props: NumberFieldProps) => <NumberField notation={PERCENT} suffix="%" {...props} />;
+
+interface DateFieldProps extends Omit<TypedFieldProps<string>, "min" | "max"> {
+  min?: string | null;
+  max?: string | null;
+}
+
+/** A date as "2026-03-05"; typed as 5-3-2026, 5/3 or 05032026, or picked from the calendar. */
+export function DateField({ min, max, value, onChange, disabled, className, onBlur, ...rest }: DateFieldProps) {
+  const [open, setOpen] = useState(false);
+  const input = useRef<HTMLInputElement | null>(null);
+  const calendar = useRef<HTMLDivElement>(null);
+  const allowed = (date: string) => (!min || date >= min) && (!max || date <= max);
+  const notation: Notation<string> = {
+    shown: formatDate,
+    typed: formatDate,
+    parse: text => {
+      const date = parseDate(text);
+      return date && allowed(date) ? date : null;
+    },
+    complaint: min || max
+      ? `Escribe una fecha ${[min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`].filter(Boolean).join(" ")}.`
+      : "Escribe una fecha, como 26-12-2026.",
+  };
+  useDropdown(open, input, calendar);
+
+  return (
+    <TypedField
+      ref={input}
+      notation={notation}
+      value={value}
+      onChange={onChange}
+      disabled={disabled}
+      placeholder="dd-mm-aaaa"
+      className={classes("date-field", className)}
+      onBlur={event => { setOpen(false); onBlur?.(event); }}
+      onKeyDown={event => {
+        if (event.key === "Escape" && open) setOpen(false);
+        else if (event.key === "ArrowDown" && event.altKey) setOpen(true);
+        else return;
+        event.preventDefault();
+      }}
+      suffix={(
+        <>
+          <button
+            type="button"
+            tabIndex={-1}
+            aria-label="Calendario"
+            disabled={disabled}
+            onMouseDown={event => event.preventDefault()}
+            onClick={() => { input.current?.focus(); setOpen(!open); }}
+          >
+            <CalendarIcon size={15} aria-hidden />
+          </button>
+          {open && (
+            <div ref={calendar} popover="manual" className="calendar" onMouseDown={event => event.preventDefault()}>
+              <Calendar value={value} allowed={allowed} onPick={date => { onChange(date); setOpen(false); }} />
+            </div>
+          )}
+        </>
+      )}
+      {...rest}
+    />
+  );
+}
+
+function Calendar({ value, allowed, onPick }: { value: string | null; allowed(date: string): boolean; onPick(date: string): void }) {
+  const today = todayIso();
+  const [month, setMonth] = useState((value ?? today).slice(0, 7));
+  const first = `${month}-01`;
+  const monday = addDays(first, -((new Date(first).getUTCDay() + 6) % 7));
+  const days = Array.from({ length: 42 }, (_, index) => addDays(monday, index));
+  return (
+    <>
+      <header>
+        <IconButton icon={ChevronLeft} label="Mes anterior" onClick={() => setMonth(addMonths(month, -1))} />
+        <strong>{formatMonth(month)}</strong>
+        <IconButton icon={ChevronRight} label="Mes siguiente" onClick={() => setMonth(addMonths(month, 1))} />
+      </header>
+      <div className="calendar-days">
+        {["lu", "ma", "mi", "ju", "vi", "sá", "do"].map(day => <small key={day} className="faint">{day}</small>)}
+        {days.map(day => (
+          <button
+            key={day}
+            type="button"
+            disabled={!allowed(day)}
+            aria-pressed={day === value}
+            aria-current={day === today ? "date" : undefined}
+            className={day.startsWith(month) ? undefined : "faint"}
+            onClick={() => onPick(day)}
+          >
+            {Number(day.slice(8))}
+          </button>
+        ))}
+      </div>
+    </>
+  );
+}
+
+const MONTH: Notation<string> = {
+  shown: formatMonth,
+  typed: month => formatDate(`${month}-01`).slice(3),
+  parse: parseMonth,
+  complaint: "Escribe un mes, como 12-2026.",
+};
+
+interface MonthBarProps {
+  /** "2026-03" */
+  value: string;
+  onChange(month: string): void;
+  max?: string;
+}
+
+/** The month that a page is about, with the ones before and after it a click away. */
+export function MonthBar({ value, onChange, max }: MonthBarProps) {
+  const choose = (month: string | null) => { if (month && !(max && month > max)) onChange(month); };
+  return (
+    <div className="month-bar">
+      <IconButton icon={ChevronLeft} label="Mes anterior" onClick={() => choose(addMonths(value, -1))} />
+      <TypedField notation={MONTH} aria-label="Mes" value={value} onChange={choose} />
+      <IconButton icon={ChevronRight} label="Mes siguiente" disabled={!!max && value >= max} onClick={() => choose(addMonths(value, 1))} />
+    </div>
+  );
+}
