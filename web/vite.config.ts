@@ -5,7 +5,7 @@ export default defineConfig({
   build: {
     target: "safari17.5", // Debian 12 keeps its WebKitGTK newer than this
     cssCodeSplit: false,
-    modulePreload: { polyfill: false }, // it would fetch(), which the page's content policy forbids
+    modulePreload: false, // everything is on this computer already
     reportCompressedSize: false,
     rollupOptions: { onwarn: (warning, show) => warning.code === "MODULE_LEVEL_DIRECTIVE" || show(warning) },
   },

@@ -19,7 +19,12 @@ export function DropMenu({ face, children, ...rest }: DropMenuProps) {
   return (
     <>
       <button ref={button} type="button" popoverTarget={id} aria-haspopup="true" {...rest}>{face}</button>
-      <div ref={panel} id={id} popover="auto" className="drop-menu" onBeforeToggle={place} onClick={() => panel.current?.hidePopover()}>
+      <div
+        ref={panel} id={id} popover="auto" className="drop-menu"
+        onBeforeToggle={place}
+        onToggle={() => panel.current?.querySelector("button")?.focus()}
+        onClick={() => panel.current?.hidePopover()}
+      >
         {children}
       </div>
     </>

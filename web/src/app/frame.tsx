@@ -1,4 +1,4 @@
-import { Component, useEffect, useState, type ReactNode } from "react";
+import { Component, useEffect, useRef, useState, type ReactNode } from "react";
 import { areas } from "../areas";
 import { Button, Notice, applyAccent } from "../ui";
 import { findPage } from "./area";
@@ -72,9 +72,13 @@ function useShortcuts(shortcuts: Record<string, () => void>) {
 function RoutedPage() {
   const { path, segments } = useRoute();
   const found = findPage(areas, segments);
+  const main = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (!main.current?.contains(document.activeElement)) main.current?.focus(); // so that the keys scroll the page
+  }, [path]);
   // A page starts afresh for every record; what changes in the query stays on the page.
   return (
-    <main key={path} className="frame-page">
+    <main key={path} ref={main} tabIndex={-1} className="frame-page">
       <div>
         <PageGuard>{found ? <found.Page {...found.props} /> : <UnknownPage />}</PageGuard>
       </div>

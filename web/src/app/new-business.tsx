@@ -83,8 +83,8 @@ export function RecoveryKeyPage({ created, onContinue }: { created: CompanyCreat
       </div>
       <Problem text={copy.error ?? print.error} />
       <Notice icon={ShieldCheck}>ORVANE no guarda una copia de esta clave en ningún servidor. Nadie más puede recuperarla por ti.</Notice>
-      <Checkbox label="Ya guardé mi clave de recuperación en un lugar seguro." checked={saved} onChange={setSaved} />
-      <Button size="lg" disabled={!saved} onClick={onContinue}>Continuar</Button>
+      <Checkbox label="Ya guardé mi clave de recuperación en un lugar seguro." checked={saved} onChange={setSaved} className="no-print" />
+      <Button size="lg" className="no-print" disabled={!saved} onClick={onContinue}>Continuar</Button>
     </StartPage>
   );
 }
