@@ -43,8 +43,9 @@ export function StartFlow() {
   useEffect(() => void open(), [open]);
 
   const session = start?.session;
-  const setSession = (session: SessionInfo) => {
-    setStart(start => ({ ...start, session }));
+  const setSession = (session: SessionInfo) => setStart(start => ({ ...start, session }));
+  const signedIn = (session: SessionInfo) => {
+    setSession(session);
     setLocked(false);
   };
 
@@ -68,14 +69,17 @@ export function StartFlow() {
   if (start.error !== undefined) return <StartErrorPage {...start} error={start.error} open={open} onCreated={setCreated} />;
   if (!start.info || !session) return <NewBusinessPage onCreated={setCreated} />;
 
-  const signIn = <SignInPage key={session.company.uid} {...{ session, locked, open }} companies={start.info.companies} onSignedIn={setSession} />;
-  if (!session.user) return signIn;
+  const { info } = start;
+  const { company, user } = session;
+  const signIn = <SignInPage key={company.uid} {...{ session, locked, open }} companies={info.companies} onSignedIn={signedIn} />;
+  if (!user) return signIn;
 
   // A locked frame is only hidden, with its effects at rest: who signs in again finds the sale that he was typing, and nobody else does.
+  const can = (right: string) => user.permissions.includes(right);
   return (
     <>
       {locked && <LockScreen>{signIn}</LockScreen>}
-      <SessionProvider key={session.company.uid + session.user.uid} value={{ session, setSession, can: right => session.user!.permissions.includes(right), info: start.info, open, created: setCreated }}>
+      <SessionProvider key={company.uid + user.uid} value={{ session, setSession, can, info, open, created: setCreated }}>
         <Activity mode={locked ? "hidden" : "visible"}>
           <AppFrame />
         </Activity>

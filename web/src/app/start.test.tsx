@@ -1,0 +1,102 @@
+// @vitest-environment jsdom
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ToastProvider } from "../ui";
+import type { Commands, SessionInfo } from "./api";
+import { PrefsProvider, withDefaults } from "./prefs";
+import { BackendError } from "./shell";
+import { StartFlow } from "./start";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+Object.assign(HTMLDialogElement.prototype, { showModal() {}, close() {} });
+Object.assign(HTMLElement.prototype, { showPopover() {}, hidePopover() {} });
+
+const company = (uid: string) => ({ uid, name: `Negocio ${uid}`, profile: "negocio" as const, created_at: "" });
+const rosa = { uid: "r", username: "rosa", display_name: "Rosa", roles: ["dueno"], permissions: [] };
+const session = (uid: string, user: SessionInfo["user"]): SessionInfo => ({
+  company: company(uid), cipher_version: "4", customers: 0, audit: { entries: 1, ok: true, broken_at: null },
+  login_required: !user, user, login_users: [["rosa", "Rosa"]], lock_minutes: user ? 15 : 0,
+});
+
+type Answers = { [Name in keyof Commands]?: (args: Commands[Name]["args"]) => Commands[Name]["answer"] };
+let answers: Answers;
+let calls: string[];
+let root: Root;
+
+window.webkit = {
+  messageHandlers: {
+    orvane: {
+      async postMessage(text) {
+        const { call, args } = JSON.parse(text) as { call: keyof Commands; args: never };
+        calls.push(call);
+        try {
+          return JSON.stringify({ ok: answers[call]?.(args) ?? null });
+        } catch (error) {
+          return JSON.stringify({ refused: { code: "x", message: (error as Error).message } });
+        }
+      },
+    },
+  },
+};
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  calls = [];
+  answers = {
+    app_info: () => ({ version: "1", data_dir: "", backups_dir: "", companies: [company("a"), company("b")] }),
+    open_company: ({ uid }) => session(uid, null),
+    login: () => session("a", rosa),
+  };
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+});
+afterEach(() => act(async () => root.unmount()));
+
+const start = () => act(async () => root.render(<PrefsProvider initial={withDefaults({})}><ToastProvider><StartFlow /></ToastProvider></PrefsProvider>));
+const click = (name: string) => act(async () => [...document.querySelectorAll("button")].find(({ textContent }) => textContent === name)!.click());
+const type = (selector: string, text: string) => act(async () => {
+  const field = document.querySelector<HTMLInputElement>(selector)!;
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(field, text);
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+});
+const frame = () => document.querySelector<HTMLElement>(".frame");
+
+test("the idle lock covers the page before it signs out, and only a password uncovers it", async () => {
+  await start();
+  await type("[type=password]", "secreta");
+  await click("Entrar");
+  const before = frame()!;
+  expect(before.style.display).toBe("");
+
+  let covered;
+  answers.logout = () => {
+    covered = before.style.display === "none";
+    throw new BackendError("base_de_datos", "no se pudo");
+  };
+  await act(async () => { vi.advanceTimersByTime(15 * 60_000); });
+  expect(covered).toBe(true);
+  expect(before.style.display).toBe("none"); // although signing out failed
+  expect(document.body.textContent).toContain("La pantalla se bloqueó por inactividad.");
+
+  await type("[type=password]", "secreta");
+  await click("Entrar");
+  expect(frame()).toBe(before); // with all that was typed in it
+  expect(before.style.display).toBe("");
+});
+
+test("a business that doesn't open leaves the way to the others and to its recovery key", async () => {
+  answers.launch_company = () => "b";
+  answers.open_company = () => { throw new BackendError("almacen_claves", "Falta la clave"); };
+  await start();
+  for (const text of ["No se pudo abrir Negocio b", "Falta la clave", "Abrir otro negocio", "Negocio a", "Crear un negocio nuevo"]) {
+    expect(document.body.textContent).toContain(text);
+  }
+  answers.recover_key = ({ uid, recovery }) => {
+    expect([uid, recovery]).toEqual(["b", "ABCD-EFGH"]);
+    answers.open_company = ({ uid }) => session(uid, rosa);
+    return null;
+  };
+  await type("[aria-label='Clave de recuperación']", "ABCD-EFGH");
+  await click("Recuperar mi negocio");
+  expect(frame()?.textContent).toContain("Negocio b");
+});
