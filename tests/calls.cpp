@@ -18,7 +18,9 @@ struct FolderKeys : KeyStore {
     path folder;
 
     explicit FolderKeys(path folder) : folder(std::move(folder)) { std::filesystem::create_directories(this->folder); }
-    void store(const string& uid, const string& key) override { std::ofstream(folder / uid) << key; }
+    void store(const string& uid, const string& key) override {
+        if (!(std::ofstream(folder / uid) << key).flush()) file_error_now();
+    }
     string load(const string& uid) override {
         string key;
         if (!(std::ifstream(folder / uid) >> key)) key_store_error(no_key_stored);

@@ -40,7 +40,11 @@ string require_date(string_view label, string_view text) {
     return trimmed;
 }
 
-string add_days(string_view date, int days) { return date_text(day_of(date) + std::chrono::days(days)); }
+string add_days(string_view date, int days) {
+    string sum = date_text(day_of(date) + std::chrono::days(days));
+    if (!parse_date(sum)) refuse("«{}» no es una fecha válida", sum);  // texts of dates end with the year 9999
+    return sum;
+}
 
 int days_between(string_view from, string_view to) { return (day_of(to) - day_of(from)).count(); }
 

@@ -1,9 +1,10 @@
 #include "base/record.hpp"
 
+#include "base/text.hpp"
+
 #include <boost/json.hpp>
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <cstring>
 #include <numeric>
@@ -11,15 +12,26 @@
 namespace orvane {
 namespace {
 
+void write_number(double value, string& to) {
+    if (!std::isfinite(value)) {
+        to += "null";
+        return;
+    }
+    string text = fmt::format("{}", value);
+    to += text;
+    if (text.find_first_of(".e") == string::npos) to += ".0";
+}
+
 // What the page sent, as a refusal names it.
 string what_is(const json::value& value) {
+    string text;
     switch (value.kind()) {
         case json::kind::null: return "null";
         case json::kind::bool_: return value.get_bool() ? "boolean `true`" : "boolean `false`";
         case json::kind::int64: return fmt::format("integer `{}`", value.get_int64());
         case json::kind::uint64: return fmt::format("integer `{}`", value.get_uint64());
-        case json::kind::double_: return fmt::format("floating point `{}`", value.get_double());
-        case json::kind::string: return "string " + json::serialize(value);
+        case json::kind::double_: return write_number(value.get_double(), text), "floating point `" + text + "`";
+        case json::kind::string: return write_text(value.get_string(), text), "string " + text;
         case json::kind::array: return "sequence";
         default: return "map";
     }
@@ -51,20 +63,11 @@ void write_value(const json::value& value, string& to) {
         to += ']';
     } else if (auto* text = value.if_string()) {
         write_text(*text, to);
+    } else if (auto* number = value.if_double()) {
+        write_number(*number, to);
     } else {
         to += json::serialize(value);
     }
-}
-
-void write_number(double value, string& to) {
-    if (!std::isfinite(value)) {
-        to += "null";
-        return;
-    }
-    char text[32];
-    auto end = std::to_chars(text, text + sizeof text, value).ptr;
-    to.append(text, end);
-    if (std::find_if(text, end, [](char c) { return c == '.' || c == 'e'; }) == end) to += ".0";
 }
 
 void* member_of(void* record, const Member& member) { return static_cast<char*>(record) + member.offset; }
@@ -72,7 +75,37 @@ const void* member_of(const void* record, const Member& member) {
     return static_cast<const char*>(record) + member.offset;
 }
 
-void write_members(const RecordType& type, const void* from, string& to);
+// The page sends objects; a list of the values in their order reads the same.
+void read_in_order(const RecordType& type, const json::array& list, void* into) {
+    size_t at = 0;
+    for (auto& member : type.members) {
+        if (member.mark == Mark::row_only) continue;
+        if (at < list.size()) member.type().read(list[at], member_of(into, member));
+        else if (member.mark != Mark::may_miss)
+            throw Unreadable{fmt::format("invalid length {}, expected struct {} with {} elements", at, type.name,
+                                         std::ranges::count_if(type.members, [](auto& one) { return one.mark != Mark::row_only; }))};
+        ++at;
+    }
+    if (list.size() > at) throw Unreadable{fmt::format("invalid length {}, expected fewer elements in array", list.size())};
+}
+
+void write_members(const RecordType& type, const void* from, string& to) {
+    for (auto& member : type.members) {
+        if (member.mark == Mark::row_only) continue;
+        if (to.back() != '{') to += ',';
+        if (member.mark == Mark::flat) {
+            string nested;
+            member.type().write(member_of(from, member), nested);
+            if (nested.size() == 2) to.pop_back();  // an empty record leaves no comma behind
+            to.append(nested, 1, nested.size() - 2);
+            continue;
+        }
+        to += '"';
+        to += member.name;
+        to += "\":";
+        member.type().write(member_of(from, member), to);
+    }
+}
 
 }  // namespace
 
@@ -127,7 +160,7 @@ void Described::read_integer(const json::value& from, int64_t least, uint64_t mo
     std::memcpy(into, &bits, size);  // the low bytes: this program runs on little-endian machines
 }
 
-void Described::write_integer(int64_t value, string& to) { fmt::format_to(std::back_inserter(to), "{}", value); }
+void Described::write_integer(int64_t value, string& to) { fmt::format_int text(value); to.append(text.data(), text.size()); }
 void Described::write_unsigned(uint64_t value, string& to) { fmt::format_to(std::back_inserter(to), "{}", value); }
 int64_t Described::integer_column(Row& row) { return row.integer(); }
 bool Described::null_column(Row& row) { return row.is_null(); }
@@ -151,11 +184,8 @@ size_t Described::read_variant(const json::value& from, const vector<string>& te
     string_view text = from.get_string();
     auto at = std::ranges::find(texts, text);
     if (at == texts.end()) {
-        vector<string> quoted;
-        for (auto& one : texts) quoted.push_back("`" + one + "`");
-        string list = quoted[0];
-        for (size_t i = 1; i < quoted.size(); ++i) list += ", " + quoted[i];
-        throw Unreadable{fmt::format("unknown variant `{}`, expected {}{}", text, texts.size() > 1 ? "one of " : "", list)};
+        string list = "`" + join(texts, texts.size() == 2 ? "` or `" : "`, `") + "`";
+        throw Unreadable{fmt::format("unknown variant `{}`, expected {}{}", text, texts.size() > 2 ? "one of " : "", list)};
     }
     return at - texts.begin();
 }
@@ -174,31 +204,18 @@ RecordType::RecordType(string name, vector<Member> members) : name(std::move(nam
 }
 
 void Described::read_record(const RecordType& type, const json::value& from, void* into) {
-    vector<const Member*> given;
-    for (auto& member : type.members)
-        if (member.mark != Mark::row_only) given.push_back(&member);
-    if (auto* list = from.if_array()) {
-        if (list->size() > given.size())
-            throw Unreadable{fmt::format("invalid length {}, expected fewer elements in array", list->size())};
-        for (size_t i = 0; i < given.size(); ++i) {
-            if (i < list->size()) given[i]->type().read((*list)[i], member_of(into, *given[i]));
-            else if (given[i]->mark != Mark::may_miss)
-                throw Unreadable{fmt::format("invalid length {}, expected struct {} with {} elements", list->size(),
-                                             type.name, given.size())};
-        }
-        return;
-    }
+    if (auto* list = from.if_array()) return read_in_order(type, *list, into);
     auto* object = from.if_object();
     if (!object) wrong_type(from, "struct " + type.name);
+    const Member* missing = nullptr;
     for (uint16_t i : type.by_name) {
         auto& member = type.members[i];
         if (member.mark == Mark::row_only) continue;
         if (member.mark == Mark::flat) member.type().read(from, member_of(into, member));
         else if (auto* value = object->if_contains(member.name)) member.type().read(*value, member_of(into, member));
+        else if (member.mark == Mark::plain && !member.type().optional && (!missing || &member < missing)) missing = &member;
     }
-    for (auto* member : given)
-        if (member->mark == Mark::plain && !member->type().optional && !object->contains(member->name))
-            throw Unreadable{fmt::format("missing field `{}`", member->name)};
+    if (missing) throw Unreadable{fmt::format("missing field `{}`", missing->name)};
 }
 
 void Described::write_record(const RecordType& type, const void* from, string& to) {
@@ -210,28 +227,6 @@ void Described::write_record(const RecordType& type, const void* from, string& t
 void Described::record_columns(const RecordType& type, Row& row, void* into) {
     for (auto& member : type.members) member.type().column(row, member_of(into, member));
 }
-
-namespace {
-
-void write_members(const RecordType& type, const void* from, string& to) {
-    for (auto& member : type.members) {
-        if (member.mark == Mark::row_only) continue;
-        if (to.back() != '{') to += ',';
-        if (member.mark == Mark::flat) {
-            string nested;
-            member.type().write(member_of(from, member), nested);
-            if (nested.size() == 2) to.pop_back();  // an empty record leaves no comma behind
-            to.append(nested, 1, nested.size() - 2);
-            continue;
-        }
-        to += '"';
-        to += member.name;
-        to += "\":";
-        member.type().write(member_of(from, member), to);
-    }
-}
-
-}  // namespace
 
 void write_text(string_view text, string& to) {
     to += '"';
@@ -276,8 +271,7 @@ void Describer::record(const RecordType& type) {
         return member.mark == Mark::may_miss || member.type().optional;
     });
     if (argument && optional_members && !name.ends_with("Input")) name += "Input";
-    if (!declared.contains(name)) {
-        declared[name];  // a record may hold itself
+    if (claim(name, &type)) {
         string body, flat;
         for (auto& member : type.members) {
             if (member.mark == Mark::row_only) continue;
@@ -297,8 +291,14 @@ void Describer::record(const RecordType& type) {
 void Describer::texts(const string& name, const vector<string>& texts) {
     string list;
     for (auto& one : texts) list += (list.empty() ? "\"" : " | \"") + one + "\"";
-    declared[name] = fmt::format("export type {} = {};\n", name, list);
+    if (claim(name, &texts)) declared[name] = fmt::format("export type {} = {};\n", name, list);
     text = name;
+}
+
+bool Describer::claim(const string& name, const void* owner) {
+    auto [known, first] = owners_.try_emplace(name, owner);
+    if (known->second != owner) throw std::logic_error("two types share the name " + name);
+    return first;
 }
 
 }  // namespace orvane

@@ -75,6 +75,10 @@ struct Describer {
 
     void record(const RecordType& type);
     void texts(const string& name, const vector<string>& texts);
+
+private:
+    bool claim(const string& name, const void* owner);  // whether it is new; two owners of one name are a mistake
+    map<string, const void*> owners_;
 };
 
 template <class T>

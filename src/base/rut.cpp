@@ -2,6 +2,7 @@
 
 #include "base/error.hpp"
 #include "base/money.hpp"
+#include "base/text.hpp"
 
 #include <algorithm>
 
@@ -22,7 +23,7 @@ Rut normalize_rut(string_view text) {
     for (char byte : text)
         if (byte != ' ' && byte != '.' && byte != '-') clean += 'a' <= byte && byte <= 'z' ? char(byte - 32) : byte;
     if (clean.empty()) refuse("el RUT está vacío");
-    if (clean.size() == 1) refuse("el número del RUT no es válido");
+    if (count_chars(clean) == 1) refuse("el número del RUT no es válido");
     char check = clean.back();
     clean.pop_back();
     auto digit = [](char byte) { return '0' <= byte && byte <= '9'; };

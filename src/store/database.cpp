@@ -5,14 +5,13 @@
 #include "platform/folders.hpp"
 
 #include <sqlite3.h>
-#include <unistd.h>
 
 #include <mutex>
 
 namespace orvane {
 namespace {
 
-constexpr size_t most_idle_statements = 400;
+constexpr size_t most_idle_statements = 1000;
 
 // What a user calls the columns that must be unique. Other unique columns never meet what he typed.
 const map<string, string, std::less<>> unique_columns = {
@@ -38,17 +37,11 @@ void share_clock() {
     });
 }
 
-bool writable(const path& file) {
-    return access(file.parent_path().c_str(), W_OK) == 0 && (access(file.c_str(), F_OK) != 0 || access(file.c_str(), W_OK) == 0);
-}
-
 struct StatementRow : Row {
-    sqlite3* db;
     sqlite3_stmt* statement;
     int column = 0, columns;
 
-    StatementRow(sqlite3* db, sqlite3_stmt* statement)
-        : db(db), statement(statement), columns(sqlite3_column_count(statement)) {}
+    explicit StatementRow(sqlite3_stmt* statement) : statement(statement), columns(sqlite3_column_count(statement)) {}
 
     int take(int type) {
         if (column >= columns) broken("faltan columnas");
@@ -64,9 +57,8 @@ struct StatementRow : Row {
     int64_t integer() override { return sqlite3_column_int64(statement, take(SQLITE_INTEGER)); }
     double real() override { return sqlite3_column_double(statement, take(0)); }
     string text() override {
-        int at = column;
-        if (column < columns && sqlite3_column_type(statement, column) == SQLITE_BLOB) take(SQLITE_BLOB);
-        else take(SQLITE_TEXT);
+        bool is_blob = column < columns && sqlite3_column_type(statement, column) == SQLITE_BLOB;
+        int at = take(is_blob ? SQLITE_BLOB : SQLITE_TEXT);
         auto* bytes = static_cast<const char*>(sqlite3_column_blob(statement, at));
         return bytes ? string(bytes, sqlite3_column_bytes(statement, at)) : string();
     }
@@ -75,120 +67,93 @@ struct StatementRow : Row {
 }  // namespace
 
 void database_error(sqlite3* db, int code) {
-    string text = db ? sqlite3_errmsg(db) : sqlite3_errstr(code);
-    int extended = db ? sqlite3_extended_errcode(db) : code;
-    if (extended == SQLITE_CONSTRAINT_UNIQUE || extended == SQLITE_CONSTRAINT_PRIMARYKEY) {
-        string column = text.substr(text.rfind(": ") + 2);
-        if (auto known = unique_columns.find(column); known != unique_columns.end())
+    string text = sqlite3_errmsg(db);
+    if (code == SQLITE_CONSTRAINT_UNIQUE)
+        if (auto known = unique_columns.find(text.substr(text.rfind(": ") + 2)); known != unique_columns.end())
             throw Error("duplicado", "ya existe un registro con el mismo " + known->second);
-    }
-    if ((code & 0xff) == SQLITE_FULL || (db && sqlite3_system_errno(db) == ENOSPC))
-        throw Error("base_de_datos", "no queda espacio en el disco");
-    if ((code & 0xff) == SQLITE_READONLY) throw Error("base_de_datos", "no se puede escribir en la carpeta de datos");
+    int kind = code & 0xff;
+    int system = kind == SQLITE_IOERR || kind == SQLITE_CANTOPEN ? sqlite3_system_errno(db) : 0;
+    if (kind == SQLITE_FULL || system == ENOSPC) throw Error("base_de_datos", "no queda espacio en el disco");
+    if (kind == SQLITE_READONLY || system == EACCES || system == EROFS)
+        throw Error("base_de_datos", "no se puede escribir en la carpeta de datos");
+    if (kind == SQLITE_BUSY) text = "otra ventana u otro programa la está usando; espera un momento y vuelve a intentar";
+    if (kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB) text = "el archivo está dañado; restaura un respaldo";
     throw Error("base_de_datos", "error de base de datos: " + text);
 }
 
-// A statement taken out of the store of idle ones, and given back ready for its next use.
+// A statement on loan from the idle ones. It goes back ready for its next use.
 struct Database::Statement {
     Database& db;
-    string_view sql;
+    Prepared::node_type loan;
     sqlite3_stmt* handle;
 
     Statement(Database& db, string_view sql, std::initializer_list<Param> params)
-        : db(db), sql(sql), handle(db.take(sql)) {
-        if (size_t(sqlite3_bind_parameter_count(handle)) != params.size()) {
-            give_back();
+        : db(db), loan(db.take(sql)), handle(loan.mapped().get()) {
+        if (size_t(sqlite3_bind_parameter_count(handle)) != params.size())
             throw Error("base_de_datos", fmt::format("error de base de datos: la consulta espera otros parámetros: {}", sql));
-        }
         int at = 0;
         for (auto& param : params) {
             ++at;
+            const char* bytes = param.value.data() ? param.value.data() : "";
             if (param.kind == Param::integer) sqlite3_bind_int64(handle, at, param.number);
-            else if (param.kind == Param::text)
-                sqlite3_bind_text64(handle, at, param.value.data() ? param.value.data() : "", param.value.size(), SQLITE_STATIC, SQLITE_UTF8);
-            else if (param.kind == Param::bytes)
-                sqlite3_bind_blob64(handle, at, param.value.data() ? param.value.data() : "", param.value.size(), SQLITE_STATIC);
+            else if (param.kind == Param::text) sqlite3_bind_text64(handle, at, bytes, param.value.size(), SQLITE_STATIC, SQLITE_UTF8);
+            else if (param.kind == Param::bytes) sqlite3_bind_blob64(handle, at, bytes, param.value.size(), SQLITE_STATIC);
         }
     }
-    ~Statement() { give_back(); }
-    Statement(const Statement&) = delete;
-
-    void give_back() {
+    ~Statement() {
         sqlite3_reset(handle);
         sqlite3_clear_bindings(handle);
-        if (db.idle_.size() >= most_idle_statements || !db.idle_.try_emplace(string(sql), handle).second)
-            sqlite3_finalize(handle);
+        if (db.idle_.size() < most_idle_statements) db.idle_.insert(std::move(loan));
     }
+    Statement(const Statement&) = delete;
+
     bool step() {
         int code = sqlite3_step(handle);
-        if (code != SQLITE_ROW && code != SQLITE_DONE) database_error(db.db_, code);
+        if (code != SQLITE_ROW && code != SQLITE_DONE) database_error(db.handle(), code);
         return code == SQLITE_ROW;
     }
 };
+
+void Database::Close::operator()(sqlite3* db) const { sqlite3_close_v2(db); }
+void Database::Close::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
 Database::Database(const path& file, OpenMode mode, span<const unsigned char> key) : file_(file) {
     share_clock();
     if (on_network(file)) throw Error("ruta_de_red", "por seguridad, ORVANE no abre bases en carpetas de red compartidas");
     int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE | (mode == OpenMode::create ? SQLITE_OPEN_CREATE : 0);
-    int code = sqlite3_open_v2(file.c_str(), &db_, flags, nullptr);
-    auto close = [this] { sqlite3_close_v2(std::exchange(db_, nullptr)); };
-    try {
-        if (code != SQLITE_OK) {
-            if (!writable(file)) throw Error("base_de_datos", "no se puede escribir en la carpeta de datos");
-            database_error(db_, code);
-        }
-        sqlite3_busy_timeout(db_, 5000);
-        if (!key.empty()) {
-            string statement = fmt::format("PRAGMA key = \"x'{}'\";", hex(key));
-            code = sqlite3_exec(db_, statement.c_str(), nullptr, nullptr, nullptr);
-            explicit_bzero(statement.data(), statement.size());
-            if (code != SQLITE_OK) database_error(db_, code);
-        }
+    sqlite3* opened = nullptr;
+    int code = sqlite3_open_v2(file.c_str(), &opened, flags, nullptr);
+    db_.reset(opened);
+    if (code != SQLITE_OK) database_error(opened, code);
+    sqlite3_busy_timeout(opened, 5000);
+    if (!key.empty()) {
+        string statement = fmt::format("PRAGMA key = \"x'{}'\";", hex(key));
+        code = sqlite3_exec(opened, statement.c_str(), nullptr, nullptr, nullptr);
+        explicit_bzero(statement.data(), statement.size());
+        if (code != SQLITE_OK) database_error(opened, code);
         // The first read proves the key. Only "not a database" speaks of the key; a busy or unreadable file is another matter.
-        code = sqlite3_exec(db_, "SELECT count(*) FROM sqlite_master", nullptr, nullptr, nullptr);
-        if ((code & 0xff) == SQLITE_NOTADB)
-            throw Error("clave_incorrecta", "la clave no corresponde o el archivo no es una base de ORVANE");
-        if (code != SQLITE_OK) database_error(db_, code);
-        script("PRAGMA foreign_keys = ON; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL;");
-    } catch (...) {
-        close();
-        throw;
+        code = sqlite3_exec(opened, "SELECT count(*) FROM sqlite_master", nullptr, nullptr, nullptr);
+        if (code == SQLITE_NOTADB) throw Error("clave_incorrecta", "la clave no corresponde o el archivo no es una base de ORVANE");
+        if (code != SQLITE_OK) database_error(opened, code);
     }
+    script("PRAGMA foreign_keys = ON; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL;");
 }
 
-Database::Database(Database&& other) noexcept
-    : file_(std::move(other.file_)), db_(std::exchange(other.db_, nullptr)), idle_(std::move(other.idle_)) {
-    other.idle_.clear();
-}
-
-Database& Database::operator=(Database&& other) noexcept {
-    std::swap(file_, other.file_);
-    std::swap(db_, other.db_);
-    std::swap(idle_, other.idle_);
-    return *this;
-}
-
-Database::~Database() {
-    for (auto& [sql, statement] : idle_) sqlite3_finalize(statement);
-    sqlite3_close_v2(db_);
-}
-
-sqlite3_stmt* Database::take(string_view sql) {
-    if (auto idle = idle_.find(sql); idle != idle_.end()) {
-        auto* statement = idle->second;
-        idle_.erase(idle);
-        return statement;
+Database::Prepared::node_type Database::take(string_view sql) {
+    auto known = idle_.find(sql);
+    if (known == idle_.end()) {
+        sqlite3_stmt* statement = nullptr;
+        int code = sqlite3_prepare_v3(handle(), sql.data(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+        if (code != SQLITE_OK) database_error(handle(), code);
+        known = idle_.emplace(string(sql), statement).first;
     }
-    sqlite3_stmt* statement = nullptr;
-    int code = sqlite3_prepare_v3(db_, sql.data(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
-    if (code != SQLITE_OK) database_error(db_, code);
-    return statement;
+    return idle_.extract(known);
 }
 
 void Database::select(string_view sql, std::initializer_list<Param> params, const Visit& visit) {
     Statement statement(*this, sql, params);
     while (statement.step()) {
-        StatementRow row(db_, statement.handle);
+        StatementRow row(statement.handle);
         bool more = visit(row);
         if (row.column != row.columns) row.broken("sobran columnas");
         if (!more) break;
@@ -198,15 +163,15 @@ void Database::select(string_view sql, std::initializer_list<Param> params, cons
 int64_t Database::execute(string_view sql, std::initializer_list<Param> params) {
     Statement statement(*this, sql, params);
     while (statement.step()) {}
-    return sqlite3_changes64(db_);
+    return sqlite3_changes64(handle());
 }
 
 void Database::script(const string& sql) {
-    if (int code = sqlite3_exec(db_, sql.c_str(), nullptr, nullptr, nullptr); code != SQLITE_OK) database_error(db_, code);
+    if (int code = sqlite3_exec(handle(), sql.c_str(), nullptr, nullptr, nullptr); code != SQLITE_OK) database_error(handle(), code);
 }
 
-int64_t Database::last_id() const { return sqlite3_last_insert_rowid(db_); }
-bool Database::in_transaction() const { return !sqlite3_get_autocommit(db_); }
+int64_t Database::last_id() const { return sqlite3_last_insert_rowid(handle()); }
+bool Database::in_transaction() const { return !sqlite3_get_autocommit(handle()); }
 
 Transaction::Transaction(Database& db, Kind kind) : db_(db) { db_.run(kind == writing ? "BEGIN IMMEDIATE" : "BEGIN"); }
 

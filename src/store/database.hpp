@@ -38,9 +38,6 @@ class Database {
 public:
     // The key is 32 bytes, or none for a file that is not encrypted.
     Database(const path& file, OpenMode mode, span<const unsigned char> key = {});
-    Database(Database&&) noexcept;
-    Database& operator=(Database&&) noexcept;
-    ~Database();
 
     // T is a record, whose members take the columns in order, or a plain value.
     template <class T, class... Args>
@@ -72,16 +69,21 @@ public:
     int64_t last_id() const;
     bool in_transaction() const;
     const path& file() const { return file_; }
-    sqlite3* handle() const { return db_; }
+    sqlite3* handle() const { return db_.get(); }
 
 private:
+    struct Close {
+        void operator()(sqlite3* db) const;
+        void operator()(sqlite3_stmt* statement) const;
+    };
+    using Prepared = map<string, unique_ptr<sqlite3_stmt, Close>, std::less<>>;
     struct Statement;
-    sqlite3_stmt* take(string_view sql);
+    Prepared::node_type take(string_view sql);
     int64_t execute(string_view sql, std::initializer_list<Param> params);
 
     path file_;
-    sqlite3* db_ = nullptr;
-    map<string, sqlite3_stmt*, std::less<>> idle_;  // prepared statements that wait for their next use
+    unique_ptr<sqlite3, Close> db_;
+    Prepared idle_;  // statements that wait for their next use
 };
 
 // Begun at once, so that nobody else writes between its first read and its commit. Rolls back unless committed.
@@ -97,6 +99,6 @@ private:
     bool open_ = true;
 };
 
-[[noreturn]] void database_error(sqlite3* db, int code);
+[[noreturn]] void database_error(sqlite3* db, int code);  // what the engine answered, in words for the user
 
 }  // namespace orvane
