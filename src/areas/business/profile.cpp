@@ -31,14 +31,13 @@ optional<int64_t> rate_of(const string& data_json) {
     if (error || !data.is_object()) return nullopt;
     auto text = text_in(data.get_object(), "value");
     if (!text) return nullopt;
-    // Reading the text as 10^6 times larger rounds once, where a product of fractions would round twice.
-    size_t exponent_at = std::min(text->find_first_of("eE"), text->size());
-    int exponent = exponent_at < text->size() ? atoi(text->c_str() + exponent_at + 1) : 0;
-    string larger = fmt::format("{}e{}", string_view(*text).substr(0, exponent_at), exponent + 6);
+    bool plain = text->find_first_of("eE") == string::npos;
+    string millionfold = plain ? *text + "e6" : *text;  // 0.0000615e6 is read exactly, where a product would be rounded twice
     double ppm;
-    auto [end, failure] = std::from_chars(larger.data(), larger.data() + larger.size(), ppm);
-    if (failure != std::errc() || end != larger.data() + larger.size() || !(std::abs(ppm) < 9e18)) return nullopt;
-    return int64_t(std::nearbyint(ppm));
+    auto [end, failure] = std::from_chars(millionfold.data(), millionfold.data() + millionfold.size(), ppm);
+    if (failure != std::errc() || end != millionfold.data() + millionfold.size()) return nullopt;
+    ppm = std::nearbyint(plain ? ppm : ppm * 1'000'000);
+    return std::abs(ppm) < 9e18 ? optional(int64_t(ppm)) : nullopt;
 }
 
 }  // namespace
