@@ -1,5 +1,7 @@
 #include "support.hpp"
 
+#include <fstream>
+
 namespace orvane {
 
 TemporaryFolder::TemporaryFolder() {
@@ -33,6 +35,11 @@ TestBusiness::TestBusiness(string_view profile) {
     stop_clock(*parse_time("2025-03-14T18:00:00Z"));
     uid = at(call("create_company", fmt::format(R"({{"name":"Prueba","profile":"{}"}})", profile)), "/company/uid");
     call("open_company", fmt::format(R"({{"uid":"{}"}})", uid));
+}
+
+json::value shared_cases(string_view name) {
+    std::ifstream file(fmt::format("{}/cases/{}.json", TESTS_FOLDER, name));
+    return json::parse(file);
 }
 
 string at(const json::value& value, string_view pointer) {

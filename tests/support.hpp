@@ -57,6 +57,18 @@ struct TestBusiness : TestProgram {
     T value(string_view sql, const Args&... args) { return db().value<T>(sql, args...); }
 };
 
+json::value shared_cases(string_view name);  // tests/cases/NAME.json, which the page's tests run through as well
+
+template <class Work>
+string refusal(const Work& work) {  // what it refuses with, or nothing
+    try {
+        work();
+    } catch (const Error& error) {
+        return error.text;
+    }
+    return "";
+}
+
 string at(const json::value& value, string_view pointer);  // "/lines/0/total_minor" as text: numbers in digits, texts as they are
 
 }  // namespace orvane

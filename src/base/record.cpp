@@ -200,7 +200,10 @@ size_t Described::variant_column(Row& row, const vector<string>& texts) {
 RecordType::RecordType(string name, vector<Member> members) : name(std::move(name)), members(std::move(members)) {
     by_name.resize(this->members.size());
     std::iota(by_name.begin(), by_name.end(), 0);
-    std::ranges::sort(by_name, {}, [&](int i) { return string_view(this->members[i].name); });
+    std::ranges::sort(by_name, {}, [&](int i) {  // flat ones last: they may tell of missing members
+        auto& member = this->members[i];
+        return std::pair(member.mark == Mark::flat, string_view(member.name));
+    });
 }
 
 void Described::read_record(const RecordType& type, const json::value& from, void* into) {

@@ -150,6 +150,8 @@ optional<T> find_text(string_view text) {
 #define ORVANE_ONE(mark, member) \
     ::orvane::Member { #member, offsetof(Self, member), &::orvane::type_of<decltype(Self::member)>, ::orvane::Mark::mark }
 
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"  // of any type, GCC knows where its members lie
+
 #define RECORD(...)                                             \
     template <class Self>                                       \
     static std::vector<::orvane::Member> record_members() {     \
