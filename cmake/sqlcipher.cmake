@@ -20,6 +20,7 @@ add_library(sqlcipher STATIC ${source}/sqlite3.c)
 target_include_directories(sqlcipher SYSTEM PUBLIC ${source})
 target_compile_options(sqlcipher PRIVATE -w -include stdint.h)
 target_compile_definitions(sqlcipher PRIVATE _GNU_SOURCE SQLITE_ENABLE_FTS5
-  SQLITE_EXTRA_INIT=sqlcipher_extra_init SQLITE_EXTRA_SHUTDOWN=sqlcipher_extra_shutdown SQLCIPHER_CRYPTO_OPENSSL)
+  SQLITE_EXTRA_INIT=sqlcipher_extra_init SQLITE_EXTRA_SHUTDOWN=sqlcipher_extra_shutdown SQLCIPHER_CRYPTO_OPENSSL
+  SQLCIPHER_OMIT_DEFAULT_LOGGING SQLITE_DEFAULT_MEMSTATUS=0)  # a wrong key is our message; counting memory would make threads wait
 target_compile_definitions(sqlcipher PUBLIC SQLITE_HAS_CODEC SQLITE_TEMP_STORE=2 SQLITE_THREADSAFE=1)
 target_link_libraries(sqlcipher PRIVATE OpenSSL::Crypto ${CMAKE_DL_LIBS} m)

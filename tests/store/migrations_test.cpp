@@ -1,0 +1,83 @@
+#include "store/migrate.hpp"
+#include "support.hpp"
+
+#include <fstream>
+#include <thread>
+
+namespace orvane {
+namespace {
+
+int64_t version(Database& db) { return db.value<int64_t>("PRAGMA user_version"); }
+
+vector<string> schema(Database& db) {
+    return db.rows<string>("SELECT type || ' ' || name || ' ' || ifnull(sql, '') FROM sqlite_master ORDER BY type, name");
+}
+
+// A file as an older program left it.
+path old_database(const path& folder, int last) {
+    path file = folder / fmt::format("version-{}.db", last);
+    Database db(file, OpenMode::create);
+    vector<path> scripts;
+    for (auto& entry : std::filesystem::directory_iterator(TESTS_FOLDER "/../src/store/migrations"))
+        if (isdigit(entry.path().filename().string()[0])) scripts.push_back(entry.path());
+    std::ranges::sort(scripts);
+    for (int i = 0; i < last; ++i) {
+        std::stringstream script;
+        script << std::ifstream(scripts.at(i)).rdbuf();
+        db.script(script.str());
+    }
+    db.script(fmt::format("PRAGMA user_version = {}", last));
+    return file;
+}
+
+TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
+    TemporaryFolder temporary;
+    Database fresh(temporary.folder / "fresh.db", OpenMode::create), old(old_database(temporary.folder, 20), OpenMode::existing);
+    migrate(fresh);
+    migrate(old);
+    EXPECT_EQ(version(fresh), 32);
+    EXPECT_EQ(schema(fresh), schema(old));
+    migrate(old);
+    EXPECT_EQ(version(old), 32);
+}
+
+TEST(Migrations, ANewerFileIsRefusedUnchanged) {
+    TemporaryFolder temporary;
+    Database db(temporary.folder / "new.db", OpenMode::create);
+    db.script("PRAGMA user_version = 33");
+    EXPECT_EQ(refusal([&] { migrate(db); }),
+              "la base fue creada por una versión más nueva de ORVANE (esquema 33, esta versión soporta hasta 32)");
+    EXPECT_TRUE(schema(db).empty());
+}
+
+TEST(Migrations, AFailingOneLeavesNothingAndIsTakenUpAgain) {
+    TemporaryFolder temporary;
+    Database db(old_database(temporary.folder, 18), OpenMode::existing);
+    db.script("CREATE TABLE workers (id)");  // which version 20 wants to create
+    EXPECT_NE(refusal([&] { migrate(db); }), "");
+    EXPECT_EQ(version(db), 19);
+    db.script("DROP TABLE workers");
+    migrate(db);
+    EXPECT_EQ(version(db), 32);
+}
+
+TEST(Migrations, SeveralWindowsMayOpenAnOldFileAtOnce) {
+    TemporaryFolder temporary;
+    path file = old_database(temporary.folder, 3);
+    vector<string> failures(4);
+    vector<std::jthread> windows;
+    for (string& failure : failures)
+        windows.emplace_back([&] {
+            failure = refusal([&] {
+                Database db(file, OpenMode::existing);
+                migrate(db);
+            });
+        });
+    windows.clear();
+    EXPECT_THAT(failures, testing::Each(""));
+    Database db(file, OpenMode::existing);
+    EXPECT_EQ(version(db), 32);
+}
+
+}  // namespace
+}  // namespace orvane
