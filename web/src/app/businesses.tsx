@@ -72,7 +72,7 @@ function AddBusinessDialog({ onClose }: { onClose(): void }) {
     >
       <p className="muted">Cada empresa guarda sus datos por separado y cifrados en este computador. Después podrás tener una abierta en cada ventana.</p>
       <TextField label="Nombre de la empresa" placeholder="Ej. Comercial Los Robles" value={name} onChange={setName} maxLength={200} autoFocus />
-      <Segmented label="Perfil" options={PROFILE_CHOICES} value={profile} onChange={setProfile} />
+      <Segmented<CompanyProfile> label="Perfil" options={PROFILE_CHOICES} value={profile} onChange={setProfile} />
     </FormDialog>
   );
 }
