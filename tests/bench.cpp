@@ -1,0 +1,52 @@
+// bench [SECTION…]: measures all sections, or those named.
+#include "bench/bench.hpp"
+
+#include <iostream>
+
+namespace orvane {
+namespace {
+
+map<string_view, void (*)(Bench&)>& sections() {
+    static map<string_view, void (*)(Bench&)> all;
+    return all;
+}
+
+double median_ms(const function<void()>& work) {
+    using Clock = std::chrono::steady_clock;
+    using Milliseconds = std::chrono::duration<double, std::milli>;
+    vector<double> times;
+    for (double total = 0; times.size() < 5 || total < 200; total += times.back()) {
+        auto begin = Clock::now();
+        work();
+        times.push_back(Milliseconds(Clock::now() - begin).count());
+    }
+    std::ranges::nth_element(times, times.begin() + times.size() / 2);
+    return times[times.size() / 2];
+}
+
+string shown(double ms) { return ms < 1 ? fmt::format("{:.1f} µs", ms * 1000) : fmt::format("{:.1f} ms", ms); }
+
+}  // namespace
+
+Section::Section(const char* name, void (*run)(Bench&)) : name(name), run(run) { sections()[name] = run; }
+
+void Bench::measure(const string& name, double goal_ms, const function<void()>& work, const function<void()>& plain) {
+    double time = median_ms(work);
+    std::cout << fmt::format("{:<60}{:>12}{:>16}{:>20}{}", name, shown(time), "goal " + shown(goal_ms),
+                             plain ? "plain " + shown(median_ms(plain)) : "", time > goal_ms ? "  missed" : "")
+              << std::endl;
+}
+
+void BigBusiness::fill(int64_t count, string_view sql) {
+    Transaction transaction(db(), Transaction::writing);
+    for (int64_t i = 1; i <= count; ++i) db().run(sql, i);
+    transaction.commit();
+}
+
+}  // namespace orvane
+
+int main(int count, char** names) {
+    orvane::Bench bench;
+    for (auto& [name, run] : orvane::sections())
+        if (count == 1 || std::ranges::count(orvane::span(names, count), name)) run(bench);
+}
