@@ -2,6 +2,7 @@ import { House, Settings } from "lucide-react";
 import type { Area } from "../app/area";
 import { onDemand } from "../app/on-demand";
 
+const home = import("../app/home"); // the first page: it comes while the business opens
 const SettingsPage = onDemand(() => import("../app/settings"));
 
 const frame: Area = {
@@ -10,7 +11,7 @@ const frame: Area = {
     { id: "config", label: "Configuración", icon: Settings, path: "/config", foot: true },
   ],
   pages: {
-    "/inicio": onDemand(() => import("../app/home")),
+    "/inicio": onDemand(() => home),
     "/config": SettingsPage,
     "/config/:section": SettingsPage,
   },
