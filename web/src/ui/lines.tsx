@@ -23,6 +23,8 @@ interface TypedColumn<Line> extends CommonColumn<Line> {
   /** Outlined as wrong. */
   wrong?(line: Line): boolean;
   disabled?: boolean;
+  /** An empty number is null; otherwise it is 0. */
+  optional?: boolean;
   /** Enter leaves the line here instead of going on to its next field. */
   finishes?: boolean;
 }
@@ -161,7 +163,8 @@ function focusField(field: Element | null | undefined) {
 }
 
 const columnKey = <Line,>(column: LineColumn<Line>) => (column.kind ? column.field : column.key);
-const alignment = <Line,>({ kind, align }: LineColumn<Line>) => align ?? (kind === "qty" || kind === "money" || kind === "percent" ? "right" : undefined);
+const isNumber = (kind: string | undefined) => kind === "qty" || kind === "money" || kind === "percent";
+const alignment = <Line,>({ kind, align }: LineColumn<Line>) => align ?? (isNumber(kind) ? "right" : undefined);
 
 interface LineRowProps<Line> {
   line: Line;
@@ -199,9 +202,10 @@ interface LineFieldProps<Line> {
 
 function LineField<Line>({ column, line, name, set }: LineFieldProps<Line>) {
   const value = line[column.field as keyof Line] as never;
+  const empty = isNumber(column.kind) && !column.optional ? 0 : null;
   const common = {
     value,
-    onChange: (next: unknown) => set({ [column.field]: next } as Partial<Line>),
+    onChange: (next: unknown) => set({ [column.field]: next ?? empty } as Partial<Line>),
     "aria-label": name ? `${column.header} de ${name}` : column.header,
     placeholder: typeof column.placeholder === "function" ? column.placeholder(line) : column.placeholder,
     disabled: column.disabled,

@@ -2,9 +2,12 @@
 
 export const currencyDecimals = (currency: string) => (currency === "CLP" ? 0 : 2);
 
-/** "12.5" × 10^decimals, rounded half away from zero, without ever passing through a binary fraction. */
+/**
+ * "12.5" × 10^decimals, rounded half away from zero, without ever passing through a binary fraction.
+ * "12." is 12: whoever is about to type 12,5 should not see his total vanish meanwhile.
+ */
 function scaled(text: string, decimals: number): number | null {
-  const match = /^(-?)(\d+)(?:\.(\d+))?$/.exec(text);
+  const match = /^(-?)(\d+)(?:\.(\d*))?$/.exec(text);
   if (!match) return null;
   const [, sign, whole = "", fraction = ""] = match;
   const digits = BigInt(whole + fraction.padEnd(decimals, "0").slice(0, decimals));
@@ -30,7 +33,7 @@ export const parseMoney = (text: string, currency = "CLP") =>
 /** A quantity in thousandths, without a sign and with at most three decimals. */
 export function parseQty(text: string): number | null {
   const plain = decimalPoint(text.trim());
-  return /^\d+(\.\d{1,3})?$/.test(plain) ? scaled(plain, 3) : null;
+  return /^\d+(\.\d{0,3})?$/.test(plain) ? scaled(plain, 3) : null;
 }
 
 /** A percentage up to 100, in parts per million. Points are always decimal marks here. */

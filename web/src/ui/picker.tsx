@@ -146,7 +146,9 @@ function PickerField<Item>({ id, label, placeholder, search, itemKey, render, on
 
   const visible = searching && answered && (options.length > 0 || !!found.error);
   useDropdown(visible, box, list);
-  useEffect(() => list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" }), [active, visible]);
+  useEffect(() => {
+    list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
+  }, [active, visible]);
 
   return (
     <div ref={box} className="input-box">

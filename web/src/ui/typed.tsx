@@ -114,7 +114,7 @@ interface DateFieldProps extends Omit<TypedFieldProps<string>, "min" | "max"> {
 }
 
 /** A date as "2026-03-05"; typed as 5-3-2026, 5/3 or 05032026, or picked from the calendar. */
-export function DateField({ min, max, value, onChange, disabled, className, onBlur, ...rest }: DateFieldProps) {
+export function DateField({ min, max, value, onChange, disabled, className, placeholder = "dd-mm-aaaa", onBlur, ...rest }: DateFieldProps) {
   const [open, setOpen] = useState(false);
   const input = useRef<HTMLInputElement | null>(null);
   const calendar = useRef<HTMLDivElement>(null);
@@ -139,7 +139,7 @@ export function DateField({ min, max, value, onChange, disabled, className, onBl
       value={value}
       onChange={onChange}
       disabled={disabled}
-      placeholder="dd-mm-aaaa"
+      placeholder={placeholder}
       className={classes("date-field", className)}
       onBlur={event => { setOpen(false); onBlur?.(event); }}
       onKeyDown={event => {
