@@ -24,7 +24,6 @@ struct Arguments {
 };
 
 void run(const Arguments& arguments) {
-    std::filesystem::create_directories(data_folder());
     Window window(arguments.mode);
     auto keys = desktop_key_store();
     Program program({data_folder(), documents_folder(), arguments.company}, *keys, window);

@@ -93,13 +93,19 @@ struct Work {
     function<void()> work, done;
 };
 
+path first_folder() {
+    path documents = documents_folder();
+    return documents == data_folder() ? path(g_get_home_dir()) : documents;
+}
+
 }  // namespace
 
-Window::Window(WindowMode mode) : folder_(documents_folder()) {
+Window::Window(WindowMode mode) : folder_(first_folder()) {
     follow_desktop_style();
     if (GdkPixbuf* icon = program_icon()) gtk_window_set_default_icon(icon);
     context_ = new_context();
     if (mode.automation) allow_automation();
+    save_downloads();
 
     WebKitUserContentManager* messages = webkit_user_content_manager_new();
     auto received = +[](WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, gpointer window) -> gboolean {
@@ -136,6 +142,7 @@ Window::Window(WindowMode mode) : folder_(documents_folder()) {
     gtk_window_set_position(window_, GTK_WIN_POS_CENTER);
     gtk_widget_set_size_request(GTK_WIDGET(view_), 1024, 680);
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
+    g_signal_connect_swapped(view_, "close", G_CALLBACK(gtk_widget_destroy), window_);
     g_signal_connect(window_, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
 
     auto work = +[](gpointer data, gpointer) {
@@ -196,6 +203,30 @@ void Window::answer(string_view message, const Reply& reply) {
     } catch (...) {
         reply(refused_reply(std::current_exception()));
     }
+}
+
+// A file that the page itself made: its name is the page's, its place is the user's.
+void Window::save_downloads() {
+    auto place = +[](WebKitDownload* download, const char* name, gpointer data) -> gboolean {
+        auto* window = static_cast<Window*>(data);
+        std::shared_ptr<WebKitDownload> held(g_object_ref(download), g_object_unref);
+        ask_for_file(window->window_, FileUse::save, {"Guardar el archivo", name}, window->folder_, [held](optional<string> file) {
+            webkit_download_set_allow_overwrite(held.get(), true);  // the dialog has asked
+            if (file) webkit_download_set_destination(held.get(), file->c_str());
+            else webkit_download_cancel(held.get());
+        });
+        return true;
+    };
+    auto failed = +[](WebKitDownload*, GError* error, gpointer window) {
+        if (!g_error_matches(error, WEBKIT_DOWNLOAD_ERROR, WEBKIT_DOWNLOAD_ERROR_CANCELLED_BY_USER))
+            show_error(static_cast<Window*>(window)->window_, "No se pudo guardar el archivo", error->message);
+    };
+    static const auto on_place = G_CALLBACK(place), on_failure = G_CALLBACK(failed);
+    auto started = +[](WebKitWebContext*, WebKitDownload* download, gpointer window) {
+        g_signal_connect(download, "decide-destination", on_place, window);
+        g_signal_connect(download, "failed", on_failure, window);
+    };
+    g_signal_connect(context_, "download-started", G_CALLBACK(started), this);
 }
 
 void Window::allow_automation() {

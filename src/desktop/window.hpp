@@ -26,6 +26,7 @@ public:
 
 private:
     void answer(string_view message, const Reply& reply);
+    void save_downloads();
     void allow_automation();
     void tell_when_usable();
 

@@ -1,7 +1,6 @@
 // A desktop for the tests alone: a virtual display, a session bus, and a password store that is unlocked.
 // Nothing of it touches the desktop, the keyrings or the businesses of whoever runs the tests.
 import { spawn, spawnSync } from "node:child_process";
-import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -22,11 +21,10 @@ export function start(command, args, options = {}) {
   return child;
 }
 
-/** The first thing that a program says. */
-async function said(stream) {
-  const [text] = await once(stream, "data");
-  stream.destroy();
-  return String(text).trim();
+async function firstLine(stream) {
+  let text = "";
+  for await (const part of stream) if ((text += part).includes("\n")) break;
+  return text.trim();
 }
 
 /** What a program started here must find around it. */
@@ -35,13 +33,26 @@ delete env.WAYLAND_DISPLAY;
 mkdirSync(env.XDG_RUNTIME_DIR, { mode: 0o700 });
 
 const display = start("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x820x24", "-nolisten", "tcp"], { stdio: ["ignore", "ignore", "ignore", "pipe"] });
-env.DISPLAY = ":" + await said(display.stdio[3]);
+env.DISPLAY = ":" + await firstLine(display.stdio[3]);
 
 const bus = start("dbus-daemon", ["--session", "--nofork", "--print-address"], { stdio: ["ignore", "pipe", "ignore"] });
-env.DBUS_SESSION_BUS_ADDRESS = await said(bus.stdout);
+env.DBUS_SESSION_BUS_ADDRESS = await firstLine(bus.stdout);
 
 // It goes to the background once it answers, and ends with its bus.
 spawnSync("gnome-keyring-daemon", ["--unlock", "--components=secrets"], { env, input: "prueba", stdio: ["pipe", "ignore", "ignore"] });
+
+/** The titles of all windows on this desktop. */
+export function titles() {
+  const { stdout } = spawnSync("xdotool", ["search", "--onlyvisible", "--name", ".", "getwindowname", "%@"], { env, encoding: "utf8" });
+  return stdout.split("\n");
+}
+
+/** Answers the desktop's own file dialog with this title. */
+export function chooseFile(title, path) {
+  const done = spawnSync("xdotool", ["search", "--sync", "--name", title, "windowfocus", "--sync", "key", "ctrl+a", "type", path], { env, timeout: 10_000 });
+  if (done.status !== 0) throw new Error(`no dialog "${title}" opened`);
+  spawnSync("xdotool", ["key", "Return"], { env });
+}
 
 /** An empty home folder: a computer on which the program was never opened. */
 export function newHome() {

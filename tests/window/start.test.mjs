@@ -1,24 +1,76 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { newHome } from "./desktop.mjs";
+import { newHome, titles } from "./desktop.mjs";
 import { Window } from "./window.mjs";
 
-test("a business is created, and is there again when the program opens the next time", async () => {
+async function createBusiness(window, name) {
+  await window.type("Nombre del negocio", name);
+  await window.click("Crear negocio");
+  await window.click("Ya guardé mi clave de recuperación en un lugar seguro.");
+  await window.click("Continuar");
+  await window.shows("listo para trabajar");
+}
+
+test("a business is created, its key is shown once, and the next start opens it as it was left", async () => {
   const home = newHome();
   let window = await Window.open(home);
   await window.type("Nombre del negocio", "Panadería Ñuñoa");
   await window.picture("crear-negocio");
   await window.click("Crear negocio");
   await window.shows("Guarda tu clave de recuperación");
+  assert.match(await window.text(), /([A-Z2-7]{4}\s+){13}/);
   await window.picture("clave-de-recuperacion");
-  assert.match(await window.text(), /([A-Z2-7]{4}\s*-?\s*){13}/);
+  await window.click("Copiar");
+  await window.shows("Copiada");
   await window.click("Ya guardé mi clave de recuperación en un lugar seguro.");
   await window.click("Continuar");
   await window.shows("Panadería Ñuñoa");
+  assert.ok(titles().includes("ORVANE ERP — Panadería Ñuñoa"));
   await window.picture("inicio");
+
+  await window.click("Oscuro");
+  await window.run(() => localStorage.setItem("kept", "yes"));
+  const dark = await window.run(() => getComputedStyle(document.body).backgroundColor);
+  assert.equal(dark, "rgb(14, 17, 22)");
+  await window.picture("inicio-oscuro");
   await window.close();
 
   window = await Window.open(home);
   await window.shows("Panadería Ñuñoa");
+  assert.equal(await window.run(() => getComputedStyle(document.body).backgroundColor), dark);
+  assert.equal(await window.run(() => localStorage.getItem("kept")), "yes");
+  await window.close();
+});
+
+test("a second business opens in a window of its own", async () => {
+  const home = newHome();
+  const first = await Window.open(home);
+  await createBusiness(first, "Almacén Uno");
+  await first.click("Empresa activa");
+  await first.picture("empresas");
+  await first.click("Agregar empresa");
+  await first.type("Nombre de la empresa", "Taller Dos");
+  await first.picture("agregar-empresa");
+  await first.click("Crear empresa");
+  await first.click("Ya guardé mi clave de recuperación en un lugar seguro.");
+  await first.click("Continuar");
+  await first.shows("Taller Dos está abierto");
+
+  await first.click("Empresa activa");
+  await first.click("Abrir Almacén Uno en otra ventana");
+  await first.until(() => titles().includes("ORVANE ERP — Almacén Uno"));
+  await first.shows("Taller Dos está abierto");
+  await first.close();
+});
+
+test("without a password store the user reads why his business doesn't open", async () => {
+  const home = newHome();
+  let window = await Window.open(home);
+  await createBusiness(window, "Ferretería");
+  await window.close();
+  window = await Window.open({ ...home, DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" });
+  await window.shows("No se pudo abrir Ferretería");
+  await window.shows("No se pudo acceder al almacén seguro de claves: el almacén no respondió");
+  await window.picture("sin-almacen-de-claves");
   await window.close();
 });

@@ -16,22 +16,17 @@ async function freePort() {
   return port;
 }
 
-/** Runs in the page: the control that the user would call by this name, in the dialog in front if there is one. */
-function findControl(kind, name) {
-  const selectors = {
-    click: "button, a[href], summary, label, option, [role=button], [role=option], [role=menuitem], [role=tab], [role=radio], tr",
-    type: "input, textarea, select",
-  };
+/** Runs in the page: the control that the user would call by this name, or that has it among its words; in the dialog in front, if any. */
+function findControl(selector, name) {
   const words = text => (text ?? "").replace(/\s+/g, " ").trim();
+  const namesOf = element => [element.getAttribute("aria-label"), element.innerText, ...[...(element.labels ?? [])].map(label => label.innerText)].map(words);
   const front = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document;
-  const named = [...front.querySelectorAll(selectors[kind])].filter(element => {
-    const names = [element.getAttribute("aria-label"), element.innerText, element.title, element.placeholder, ...[...(element.labels ?? [])].map(label => label.innerText)];
-    return element.checkVisibility({ visibilityProperty: true }) && !element.disabled && names.some(text => words(text) === name);
-  });
-  const part = () => [...front.querySelectorAll(selectors[kind])].find(element =>
-    element.checkVisibility({ visibilityProperty: true }) && !element.disabled && [element.innerText, ...[...(element.labels ?? [])].map(label => label.innerText)].some(text => words(text).includes(name)));
-  return named[0] ?? part() ?? null;
+  const usable = [...front.querySelectorAll(selector)].filter(element => element.checkVisibility({ visibilityProperty: true }) && !element.disabled);
+  return usable.find(element => namesOf(element).includes(name)) ?? usable.find(element => namesOf(element).some(text => text.includes(name))) ?? null;
 }
+
+const CLICKABLE = "button, a[href], summary, label, tr, [role=button], [role=option], [role=menuitem], [role=tab], [role=radio]";
+const FIELD = "input, textarea, select";
 
 export class Window {
   /** `home` comes from newHome(): windows with the same home are windows on one computer. */
@@ -70,24 +65,34 @@ export class Window {
     return this.#send("POST", "/execute/sync", { script: `return (${work})(...arguments)`, args });
   }
 
-  #control(kind, name) {
+  /** Does something with a control, once it is there and can be used. */
+  #use(selector, name, action) {
     return this.#patiently(async () => {
-      const found = await this.run(findControl, kind, name);
-      if (!found) throw new Error(`nothing to ${kind} is called "${name}" here:\n${await this.text()}`);
-      return `/element/${found[ELEMENT]}`;
+      const found = await this.run(findControl, selector, name);
+      if (!found) throw new Error(`nothing to use is called "${name}" here:\n${await this.text()}`);
+      await action(`/element/${found[ELEMENT]}`);
     });
   }
 
   /** A button, link, row, choice or tab by its words. */
-  async click(name) {
-    await this.#patiently(async () => this.#send("POST", `${await this.#control("click", name)}/click`, {}));
+  click(name) {
+    return this.#use(CLICKABLE, name, control => this.#send("POST", `${control}/click`, {}));
   }
 
   /** Fills the field with this label. */
-  async type(label, text) {
-    const field = await this.#control("type", label);
-    await this.#send("POST", `${field}/clear`, {}).catch(() => {});
-    await this.#send("POST", `${field}/value`, { text });
+  type(label, text) {
+    return this.#use(FIELD, label, async field => {
+      await this.#send("POST", `${field}/clear`, {});
+      await this.#send("POST", `${field}/value`, { text });
+    });
+  }
+
+  /** Chooses from a list by its words. */
+  choose(label, words) {
+    return this.#use(FIELD, label, async field => {
+      const option = await this.#send("POST", `${field}/element`, { using: "xpath", value: `.//option[normalize-space()=${JSON.stringify(words)}]` });
+      await this.#send("POST", `/element/${option[ELEMENT]}/click`, {});
+    });
   }
 
   /** Presses one key after the other: press("Control", "k"). */
@@ -107,6 +112,13 @@ export class Window {
     await this.#patiently(async () => {
       const page = await this.text();
       if (!page.includes(text)) throw new Error(`"${text}" isn't shown here:\n${page}`);
+    });
+  }
+
+  /** Waits until this is true. */
+  async until(condition) {
+    await this.#patiently(async () => {
+      if (!(await condition())) throw new Error(`this never came true: ${condition}`);
     });
   }
 
