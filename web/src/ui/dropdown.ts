@@ -8,7 +8,8 @@ export function useDropdown(visible: boolean, field: RefObject<HTMLElement | nul
       const { top, bottom, left, width } = (field.current!.closest(".input-box") ?? field.current!).getBoundingClientRect();
       const { style, offsetHeight } = list.current!;
       const above = bottom + 4 + offsetHeight > innerHeight && top > offsetHeight;
-      Object.assign(style, { left: `${left}px`, minWidth: `${width}px`, top: `${above ? top - 4 - offsetHeight : bottom + 4}px` });
+      style.setProperty("--field-width", `${width}px`);
+      Object.assign(style, { left: `${left}px`, top: `${above ? top - 4 - offsetHeight : bottom + 4}px` });
     };
     list.current!.showPopover();
     place();

@@ -216,5 +216,5 @@ function LineField<Line>({ column, line, name, set }: LineFieldProps<Line>) {
   if (column.kind === "money") return <MoneyField {...common} currency={column.currency} />;
   if (column.kind === "qty") return <QtyField {...common} />;
   if (column.kind === "percent") return <PercentField {...common} />;
-  return <TextField {...common} />;
+  return <TextField {...common} title={value} />;
 }

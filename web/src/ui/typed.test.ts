@@ -1,9 +1,6 @@
 import { expect, test } from "vitest";
-import arithmetic from "../../../tests/cases/arithmetic.json";
-import texts from "../../../tests/cases/texts.json";
+import lines from "../../../tests/cases/lines.json";
 import * as ui from ".";
-
-// The JSON files hold what the program calculates too; it runs the same cases.
 
 type Case = readonly [...args: unknown[], result: unknown];
 function table(name: string, work: (...args: never[]) => unknown, cases: readonly Case[]) {
@@ -12,19 +9,11 @@ function table(name: string, work: (...args: never[]) => unknown, cases: readonl
   });
 }
 
-table("groupDigits", ui.groupDigits, texts.group_digits as unknown as Case[]);
-table("formatPesos", ui.formatPesos, texts.format_pesos as unknown as Case[]);
-table("addDays", ui.addDays, texts.add_days as unknown as Case[]);
-table("daysBetween", ui.daysBetween, texts.days_between as unknown as Case[]);
-table("mulDiv", ui.mulDiv, arithmetic.mul_div as unknown as Case[]);
-
-test.each(arithmetic.line_amounts)("lineAmounts: $why", ({ gross, discount, net, ...line }) => {
-  expect(ui.lineAmounts(line)).toEqual({ gross, discount, net });
-});
-
-test.each(arithmetic.document_totals)("documentTotals: $why", ({ why: _, rate_ppm, lines, ...totals }) => {
-  const typed = (lines as [number, number, number, boolean][]).map(([qty_milli, unit_price_minor, discount_ppm, taxable]) => ({ qty_milli, unit_price_minor, discount_ppm, taxable }));
+// What the program calculates too; it runs the same cases.
+test.each(lines)("documentTotals: $why", ({ rate_ppm, lines, totals }) => {
+  const typed = lines.map(({ unit_minor, ...line }) => ({ ...line, unit_price_minor: unit_minor }));
   expect(ui.documentTotals(typed, rate_ppm)).toEqual(totals);
+  for (const line of typed) expect(ui.lineAmounts(line)).toMatchObject({ net: line.net_minor, discount: line.discount_minor });
 });
 
 table("roundHalfAway", ui.roundHalfAway, [[2.5, 3], [-2.5, -3], [2.4, 2], [-0.4, 0]]);

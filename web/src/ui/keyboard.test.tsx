@@ -1,0 +1,163 @@
+// @vitest-environment jsdom
+import { act, useState, type ReactNode } from "react";
+import { createRoot } from "react-dom/client";
+import { beforeEach, expect, test, vi } from "vitest";
+import * as ui from ".";
+
+// What jsdom lacks; the real window's tests see the real things.
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true, ResizeObserver: class { observe() {} disconnect() {} } });
+Object.assign(HTMLElement.prototype, { showPopover() {}, hidePopover() {}, scrollIntoView() {} });
+Object.assign(HTMLDialogElement.prototype, { showModal(this: HTMLElement) { this.setAttribute("open", ""); }, close() {} });
+
+let root = createRoot(document.body);
+beforeEach(() => {
+  act(() => root.unmount());
+  root = createRoot(document.body);
+});
+const draw = (content: ReactNode) => act(async () => root.render(<ui.ToastProvider>{content}</ui.ToastProvider>));
+const field = (label: string) => document.querySelector<HTMLInputElement>(`[aria-label="${label}"]`)!;
+const button = (text: string) => [...document.querySelectorAll("button")].find(button => button.textContent === text)!;
+const press = (key: string, more = {}) =>
+  act(async () => { document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...more })); });
+const type = (input: HTMLInputElement, text: string) => act(async () => {
+  input.focus();
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(input, text);
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+});
+
+test("a picker keeps an early Enter for the answer to what is typed, and a failed search picks nothing", async () => {
+  const answers: Record<string, { resolve(found: string[]): void; reject(error: Error): void }> = {};
+  const picked = vi.fn();
+  const created = vi.fn();
+  await draw(
+    <ui.Picker
+      label="Producto"
+      onlyTyped
+      search={text => new Promise<string[]>((resolve, reject) => { answers[text] = { resolve, reject }; })}
+      itemKey={name => name}
+      render={name => name}
+      onPick={picked}
+      extras={text => [{ label: "Crear", pick: () => created(text) }]}
+    />,
+  );
+  const later = () => act(() => new Promise(done => setTimeout(done, 100)));
+
+  await type(field("Producto"), "tal");
+  await later();
+  await type(field("Producto"), "tala");
+  await press("Enter");
+  await later();
+  await act(async () => answers.tal!.resolve(["Talco"]));
+  expect(picked).not.toHaveBeenCalled();
+  await act(async () => answers.tala!.resolve(["Taladro", "Tala árboles"]));
+  expect(picked).toHaveBeenCalledExactlyOnceWith("Taladro", "tala");
+  expect(field("Producto").value).toBe("");
+
+  await type(field("Producto"), "clavo");
+  await press("Enter");
+  await later();
+  await act(async () => answers.clavo!.reject(new Error("la base de datos está ocupada")));
+  expect(document.body.textContent).toContain("la base de datos está ocupada");
+  await press("Enter");
+  expect(created).not.toHaveBeenCalled();
+
+  await type(field("Producto"), "tuerca");
+  await press("Enter");
+  await later();
+  await act(async () => answers.tuerca!.resolve([]));
+  expect(created).toHaveBeenCalledExactlyOnceWith("tuerca");
+});
+
+test("a number field keeps what cannot be read, follows its owner, and is not rewritten while one types", async () => {
+  let setNet!: (net: number | null) => void;
+  function Gross() {
+    const [net, set] = useState<number | null>(null);
+    setNet = set;
+    return <ui.MoneyField aria-label="Con IVA" value={net && ui.mulDiv(net, 119, 100)} onChange={gross => set(gross && ui.mulDiv(gross, 100, 119))} />;
+  }
+  await draw(<Gross />);
+  await type(field("Con IVA"), "103"); // comes back as 104
+  expect(field("Con IVA").value).toBe("103");
+  await act(async () => field("Con IVA").blur());
+  expect(field("Con IVA").value).toBe("$104");
+  await type(field("Con IVA"), "1O3");
+  await act(async () => field("Con IVA").blur());
+  expect(field("Con IVA").value).toBe("1O3");
+  expect(field("Con IVA").validity.valid).toBe(false);
+  await act(async () => setNet(1000));
+  expect(field("Con IVA").value).toBe("$1.190");
+  expect(field("Con IVA").validity.valid).toBe(true);
+});
+
+test("a form saves once, never an unreadable number, and stays open with its error", async () => {
+  const save = vi.fn<() => Promise<void>>();
+  const close = vi.fn();
+  await draw(
+    <ui.FormDialog title="Pago" action="Registrar" onSave={save} onClose={close}>
+      <ui.MoneyField label="Monto" aria-label="Monto" value={null} onChange={() => {}} />
+    </ui.FormDialog>,
+  );
+  await type(field("Monto"), "mil");
+  await press("Enter");
+  expect(save).not.toHaveBeenCalled();
+  expect(document.querySelector(".notice")!.textContent).toBe("Monto: Escribe solo números.");
+
+  let fail!: (error: Error) => void;
+  save.mockImplementation(() => new Promise((_, reject) => { fail = reject; }));
+  await type(field("Monto"), "1000");
+  await press("Enter");
+  await press("Enter");
+  await press("Escape");
+  expect(save).toHaveBeenCalledOnce();
+  expect(close).not.toHaveBeenCalled();
+  expect(button("Guardando…").disabled).toBe(true);
+  await act(async () => fail(new Error("supera el saldo")));
+  expect(document.querySelector(".notice")!.textContent).toBe("supera el saldo");
+  await press("Escape");
+  expect(close).toHaveBeenCalledOnce();
+});
+
+test("lines are typed without the mouse: Enter goes on and opens a new line, Ctrl+Supr removes", async () => {
+  let lines!: { key: number; name: string; qty: number }[];
+  const blank = () => ({ key: ui.newKey(), name: "", qty: 0 });
+  function Editor() {
+    const [value, setValue] = useState([blank()]);
+    lines = value;
+    return (
+      <ui.LineEditor
+        label="Líneas"
+        lines={value}
+        onChange={setValue}
+        lineName={line => line.name || "nueva"}
+        blank={blank}
+        columns={[{ kind: "text", field: "name", header: "Nombre" }, { kind: "qty", field: "qty", header: "Cantidad" }]}
+      />
+    );
+  }
+  await draw(<Editor />);
+  await type(field("Nombre de nueva"), "Clavo");
+  await press("Enter");
+  expect(document.activeElement).toBe(field("Cantidad de Clavo"));
+  await type(field("Cantidad de Clavo"), "2,5");
+  await press("Enter");
+  expect(document.activeElement).toBe(field("Nombre de nueva"));
+  expect(lines).toMatchObject([{ name: "Clavo", qty: 2500 }, { name: "", qty: 0 }]);
+  await press("Delete", { ctrlKey: true });
+  expect(lines).toHaveLength(1);
+  expect(document.activeElement).toBe(field("Nombre de Clavo"));
+});
+
+test("of 20.000 rows only those in view are drawn, and the keys walk through all of them", async () => {
+  const rows = Array.from({ length: 20_000 }, (_, index) => index);
+  const open = vi.fn();
+  await draw(<ui.DataTable label="Ventas" columns={[{ key: "n", header: "N.º", render: (row: number) => row }]} rows={rows} rowKey={row => row} onOpen={open} />);
+  expect(document.querySelectorAll("[role=gridcell]").length).toBeLessThan(50);
+  field("Ventas").focus();
+  await press("ArrowDown");
+  await press("ArrowDown");
+  await press("Enter");
+  await press("End");
+  await press("ArrowDown");
+  await press("Enter");
+  expect(open.mock.calls).toEqual([[1], [19_999]]);
+});
