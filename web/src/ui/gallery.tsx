@@ -317,6 +317,8 @@ function Settings() {
   );
 }
 
+const MONTHS = Array.from({ length: 12 }, (_, index) => ui.addMonths("2026-01", index));
+
 function Blocks() {
   const toast = ui.useToast();
   const [text, setText] = useState("Taladro");
@@ -344,6 +346,14 @@ function Blocks() {
           <ui.DateField label="Vence el" min="2026-03-10" value={date} onChange={setDate} />
           <ui.MonthBar value={month} onChange={setMonth} max="2026-12" />
           <ui.TextField label="Deshabilitado" disabled value="No se puede cambiar" onChange={() => {}} />
+        </div>
+      </ui.Card>
+      <ui.Card title="Gráficos">
+        <div className="stack">
+          <ui.BarChart title="Ventas por mes" rowHeader="Mes" rows={MONTHS} rowLabel={ui.formatMonthShort} series={[{ label: "Ventas", value: month => 900_000 + ((Number(month.slice(5)) * 7919) % 11) * 310_000 }]} />
+          <ui.BarChart title="Ventas y gastos por mes" rowHeader="Mes" rows={MONTHS} rowLabel={ui.formatMonthShort} series={[{ label: "Ventas netas", value: month => Number(month.slice(5)) * 300_000 }, { label: "Utilidad", value: month => Number(month.slice(5)) * 200_000 - 900_000 }]} />
+          <ui.Meter label="Presupuesto" value={70} max={100} />
+          <ui.Meter label="Presupuesto" value={95} max={100} tone="warning" />
         </div>
       </ui.Card>
       <ui.Card title="Mensajes">

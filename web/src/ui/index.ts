@@ -1,5 +1,6 @@
 export * from "./arithmetic";
 export * from "./blocks";
+export * from "./chart";
 export * from "./controls";
 export * from "./dialogs";
 export * from "./fields";

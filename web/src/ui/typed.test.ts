@@ -18,6 +18,7 @@ test.each(lines)("documentTotals: $why", ({ rate_ppm, lines, totals }) => {
 
 table("roundHalfAway", ui.roundHalfAway, [[2.5, 3], [-2.5, -3], [2.4, 2], [-0.4, 0]]);
 
+table("niceCeiling", ui.niceCeiling, [[7_300_000, 10_000_000], [2_400_000, 2_500_000], [1000, 1000], [0, 1], [-5, 1]]);
 table("formatMoney", ui.formatMoney, [
   [1234567, "$1.234.567"], [-1500, "−$1.500"], [0, "$0"],
   [150050, "USD", "US$1.500,50"], [-5, "USD", "US$-0,05"],
