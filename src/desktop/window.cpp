@@ -126,6 +126,8 @@ Window::Window(WindowMode mode) : folder_(first_folder()) {
     WebKitSettings* settings = webkit_settings_new_with_settings(
         "enable-media", false, "enable-webaudio", false, "enable-webgl", false, "enable-page-cache", false,
         "enable-write-console-messages-to-stdout", mode.automation, nullptr);
+    // Starting a graphics driver takes longer than drawing forms and tables without one.
+    webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
     view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages,
                                          "settings", settings, "is-controlled-by-automation", mode.automation, nullptr));
     g_object_unref(settings);
