@@ -54,14 +54,15 @@ export function plainDecimal(value: number, decimals: number): string {
 /** 5-3-2026, 5/3/26, 5.3 (of this year), 05032026 or 2026-03-05, when the calendar has that day. */
 export function parseDate(text: string): string | null {
   const typed = text.trim();
-  const match = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(typed)?.toSpliced(1, 3, ...typed.split("-").reverse())
-    ?? /^(\d{2})(\d{2})(\d{4})$/.exec(typed)
-    ?? /^(\d{1,2})[-/. ](\d{1,2})(?:[-/. ](\d{4}|\d{2}))?$/.exec(typed);
-  if (!match) return null;
-  const [, day, month, year = String(new Date().getFullYear())] = match;
-  const iso = [year!.padStart(4, "20"), month!.padStart(2, "0"), day!.padStart(2, "0")].join("-");
-  const date = new Date(iso);
-  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(iso) ? iso : null;
+  const iso = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(typed);
+  const parts = iso
+    ? iso.slice(1).reverse()
+    : (/^(\d{2})(\d{2})(\d{4})$/.exec(typed) ?? /^(\d{1,2})[-/. ](\d{1,2})(?:[-/. ](\d{4}|\d{2}))?$/.exec(typed))?.slice(1);
+  if (!parts) return null;
+  const [day, month, year = String(new Date().getFullYear())] = parts;
+  const date = [year.padStart(4, "20"), month!.padStart(2, "0"), day!.padStart(2, "0")].join("-");
+  const time = Date.parse(date);
+  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(date) ? date : null;
 }
 
 /** 3-2026 */
