@@ -81,6 +81,18 @@ string fold(string_view text) {
     return narrow(plain.toLower(icu::Locale::getRoot()));
 }
 
+string normalize_match_text(string_view text) {
+    static const icu::UnicodeString accented(u"àáâäèéêëìíîïñòóôöùúûü"), plain(u"aaaaeeeeiiiinoooouuuu");
+    icu::UnicodeString lowered = wide(text).toLower(icu::Locale::getRoot()), kept;
+    for (int32_t at = 0; at < lowered.length(); at = lowered.moveIndex32(at, 1)) {
+        UChar32 character = lowered.char32At(at);
+        int32_t accent = accented.indexOf(character);
+        bool counts = u_hasBinaryProperty(character, UCHAR_ALPHABETIC) || (U_GET_GC_MASK(character) & U_GC_N_MASK) != 0;
+        kept.append(accent >= 0 ? plain.char32At(accent) : counts ? character : UChar32(U' '));
+    }
+    return join(words(narrow(kept)), " ");
+}
+
 vector<string> words(string_view text) {
     vector<string> found;
     bool inside = false;
@@ -96,6 +108,15 @@ vector<string> words(string_view text) {
         at = next;
     }
     return found;
+}
+
+optional<string> fts_match_terms(string_view query) {
+    string terms;
+    for (string word : words(query)) {
+        std::erase(word, '"');
+        if (!word.empty()) terms += fmt::format("{}\"{}\"*", terms.empty() ? "" : " ", word);
+    }
+    return terms.empty() ? nullopt : optional(terms);
 }
 
 vector<string> split(string_view text, char separator) {

@@ -12,7 +12,9 @@ string lower(string_view text);
 string upper(string_view text);
 string upper_first(string_view text);
 string fold(string_view text);        // for comparing: lower case, no accents, single blanks, trimmed
+string normalize_match_text(string_view text);  // letters and digits alone, for comparing names with what banks and people write
 vector<string> words(string_view text);
+optional<string> fts_match_terms(string_view query);  // every word as the beginning of one; none when there is no word
 vector<string> split(string_view text, char separator);
 string join(const vector<string>& texts, string_view separator);
 
