@@ -8,12 +8,16 @@ namespace orvane {
 vector<Command> program_commands();
 vector<Command> security_commands();
 vector<Command> business_commands();
+vector<Command> customers_commands();
+vector<Command> purchases_commands();
 
 inline vector<vector<Command>> area_commands() {
     return {
         program_commands(),
         security_commands(),
         business_commands(),
+        customers_commands(),
+        purchases_commands(),
     };
 }
 

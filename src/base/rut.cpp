@@ -37,4 +37,14 @@ Rut normalize_rut(string_view text) {
     return rut;
 }
 
+optional<string> optional_rut(const optional<string>& typed) {
+    auto text = optional_text(typed, 20, "el RUT");
+    if (!text) return nullopt;
+    try {
+        return normalize_rut(*text).text();
+    } catch (const Error& error) {
+        refuse("RUT: {}", error.text);
+    }
+}
+
 }  // namespace orvane

@@ -70,7 +70,7 @@ Command command(const char* name, const char* right, Result (*operation)(Frame&,
             void* const into[] = {&arg..., nullptr};
             command.read(given, into);
         }, args);
-        auto work = [&](Frame& frame) -> string {
+        auto work = [&](auto& frame) -> string {
             return std::apply([&](auto&... arg) -> string {
                 if constexpr (std::is_void_v<Result>) return operation(frame, arg...), "null";
                 else return to_json(operation(frame, arg...));

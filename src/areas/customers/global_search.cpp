@@ -1,0 +1,76 @@
+#include "areas/customers/global_search.hpp"
+
+#include "base/text.hpp"
+#include "store/search.hpp"
+
+#include <algorithm>
+
+namespace orvane {
+namespace {
+
+struct Search {
+    const char* right;
+    const char* sql;  // the kind, the uid, the title and the subtitle of at most eight hits for ?1
+};
+
+constexpr Search people[] = {
+    {"clientes.ver",
+     "SELECT 'cliente', c.uid, c.name, ifnull('RUT ' || c.rut, 'Cliente') FROM customers c JOIN customers_fts f ON f.rowid = c.id"
+     " WHERE customers_fts MATCH ?1 AND c.archived_at IS NULL ORDER BY f.rank LIMIT 8"},
+    {"proveedores.ver",
+     "SELECT 'proveedor', s.uid, s.name, 'Proveedor' || ifnull(' · RUT ' || s.rut, '') FROM suppliers s"
+     " JOIN suppliers_fts f ON f.rowid = s.id"
+     " WHERE suppliers_fts MATCH ?1 AND s.archived_at IS NULL ORDER BY f.rank LIMIT 8"},
+};
+
+constexpr Search products[] = {
+    {"productos.ver",
+     "SELECT 'producto', p.uid, p.name, ifnull(p.sku, '') FROM products p JOIN products_fts f ON f.rowid = p.id"
+     " WHERE products_fts MATCH ?1 AND p.archived_at IS NULL ORDER BY f.rank LIMIT 8"},
+};
+
+// The inner query reads nothing but the index of numbers.
+constexpr Search numbers[] = {
+    {"ventas.ver",
+     "SELECT 'cotizacion', q.uid, q.number || ' · ' || coalesce(c.name, q.prospect_name, ''), '' FROM quotes q"
+     " LEFT JOIN customers c ON c.id = q.customer_id WHERE q.id IN (SELECT id FROM quotes WHERE number LIKE ?1) ORDER BY q.id DESC LIMIT 8"},
+    {"ventas.ver",
+     "SELECT 'venta', s.uid, s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'), '' FROM sales s"
+     " LEFT JOIN customers c ON c.id = s.customer_id WHERE s.id IN (SELECT id FROM sales WHERE number LIKE ?1) ORDER BY s.id DESC LIMIT 8"},
+    {"compras.ver",
+     "SELECT 'orden_compra', o.uid, o.number || ' · ' || p.name, '' FROM purchase_orders o JOIN suppliers p ON p.id = o.supplier_id"
+     " WHERE o.id IN (SELECT id FROM purchase_orders WHERE number LIKE ?1) ORDER BY o.id DESC LIMIT 8"},
+};
+
+constexpr Search files[] = {
+    {"documentos.ver",
+     "SELECT 'documento', uid, file_name, coalesce(nullif(description, ''), 'Documento adjunto') FROM attachments"
+     " WHERE archived_at IS NULL AND (file_name LIKE ?1 OR description LIKE ?1) ORDER BY created_at DESC, id DESC LIMIT 8"},
+};
+
+// What could be a part of an internal number such as VEN-000012.
+optional<string> number_part(const string& query) {
+    string text = upper(trim(query));
+    if (text.size() <= 2 || text.find_first_of("0123456789") == string::npos) return nullopt;
+    std::erase(text, ' ');
+    return text;
+}
+
+}  // namespace
+
+vector<SearchHit> global_search(View& view, const string& query) {
+    auto terms = fts_match_terms(query);
+    if (!terms) return {};
+    vector<SearchHit> hits;
+    auto search = [&](span<const Search> searches, const string& wanted) {
+        for (auto& [right, sql] : searches)
+            if (view.can(right)) std::ranges::move(view.rows<SearchHit>(sql, wanted), std::back_inserter(hits));
+    };
+    search(people, *fts_match_party(query));
+    search(products, *terms);
+    if (auto number = number_part(query)) search(numbers, '%' + *number + '%');
+    search(files, '%' + trim(query) + '%');
+    return hits;
+}
+
+}  // namespace orvane
