@@ -96,8 +96,9 @@ export function useAction<Args extends unknown[], T>(work: (...args: Args) => Pr
   return { run, busy, error };
 }
 
-/** What went wrong, inside the form or dialog where it did. */
-export const Problem = ({ text }: { text: string | null }) => text && <Notice tone="danger">{text}</Notice>;
+/** What went wrong, inside the form or dialog where it did. A long form moves so that it is seen. */
+export const Problem = ({ text }: { text: string | null }) => text && <Notice tone="danger" ref={show}>{text}</Notice>;
+const show = (notice: HTMLElement | null) => notice?.scrollIntoView({ block: "nearest" });
 
 /** `<form onSubmit={submits(save.run)}>` */
 export const submits = (run: () => unknown) => (event: FormEvent) => {

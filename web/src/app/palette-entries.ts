@@ -1,12 +1,28 @@
 import { normalizeText } from "../ui";
+import type { SearchHit } from "./api";
 import type { Area } from "./area";
 
 export interface Entry {
   group: string;
   title: string;
+  subtitle?: string;
   words: string;
   run(): void;
 }
+
+/** By the kind of record: its group, and the address that shows one. */
+const RECORDS: Record<string, { group: string; path: string }> = {
+  cliente: { group: "Clientes", path: "/clientes/" },
+  proveedor: { group: "Proveedores", path: "/proveedores/" },
+  producto: { group: "Productos", path: "/productos?ver=" },
+  venta: { group: "Ventas", path: "/ventas/" },
+  cotizacion: { group: "Cotizaciones", path: "/cotizaciones/" },
+  orden_compra: { group: "Órdenes de compra", path: "/compras/oc/" },
+  documento: { group: "Documentos", path: "/documentos?ver=" },
+};
+
+export const hitEntries = (hits: SearchHit[], go: (path: string) => void): Entry[] =>
+  hits.map(({ kind, uid, title, subtitle }) => ({ group: RECORDS[kind]!.group, title, subtitle, words: uid, run: () => go(RECORDS[kind]!.path + uid) }));
 
 export function areaEntries(areas: Area[], go: (path: string) => void): Entry[] {
   const entry = (group: string, title: string, words: string, path: string) => ({ group, title, words, run: () => go(path) });

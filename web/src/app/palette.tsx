@@ -1,10 +1,12 @@
 import { CornerDownLeft, Search } from "lucide-react";
-import { useLayoutEffect, useRef, useState, type KeyboardEvent } from "react";
+import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from "react";
 import { areas } from "../areas";
 import { Kbd } from "../ui";
-import { areaEntries, matchEntries, type Entry } from "./palette-entries";
+import { useLoad } from "./hooks";
+import { areaEntries, hitEntries, matchEntries, type Entry } from "./palette-entries";
 import { usePrefs } from "./prefs";
 import { navigate } from "./router";
+import { call } from "./shell";
 
 const MOST = 40;
 
@@ -28,12 +30,22 @@ function usePrefEntries(): Entry[] {
   ];
 }
 
+/** The records that hold the typed text. Those of an older text stay until the new ones arrive; a failed search finds none. */
+function useHits(text: string) {
+  const wanted = text.trim();
+  const find = async () => (wanted.length < 2 ? [] : call("global_search", { query: wanted }).catch(() => []));
+  const { data } = useLoad(async () => ({ wanted, hits: await find() }), [wanted], 90);
+  return { hits: data?.hits, answered: data?.wanted === wanted };
+}
+
 export function SearchPalette({ onClose }: { onClose(): void }) {
   const [text, setText] = useState("");
   const [selected, setSelected] = useState(0);
   const dialog = useRef<HTMLDialogElement>(null);
   const prefEntries = usePrefEntries();
-  const entries = matchEntries([...areaEntries(areas, navigate), ...prefEntries], text).slice(0, MOST);
+  const { hits, answered } = useHits(text);
+  const [eager, setEager] = useState(false); // Enter came before the answer
+  const entries = [...hitEntries(hits ?? [], navigate), ...matchEntries([...areaEntries(areas, navigate), ...prefEntries], text)].slice(0, MOST);
 
   useLayoutEffect(() => {
     const opened = dialog.current!;
@@ -41,6 +53,11 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
     return () => opened.close();
   }, []);
   useLayoutEffect(() => void dialog.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" }), [selected]);
+
+  useEffect(() => setSelected(0), [hits]);
+  useEffect(() => {
+    if (eager && answered) run(entries[0]);
+  }, [eager, answered]);
 
   function run(entry: Entry | undefined) {
     if (!entry) return;
@@ -50,10 +67,12 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   function type(typed: string) {
     setText(typed);
     setSelected(0);
+    setEager(false);
   }
   function press(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (step) setSelected(Math.max(0, Math.min(entries.length - 1, selected + step)));
+    else if (event.key === "Enter" && !answered) setEager(true);
     else if (event.key === "Enter") run(entries[selected]);
     else return;
     event.preventDefault();
@@ -71,13 +90,13 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
       </label>
       <ul id="palette-list" role="listbox" aria-label="Resultados">
         {entries.map((entry, place) => (
-          <li key={entry.group + entry.title} role="presentation">
+          <li key={entry.group + entry.title + entry.words} role="presentation">
             {entry.group !== entries[place - 1]?.group && <h2>{entry.group}</h2>}
             <div
               id={`palette-${place}`} role="option" aria-selected={place === selected} className="palette-entry"
               onMouseMove={() => setSelected(place)} onClick={() => run(entry)}
             >
-              {entry.title}
+              <span className="grow truncate">{entry.title} {entry.subtitle && <small className="muted">{entry.subtitle}</small>}</span>
               <CornerDownLeft size={14} aria-hidden />
             </div>
           </li>

@@ -1,6 +1,7 @@
 import { House, Settings } from "lucide-react";
 import type { Area } from "../app/area";
 import { onDemand } from "../app/on-demand";
+import { customers } from "./customers";
 
 const home = import("../app/home"); // the first page: it comes while the business opens
 const SettingsPage = onDemand(() => import("../app/settings"));
@@ -18,4 +19,4 @@ const frame: Area = {
 };
 
 /** In the order of the sidebar. */
-export const areas: Area[] = [frame];
+export const areas: Area[] = [frame, customers];

@@ -1,0 +1,79 @@
+import { ChevronDown } from "lucide-react";
+import { useState } from "react";
+import type { CreditDocInput, CreditDocStatus } from "../../app/api";
+import { useAction } from "../../app/hooks";
+import { Link } from "../../app/router";
+import { useSession } from "../../app/session";
+import { Badge, Button, DateField, DetailList, SelectField, TextArea, TwoLines, formatDate, type Tone } from "../../ui";
+
+const STATUSES: { value: string; label: string; tone: Tone }[] = [
+  { value: "pendiente", label: "Pendiente", tone: "neutral" },
+  { value: "recibido", label: "Recibido", tone: "warning" },
+  { value: "verificado", label: "Verificado", tone: "success" },
+  { value: "no_aplica", label: "No aplica", tone: "neutral" },
+];
+
+interface CreditDocRowProps {
+  doc: CreditDocStatus;
+  open: boolean;
+  onToggle(): void;
+  onSave(input: CreditDocInput): Promise<void>;
+}
+
+/** One kind of document: closed it says how it stands, open how to get it and what to note down. */
+export function CreditDocRow({ doc, open, onToggle, onSave }: CreditDocRowProps) {
+  const { can } = useSession();
+  const status = STATUSES.find(({ value }) => value === doc.status)!;
+  const known = [doc.file_name, doc.issued_on && `emitido ${formatDate(doc.issued_on)}`, doc.verified_on && `verificado ${formatDate(doc.verified_on)}`];
+  return (
+    <div className="credit-doc">
+      <button type="button" className="list-row" aria-expanded={open} onClick={onToggle}>
+        <ChevronDown size={16} aria-hidden />
+        <div className="grow"><TwoLines main={doc.label} sub={(doc.file_name || doc.issued_on) && known.filter(Boolean).join(" · ")} /></div>
+        {doc.stale && doc.status !== "no_aplica" && <Badge tone="warning">Antiguo</Badge>}
+        <Badge tone={status.tone}>{status.label}</Badge>
+      </button>
+      {open && (
+        <div className="box stack">
+          <DetailList
+            items={[
+              { label: "Dónde se obtiene", value: doc.source },
+              { label: "Cómo verificarlo", value: doc.verify },
+              { label: "Qué mirar", value: doc.look_for },
+              doc.fresh_days > 0 && { label: "Vigencia sugerida", value: `Hasta ${doc.fresh_days} días desde su emisión.` },
+              !!doc.attachment_uid && { label: "Archivo", value: <Link to={`/documentos?ver=${doc.attachment_uid}`}>{doc.file_name || "Ver archivo"}</Link> },
+            ]}
+          />
+          {can("clientes.editar") && <DocForm doc={doc} onSave={onSave} />}
+        </div>
+      )}
+    </div>
+  );
+}
+
+function DocForm({ doc, onSave }: Pick<CreditDocRowProps, "doc" | "onSave">) {
+  const [status, setStatus] = useState(doc.status);
+  const [issuedOn, setIssuedOn] = useState(doc.issued_on);
+  const [verifiedOn, setVerifiedOn] = useState(doc.verified_on);
+  const [note, setNote] = useState(doc.note ?? "");
+  const save = useAction(
+    () => onSave({ status, attachment_uid: doc.attachment_uid, issued_on: issuedOn, verified_on: status === "verificado" ? verifiedOn : null, note }),
+    { done: "Documento actualizado.", errorAsToast: true },
+  );
+  return (
+    <>
+      <div className="columns">
+        <SelectField label="Estado" options={STATUSES} value={status} onChange={setStatus} />
+        <DateField label="Fecha del documento" optional value={issuedOn} onChange={setIssuedOn} />
+        {status === "verificado" && <DateField label="Verificado el" optional value={verifiedOn} onChange={setVerifiedOn} />}
+        <TextArea
+          className="wide" label="Nota" optional rows={2} maxLength={1000} placeholder="Ej. código de verificación, quién lo envió, observaciones…"
+          value={note} onChange={setNote}
+        />
+      </div>
+      <div className="actions">
+        <Button size="sm" disabled={save.busy} onClick={() => save.run()}>Guardar</Button>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,107 @@
+import { FileText, Pencil, ShoppingCart } from "lucide-react";
+import { useState } from "react";
+import type { CustomerCard } from "../../app/api";
+import { Loaded, useLoad } from "../../app/hooks";
+import { usePrefs } from "../../app/prefs";
+import { navigate } from "../../app/router";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { Badge, Button, DetailList, Drawer, Row, StatTile, formatDate, formatMoney, formatRut } from "../../ui";
+import { CustomerCreditPanel } from "./credit";
+import { CustomerEditor } from "./editor";
+
+interface CustomerDetailProps {
+  uid: string;
+  onChanged(): void;
+  onClose(): void;
+}
+
+export function CustomerDetail({ uid, onChanged, onClose }: CustomerDetailProps) {
+  const card = useLoad(() => call("customer", { uid }), [uid]);
+  const [editing, setEditing] = useState(false);
+  const customer = card.data;
+
+  if (editing && customer) {
+    const saved = () => {
+      setEditing(false);
+      card.reload();
+      onChanged();
+    };
+    return <CustomerEditor customer={customer} onSaved={saved} onClose={() => setEditing(false)} />;
+  }
+  return (
+    <Drawer
+      width={640}
+      title={customer ? <>{customer.name} {customer.preferred && <Badge tone="accent">Preferencial</Badge>}</> : "Cliente"}
+      subtitle={customer?.rut && `RUT ${formatRut(customer.rut)}`}
+      footer={customer && <Actions uid={uid} onEdit={() => setEditing(true)} />}
+      onClose={onClose}
+    >
+      <Loaded from={card}>{customer => <Card customer={customer} />}</Loaded>
+    </Drawer>
+  );
+}
+
+function Actions({ uid, onEdit }: { uid: string; onEdit(): void }) {
+  const { can } = useSession();
+  return (
+    <>
+      {can("clientes.editar") && <Button variant="ghost" icon={Pencil} onClick={onEdit}>Editar</Button>}
+      {can("ventas.crear") && (
+        <>
+          <Button variant="secondary" icon={FileText} onClick={() => navigate(`/cotizaciones/nueva?cliente=${uid}`)}>Cotizar</Button>
+          <Button icon={ShoppingCart} onClick={() => navigate(`/ventas/nueva?cliente=${uid}`)}>Vender</Button>
+        </>
+      )}
+    </>
+  );
+}
+
+function Card({ customer }: { customer: CustomerCard }) {
+  const { can } = useSession();
+  const { term } = usePrefs();
+  const terms = customer.payment_terms_days ? `Crédito ${customer.payment_terms_days} días` : "Crédito";
+  return (
+    <div className="stack loose">
+      {can("ventas.ver") && (
+        <div className="tiles">
+          <StatTile label="Compras" value={formatMoney(customer.revenue_minor)} hint={`${customer.sales_count} ventas`} />
+          <StatTile label={term("por_cobrar")} value={formatMoney(customer.receivable_minor)} tone={customer.receivable_minor > 0 ? "warning" : undefined} />
+          <StatTile label="Última compra" value={formatDate(customer.last_sale_date)} />
+          <StatTile label="Compra cada" value={customer.avg_days_between === null ? "—" : `${customer.avg_days_between} días`} hint="Promedio entre compras" />
+        </div>
+      )}
+      <DetailList
+        items={[
+          !!customer.trade_name && { label: "Nombre de fantasía", value: customer.trade_name },
+          { label: "Giro", value: customer.business_activity ?? "—" },
+          { label: "Dirección", value: [customer.address, customer.commune, customer.city, customer.region].filter(Boolean).join(", ") || "—" },
+          { label: "Teléfono", value: customer.phone ?? "—" },
+          { label: "Correo", value: customer.email ?? "—" },
+          !!customer.invoice_email && { label: "Correo para facturas", value: customer.invoice_email },
+          !!customer.contact_name && { label: "Contacto", value: customer.contact_name },
+          { label: "Condición de pago", value: customer.credit_enabled ? terms : "Contado" },
+          !!customer.notes && { label: "Notas", value: <span className="keep-lines">{customer.notes}</span> },
+        ]}
+      />
+      {can("ventas.ver") && (
+        <>
+          <CustomerCreditPanel uid={customer.uid} company={customer.kind === "empresa"} />
+          <section className="stack tight">
+            <h3>Últimas ventas</h3>
+            {customer.recent.length === 0 && <p className="muted">Sin ventas todavía.</p>}
+            <div>
+              {customer.recent.map(sale => (
+                <Row key={sale.uid} onClick={() => navigate(`/ventas/${sale.uid}`)}>
+                  <span className="mono">{sale.number}</span>
+                  <span className="muted">{formatDate(sale.issue_date)}</span>
+                  <span className="push">{formatMoney(sale.total_minor)}</span>
+                </Row>
+              ))}
+            </div>
+          </section>
+        </>
+      )}
+    </div>
+  );
+}
