@@ -98,7 +98,7 @@ export function useAction<Args extends unknown[], T>(work: (...args: Args) => Pr
 
 /** What went wrong, inside the form or dialog where it did. A long form moves so that it is seen. */
 export const Problem = ({ text }: { text: string | null }) => text && <Notice tone="danger" ref={show}>{text}</Notice>;
-const show = (notice: HTMLElement | null) => notice?.scrollIntoView({ block: "nearest" });
+const show = (notice: HTMLElement | null) => void notice?.scrollIntoView({ block: "nearest" });
 
 /** `<form onSubmit={submits(save.run)}>` */
 export const submits = (run: () => unknown) => (event: FormEvent) => {
