@@ -1,15 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { newHome, titles } from "./desktop.mjs";
-import { Window } from "./window.mjs";
-
-async function createBusiness(window, name) {
-  await window.type("Nombre del negocio", name);
-  await window.click("Crear negocio");
-  await window.click("Ya guardé mi clave de recuperación en un lugar seguro.");
-  await window.click("Continuar");
-  await window.shows("listo para trabajar");
-}
+import { Window, createBusiness } from "./window.mjs";
 
 test("a business is created, its key is shown once, and the next start opens it as it was left", async () => {
   const home = newHome();

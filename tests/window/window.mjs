@@ -134,3 +134,12 @@ export class Window {
     this.driver.kill();
   }
 }
+
+/** From the first start to the home page. */
+export async function createBusiness(window, name) {
+  await window.type("Nombre del negocio", name);
+  await window.click("Crear negocio");
+  await window.click("Ya guardé mi clave de recuperación en un lugar seguro.");
+  await window.click("Continuar");
+  await window.shows("listo para trabajar");
+}

@@ -84,7 +84,7 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
         <Search size={18} aria-hidden />
         <input
           role="combobox" aria-expanded aria-controls="palette-list" aria-activedescendant={entries[selected] && `palette-${selected}`}
-          placeholder="Busca clientes, productos, ventas… o escribe una acción"
+          aria-label="Buscar" placeholder="Busca clientes, productos, ventas… o escribe una acción"
           value={text} onChange={event => type(event.target.value)} onKeyDown={press} autoFocus spellCheck={false}
         />
       </label>

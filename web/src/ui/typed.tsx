@@ -29,6 +29,7 @@ function TypedField<Value>({ value, onChange, notation, error, onFocus, onBlur, 
   const input = useRef<HTMLInputElement | null>(null);
   const seen = useRef(value);
   const typing = useRef(false);
+  const clickedInto = useRef(false);
   const typed = (value: Value | null) => (value === null ? "" : notation.typed(value));
   const unreadable = text !== null && text.trim() !== "" && notation.parse(text) === null;
 
@@ -43,11 +44,14 @@ function TypedField<Value>({ value, onChange, notation, error, onFocus, onBlur, 
     if (outside && text !== null) setText(focused ? typed(value) : null);
   });
 
+  // All of it is selected before the next key comes. The mouse puts its caret after the focus, so it selects with its click.
+  useLayoutEffect(() => {
+    if (focused) input.current!.select();
+  }, [focused]);
+
   const enter = (event: FocusEvent<HTMLInputElement>) => {
-    const field = event.target;
     setFocused(true);
     if (!unreadable) setText(typed(value));
-    requestAnimationFrame(() => document.activeElement === field && field.select());
     onFocus?.(event);
   };
   const leave = (event: FocusEvent<HTMLInputElement>) => {
@@ -70,6 +74,8 @@ function TypedField<Value>({ value, onChange, notation, error, onFocus, onBlur, 
       }}
       value={text ?? (value === null ? "" : notation.shown(value))}
       onChange={type}
+      onMouseDown={() => { clickedInto.current = !focused; }}
+      onClick={() => clickedInto.current && input.current!.select()}
       onFocus={enter}
       onBlur={leave}
       error={error ?? (unreadable && !focused ? notation.complaint : undefined)}

@@ -10,7 +10,7 @@ const TEXTS = [
   "trade_name", "business_activity", "email", "phone", "invoice_email", "contact_name", "address", "commune", "city", "region", "notes", "credit_conditions",
 ] as const;
 
-const formOf = (customer: CustomerSummary | undefined, name: string) => ({
+export const formOf = (customer: CustomerSummary | undefined, name: string) => ({
   ...Object.fromEntries(TEXTS.map(key => [key, customer?.[key] ?? ""])) as Record<(typeof TEXTS)[number], string>,
   kind: customer?.kind ?? "persona",
   name: customer?.name ?? name,
@@ -23,7 +23,7 @@ const formOf = (customer: CustomerSummary | undefined, name: string) => ({
 type CustomerForm = ReturnType<typeof formOf>;
 
 /** What the form says, as the program stores it: without credit there are no terms either. */
-function inputOf({ days, credit_limit, ...form }: CustomerForm): NewCustomerInput {
+export function inputOf({ days, credit_limit, ...form }: CustomerForm): NewCustomerInput {
   const credit = form.credit_enabled;
   if (credit && !/^\d{0,3}$/.test(days.trim())) throw new Error("Los días de crédito deben ser un número entre 0 y 365.");
   return {
