@@ -65,7 +65,7 @@ function Card({ customer }: { customer: CustomerCard }) {
     <div className="stack loose">
       {can("ventas.ver") && (
         <div className="tiles">
-          <StatTile label="Compras" value={formatMoney(customer.revenue_minor)} hint={`${customer.sales_count} ventas`} />
+          <StatTile label="Compras" value={formatMoney(customer.revenue_minor)} hint={customer.sales_count === 1 ? "1 venta" : `${customer.sales_count} ventas`} />
           <StatTile label={term("por_cobrar")} value={formatMoney(customer.receivable_minor)} tone={customer.receivable_minor > 0 ? "warning" : undefined} />
           <StatTile label="Última compra" value={formatDate(customer.last_sale_date)} />
           <StatTile label="Compra cada" value={customer.avg_days_between === null ? "—" : `${customer.avg_days_between} días`} hint="Promedio entre compras" />
