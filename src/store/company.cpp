@@ -102,7 +102,13 @@ void Change::set_setting(string_view key, string_view value_json) {
 
 void Change::commit() {
     transaction_.commit();
-    for (auto& follow : after_) follow();
+    for (auto& follow : after_) {
+        try {
+            follow();
+        } catch (const Error&) {
+            // The change is made, so nobody may be told that it failed.
+        }
+    }
 }
 
 }  // namespace orvane

@@ -78,6 +78,10 @@ void Program::register_company(const CompanyRef& company, const path& folder) {
                  company.name, company.profile, folder.string(), company.created_at);
 }
 
+void Program::rename_company(const string& uid, const string& name, CompanyProfile profile) {
+    registry.run("UPDATE companies SET name = ?2, profile = ?3 WHERE uid = ?1", uid, name, profile);
+}
+
 OpenCompany& Program::company() {
     if (!company_) throw Error("interno", "no hay un negocio abierto");
     return *company_;

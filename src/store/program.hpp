@@ -40,6 +40,7 @@ public:
     vector<CompanyRef> companies();  // oldest first
     path company_folder(const string& uid);
     void register_company(const CompanyRef& company, const path& folder);
+    void rename_company(const string& uid, const string& name, CompanyProfile profile);
 
     OpenCompany& company();          // refuses when none is open
     void set_company(OpenCompany company) { company_ = std::make_unique<OpenCompany>(std::move(company)); }

@@ -1,3 +1,4 @@
+#include "areas/business/numbering.hpp"
 #include "areas/business/profile.hpp"
 #include "areas/business/rates.hpp"
 #include "areas/commands.hpp"
@@ -6,7 +7,15 @@ namespace orvane {
 
 vector<Command> business_commands() {
     return {
-        command("business", anyone, load_business_profile),
+        command("business", signed_in, load_business_profile),
+        command("update_business", "config.editar", update_business, "patch"),
+        command("set_business_logo", "config.editar", set_business_logo, "logo"),
+
+        command("sequences", "config.ver", sequences),
+        command("update_sequence", "config.editar", update_sequence, "docType", "prefix", "nextNumber", "width"),
+
+        command("currencies", signed_in, currencies),
+        command("rates", signed_in, rates, "currency"),
         command("set_rate", "config.editar", set_rate, "currency", "date", "rateE6", "note"),
     };
 }

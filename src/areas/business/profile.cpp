@@ -43,7 +43,6 @@ optional<int64_t> rate_of(const string& data_json) {
 }  // namespace
 
 BusinessProfile load_business_profile(View& view) {
-    view.user();
     BusinessProfile profile{view.company.name, view.company.profile};
     auto stored = view.setting("negocio");
     const json::object settings = stored && stored->is_object() ? stored->get_object() : json::object();

@@ -1,7 +1,7 @@
 // The business's own data, and the VAT rate that its documents use.
 #pragma once
 
-#include "store/company.hpp"
+#include "store/program.hpp"
 
 namespace orvane {
 
@@ -18,9 +18,23 @@ struct BusinessProfile {
            tax_rule_source, tax_rate_user_ppm, logo, accent)
 };
 
-extern const vector<string> accents;
+// What is absent stays as it is; an empty text or a rate of 0 clears.
+struct BusinessPatch {
+    optional<string> name;
+    optional<CompanyProfile> profile;
+    optional<string> rut, legal_name, activity, address, phone, email;
+    optional<bool> documentation_reminder, tax_enabled;
+    optional<int64_t> tax_rate_user_ppm;
+    optional<string> accent;
+    RECORD(name, profile, rut, legal_name, activity, address, phone, email, documentation_reminder, tax_enabled, tax_rate_user_ppm, accent)
+};
+
+extern const vector<string> accents;  // the first is the default
 
 BusinessProfile load_business_profile(View& view);
 optional<int64_t> vat_rate_ppm(View& view);  // none when the business calculates no VAT
+
+BusinessProfile update_business(Program& program, const BusinessPatch& patch);
+BusinessProfile set_business_logo(Change& change, const optional<string>& logo);  // a picture as a data URL; none removes it
 
 }  // namespace orvane

@@ -5,6 +5,19 @@
 
 namespace orvane {
 
+vector<CurrencyRow> currencies(View& view) {
+    return view.rows<CurrencyRow>("SELECT c.code, c.name, c.decimals, c.symbol, e.rate_e6, e.rate_date FROM currencies c"
+                                  " LEFT JOIN exchange_rates e ON e.currency_code = c.code"
+                                  "  AND e.rate_date = (SELECT max(rate_date) FROM exchange_rates WHERE currency_code = c.code)"
+                                  " ORDER BY c.code = 'CLP' DESC, c.code");
+}
+
+vector<ExchangeRateRow> rates(View& view, const string& currency) {
+    constexpr int newest = 60;
+    return view.rows<ExchangeRateRow>("SELECT currency_code, rate_date, rate_e6, note, created_at FROM exchange_rates"
+                                      " WHERE currency_code = ?1 ORDER BY rate_date DESC LIMIT ?2", currency, newest);
+}
+
 void set_rate(Change& change, const string& currency, const string& date, int64_t rate_e6, const optional<string>& note) {
     if (currency == "CLP") refuse("el peso chileno es la moneda base: no lleva tipo de cambio");
     if (!change.value<bool>("SELECT EXISTS (SELECT 1 FROM currencies WHERE code = ?1)", currency)) refuse("moneda no registrada");

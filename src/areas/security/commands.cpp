@@ -1,6 +1,8 @@
 #include "areas/commands.hpp"
 #include "areas/security/audit_trail.hpp"
+#include "areas/security/roles.hpp"
 #include "areas/security/sessions.hpp"
+#include "areas/security/users.hpp"
 
 namespace orvane {
 
@@ -10,7 +12,16 @@ vector<Command> security_commands() {
         command("session_info", anyone, session_info),
         command("login", anyone, login, "username", "password"),
         command("logout", anyone, logout),
-        command("security", anyone, security_settings),
+
+        command("list_users", "usuarios.gestionar", list_users),
+        command("create_user", "usuarios.gestionar", create_user, "input"),
+        command("update_user", "usuarios.gestionar", update_user, "uid", "patch"),
+        command("set_password", signed_in, set_password, "uid", "password"),  // somebody else's needs usuarios.gestionar
+        command("roles", "usuarios.gestionar", roles),
+        command("update_role_permissions", "usuarios.gestionar", update_role_permissions, "role", "permissions"),
+
+        command("security", signed_in, security_settings),
+        command("update_security", "usuarios.gestionar", update_security, "settings"),
         command("audit_log", "auditoria.ver", audit_log, "query", "beforeId"),
         command("verify_audit", anyone, verify_audit),
     };

@@ -68,11 +68,7 @@ void sign_in(OpenCompany& company, const string& username, const string& passwor
 }
 
 void auto_sign_in(OpenCompany& company) {
-    optional<string> first;
-    if (!any_password_set(company.db))
-        first = company.db.row<string>(
-            "SELECT u.uid FROM users u JOIN user_roles ur ON ur.user_id = u.id JOIN roles r ON r.id = ur.role_id"
-            " WHERE u.is_active = 1 AND u.archived_at IS NULL AND r.code IN ('dueno', 'admin') ORDER BY u.id LIMIT 1");
+    auto first = any_password_set(company.db) ? nullopt : first_admin(company.db);
     company.user = first ? optional(load_user(company.db, *first)) : nullopt;
 }
 
@@ -82,22 +78,38 @@ bool any_password_set(Database& db) {
     return db.value<bool>("SELECT EXISTS (SELECT 1 FROM users WHERE password_hash IS NOT NULL AND is_active = 1 AND archived_at IS NULL)");
 }
 
+optional<string> first_admin(Database& db, bool with_password) {
+    return db.row<string>("SELECT u.uid FROM users u JOIN user_roles ur ON ur.user_id = u.id JOIN roles r ON r.id = ur.role_id"
+                          " WHERE u.is_active = 1 AND u.archived_at IS NULL AND r.code IN ('dueno', 'admin')"
+                          " AND (u.password_hash IS NOT NULL OR NOT ?1) ORDER BY u.id LIMIT 1",
+                          with_password);
+}
+
+vector<string> role_codes(Database& db, int64_t user_id) {
+    return db.rows<string>("SELECT r.code FROM user_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.user_id = ?1 ORDER BY r.id", user_id);
+}
+
 SignedInUser load_user(Database& db, const string& uid) {
     auto user = found(db.row<NamedUser>("SELECT id, uid, username, display_name FROM users WHERE uid = ?1", uid), "el usuario");
-    return {user.id, user.uid, user.username, user.display_name,
-            db.rows<string>("SELECT r.code FROM user_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.user_id = ?1 ORDER BY r.id", user.id),
+    return {user.id, user.uid, user.username, user.display_name, role_codes(db, user.id),
             db.rows<string>("SELECT DISTINCT rp.permission_code FROM user_roles ur JOIN role_permissions rp ON rp.role_id = ur.role_id"
                             " WHERE ur.user_id = ?1 ORDER BY 1", user.id)};
 }
 
 SecuritySettings security_settings(View& view) {
-    view.user();
     constexpr uint32_t otherwise = 15;
     auto stored = view.setting("seguridad");
     auto* settings = stored ? stored->if_object() : nullptr;
     auto* minutes = settings ? settings->if_contains("lock_minutes") : nullptr;
     if (!minutes || !minutes->is_int64() || minutes->get_int64() < 0 || minutes->get_int64() > UINT32_MAX) return {otherwise};
     return {uint32_t(minutes->get_int64())};
+}
+
+SecuritySettings update_security(Change& change, const SecuritySettings& settings) {
+    if (settings.lock_minutes > 480) refuse("el bloqueo por inactividad puede ser de hasta 480 minutos");
+    change.set_setting("seguridad", settings);
+    change.audit("seguridad.editar", "negocio", {}, {}, to_json(settings));
+    return settings;
 }
 
 SessionInfo session_info(View& view) {

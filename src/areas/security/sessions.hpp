@@ -34,8 +34,11 @@ SessionInfo session_info(View& view);
 SessionInfo login(Program& program, const string& username, const string& password);
 SessionInfo logout(Program& program);
 SecuritySettings security_settings(View& view);
+SecuritySettings update_security(Change& change, const SecuritySettings& settings);
 
 SignedInUser load_user(Database& db, const string& uid);
-bool any_password_set(Database& db);
+vector<string> role_codes(Database& db, int64_t user_id);
+bool any_password_set(Database& db);  // an active user's
+optional<string> first_admin(Database& db, bool with_password = false);  // the uid of an active owner or administrator
 
 }  // namespace orvane
