@@ -18,6 +18,7 @@ void fill_random(span<unsigned char> bytes) {
 
 string hex(span<const unsigned char> bytes) {
     string text;
+    text.reserve(bytes.size() * 2);
     for (unsigned char byte : bytes) {
         text += "0123456789abcdef"[byte >> 4];
         text += "0123456789abcdef"[byte & 15];

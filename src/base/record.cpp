@@ -191,7 +191,7 @@ size_t Described::read_variant(const json::value& from, const vector<string>& te
 }
 
 size_t Described::variant_column(Row& row, const vector<string>& texts) {
-    string text = row.text();
+    string_view text = row.text();
     auto at = std::ranges::find(texts, text);
     if (at == texts.end()) refuse("valor desconocido: {}", text);
     return at - texts.begin();

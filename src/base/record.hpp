@@ -30,7 +30,7 @@ struct Row {
     virtual void skip() = 0;
     virtual int64_t integer() = 0;
     virtual double real() = 0;
-    virtual string text() = 0;
+    virtual string_view text() = 0;  // valid until the next row
 };
 
 // How one C++ type crosses the borders. Everything that walks records works on these tables, so a record costs data, not code.

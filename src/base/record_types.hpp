@@ -95,7 +95,7 @@ struct TypeOf<optional<T>> {
                 if constexpr (Record<T>) return;
                 auto& value = *static_cast<optional<T>*>(into);
                 if (Described::null_column(row)) value.reset(), Described::skip_column(row);
-                else type_of<T>().column(row, &value.emplace());
+                else type_of<T>().column(row, value ? &*value : &value.emplace());
             },
             [](Describer& page) {
                 type_of<T>().describe(page);

@@ -2,8 +2,12 @@
 
 #include "base/clock.hpp"
 #include "base/random.hpp"
+#include "store/company.hpp"
 
-#include <openssl/sha.h>
+#include <openssl/evp.h>
+
+#include <future>
+#include <thread>
 
 namespace orvane {
 namespace {
@@ -30,9 +34,49 @@ string hash_of(const StoredEntry& entry) {
         text += ',';
     }
     text.back() = ']';
-    unsigned char digest[SHA256_DIGEST_LENGTH];
-    SHA256(reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest);
+    static const EVP_MD* const sha256 = EVP_MD_fetch(nullptr, "SHA256", nullptr);  // looking it up costs more than a short text
+    unsigned char digest[32];
+    EVP_Digest(text.data(), text.size(), digest, nullptr, sha256, nullptr);
     return hex(digest);
+}
+
+// What a stretch of the chain, proven by itself, says about its entries up to the first broken one.
+struct Stretch {
+    int64_t entries = 0, first_id = 0;
+    string first_link, last_hash;
+    optional<int64_t> broken_at;
+};
+
+Stretch prove(Database& db, int64_t after_id, int64_t last_id) {
+    Stretch stretch;
+    StoredEntry entry;
+    db.select("SELECT id, prev_hash, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason, hash"
+              " FROM audit_log WHERE id > ?1 AND id <= ?2 ORDER BY id",
+              {after_id, last_id}, [&](Row& row) {
+                  type_of<StoredEntry>().column(row, &entry);
+                  if (stretch.entries++ == 0) stretch.first_id = entry.id, stretch.first_link = stretch.last_hash = entry.prev_hash;
+                  if (entry.prev_hash != stretch.last_hash || entry.hash != hash_of(entry)) stretch.broken_at = entry.id;
+                  stretch.last_hash = entry.hash;
+                  return !stretch.broken_at;
+              });
+    return stretch;
+}
+
+// A long chain is proven in several stretches at once, each through a connection of its own.
+vector<Stretch> prove_at_once(OpenCompany& company, int64_t after_id, int64_t last_id) {
+    constexpr int64_t worth_a_thread = 5'000;
+    int64_t count = std::max<int64_t>(1, std::min<int64_t>((last_id - after_id) / worth_a_thread, std::thread::hardware_concurrency()));
+    if (count == 1) return {prove(company.db, after_id, last_id)};
+    vector<std::future<Stretch>> parts;
+    for (int64_t i = 0; i < count; ++i)
+        parts.push_back(std::async(std::launch::async, [&company, from = after_id + (last_id - after_id) * i / count,
+                                                        to = after_id + (last_id - after_id) * (i + 1) / count] {
+            Database db = company.connect();
+            return prove(db, from, to);
+        }));
+    vector<Stretch> stretches;
+    for (auto& part : parts) stretches.push_back(part.get());
+    return stretches;
 }
 
 }  // namespace
@@ -48,28 +92,21 @@ void append_audit(Database& db, const AuditEntry& entry) {
            row.prev_hash, row.hash);
 }
 
-const AuditCheck& AuditWatch::check_all(Database& db) {
-    result_ = {};
-    last_id_ = 0;
-    last_hash_ = genesis_hash;
-    return check_new(db);
-}
+AuditWatch::AuditWatch() : last_hash_(genesis_hash) {}
 
-const AuditCheck& AuditWatch::check_new(Database& db) {
-    if (last_hash_.empty()) last_hash_ = genesis_hash;
+const AuditCheck& AuditWatch::check_new(OpenCompany& company) {
     if (!result_.ok) return result_;
-    db.select("SELECT id, prev_hash, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason, hash"
-              " FROM audit_log WHERE id > ?1 ORDER BY id",
-              {last_id_}, [&](Row& row) {
-                  StoredEntry entry;
-                  type_of<StoredEntry>().column(row, &entry);
-                  ++result_.entries;
-                  result_.ok = entry.prev_hash == last_hash_ && entry.hash == hash_of(entry);
-                  if (!result_.ok) result_.broken_at = entry.id;
-                  last_id_ = entry.id;
-                  last_hash_ = entry.hash;
-                  return result_.ok;
-              });
+    int64_t last_id = company.db.value<int64_t>("SELECT ifnull(max(id), 0) FROM audit_log");
+    for (auto& stretch : prove_at_once(company, last_id_, last_id)) {
+        if (stretch.entries == 0) continue;
+        bool joined = stretch.first_link == last_hash_;
+        result_.entries += joined ? stretch.entries : 1;
+        result_.broken_at = joined ? stretch.broken_at : stretch.first_id;
+        result_.ok = !result_.broken_at;
+        if (!result_.ok) break;
+        last_hash_ = std::move(stretch.last_hash);
+    }
+    last_id_ = last_id;
     return result_;
 }
 

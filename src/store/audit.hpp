@@ -5,6 +5,8 @@
 
 namespace orvane {
 
+struct OpenCompany;
+
 struct AuditEntry {
     string user_name, action, entity;
     optional<string> entity_id, before_json, after_json, reason;
@@ -22,8 +24,8 @@ void append_audit(Database& db, const AuditEntry& entry);
 // Remembers how far the chain has been proven, so that a later look takes only what came since.
 class AuditWatch {
 public:
-    const AuditCheck& check_new(Database& db);
-    const AuditCheck& check_all(Database& db);
+    AuditWatch();
+    const AuditCheck& check_new(OpenCompany& company);
 
 private:
     AuditCheck result_;

@@ -27,6 +27,7 @@ struct OpenCompany {
     optional<SignedInUser> user = {};
     AuditWatch audit = {};
 
+    Database connect() const { return {db.file(), OpenMode::existing, key.bytes}; }  // one more connection, for another thread
     const SignedInUser& signed_in() const;                      // refuses when nobody is
     const SignedInUser& require(string_view permission) const;  // and when he may not
 };

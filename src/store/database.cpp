@@ -56,11 +56,11 @@ struct StatementRow : Row {
     void skip() override { take(0); }
     int64_t integer() override { return sqlite3_column_int64(statement, take(SQLITE_INTEGER)); }
     double real() override { return sqlite3_column_double(statement, take(0)); }
-    string text() override {
+    string_view text() override {
         bool is_blob = column < columns && sqlite3_column_type(statement, column) == SQLITE_BLOB;
         int at = take(is_blob ? SQLITE_BLOB : SQLITE_TEXT);
         auto* bytes = static_cast<const char*>(sqlite3_column_blob(statement, at));
-        return bytes ? string(bytes, sqlite3_column_bytes(statement, at)) : string();
+        return {bytes, size_t(sqlite3_column_bytes(statement, at))};
     }
 };
 

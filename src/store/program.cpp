@@ -116,6 +116,7 @@ OpenCompany open_company(Program& program, const string& uid) {
     path folder = program.company_folder(uid);
     DataKey key = load_key(program.keys, uid);
     Database db = open_existing(folder / "company.db", key);
+    db.script("PRAGMA cache_size = -65536");  // 64 MB of pages that need not be decrypted again
     migrate(db);
     string profile = meta(db, "profile", "emprendedor");
     auto known = find_text<CompanyProfile>(profile);

@@ -21,7 +21,7 @@ void write_entries(BigBusiness& business, int count) {
 void read_entries(BigBusiness& business) {
     unsigned char digest[SHA256_DIGEST_LENGTH];
     business.db().select("SELECT after_json FROM audit_log", {}, [&](Row& row) {
-        string text = row.text();
+        string_view text = row.text();
         SHA256(reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest);
         return true;
     });

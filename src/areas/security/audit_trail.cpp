@@ -13,6 +13,9 @@ vector<AuditRow> audit_log(View& view, const string& query, optional<int64_t> be
         before_id.value_or(INT64_MAX), "%" + trim(query) + "%", page_size);
 }
 
-AuditCheck verify_audit(View& view) { return view.company.audit.check_all(view.company.db); }
+AuditCheck verify_audit(View& view) {
+    view.company.audit = {};
+    return view.company.audit.check_new(view.company);
+}
 
 }  // namespace orvane

@@ -118,7 +118,7 @@ SessionInfo session_info(View& view) {
     info.company = {company.uid, company.name, company.profile, ""};
     info.cipher_version = view.value<string>("PRAGMA cipher_version");
     if (view.can("clientes.ver")) info.customers = view.value<int64_t>("SELECT count(*) FROM customers WHERE archived_at IS NULL");
-    info.audit = company.audit.check_new(company.db);
+    info.audit = company.audit.check_new(company);
     info.login_required = !company.user;
     if (auto& user = company.user) {
         info.user = SessionUser{user->uid, user->username, user->display_name, user->roles, user->permissions};

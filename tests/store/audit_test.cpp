@@ -1,0 +1,55 @@
+#include "store/migrate.hpp"
+#include "support.hpp"
+
+namespace orvane {
+namespace {
+
+TEST(Audit, HashesAreThoseOfTheCompactList) {
+    TemporaryFolder temporary;
+    Database db(temporary.folder / "a.db", OpenMode::create);
+    migrate(db);
+    stop_clock(*parse_time("2025-03-14T18:00:00Z"));
+    append_audit(db, {"dueño", "a.b", "cosa", {}, {}, R"({"a":"ñ/\n"})", "línea\n\"dos\"\t\x01"});
+    append_audit(db, {"", "", "", "", {}, {}, {}});
+    EXPECT_EQ(db.rows<string>("SELECT prev_hash FROM audit_log UNION ALL SELECT hash FROM audit_log WHERE id = 2"),
+              (vector<string>{string(64, '0'), "cb56649bcf012502c1c0c4bc85edc9d704bb96f7518fb3aef96be82fbee4ecf4",
+                              "d331092c395ea7bccbf08f6a230dd8af74362d7d30ff051c5fefa69c727c3d8f"}));
+}
+
+TEST(Audit, ALongChainProvenInStretchesTellsTheFirstBreak) {
+    TestBusiness business;
+    Database& db = business.db();
+    Transaction transaction(db, Transaction::writing);
+    for (int i = 2; i <= 12'000; ++i) append_audit(db, {"dueno", "a.b", "cosa", {}, {}, {}, {}});
+    transaction.commit();
+    auto check = [&] { return json::serialize(business.call("verify_audit")); };
+    EXPECT_EQ(check(), R"({"entries":12000,"ok":true,"broken_at":null})");
+
+    db.script("DROP TRIGGER audit_log_no_update; DROP TRIGGER audit_log_no_delete");
+    struct { const char* damage; string found; } cases[] = {  // each before the last one; two stretches meet after 6000
+        {"UPDATE audit_log SET reason = 'x' WHERE id = 9000", R"({"entries":9000,"ok":false,"broken_at":9000})"},
+        {"DELETE FROM audit_log WHERE id = 6001", R"({"entries":6001,"ok":false,"broken_at":6002})"},
+        {"DELETE FROM audit_log WHERE id = 6000", R"({"entries":6000,"ok":false,"broken_at":6002})"},
+        {"UPDATE audit_log SET prev_hash = hash WHERE id = 100", R"({"entries":100,"ok":false,"broken_at":100})"},
+        {"DELETE FROM audit_log WHERE id = 1", R"({"entries":1,"ok":false,"broken_at":2})"},
+    };
+    for (auto& [damage, found] : cases) {
+        db.run(damage);
+        EXPECT_EQ(check(), found) << damage;
+    }
+}
+
+TEST(Audit, TheSessionLooksOnlyAtWhatCameSince) {
+    TestBusiness business;
+    auto entries = [&] { return at(business.call("session_info"), "/audit/entries"); };
+    EXPECT_EQ(entries(), "1");
+    append_audit(business.db(), {"dueno", "a.b", "cosa", {}, {}, {}, {}});
+    EXPECT_EQ(entries(), "2");
+    business.db().script("DROP TRIGGER audit_log_no_update; UPDATE audit_log SET reason = 'x' WHERE id = 1");
+    EXPECT_EQ(at(business.call("session_info"), "/audit/ok"), "true");
+    EXPECT_EQ(at(business.call("verify_audit"), "/broken_at"), "1");
+    EXPECT_EQ(at(business.call("session_info"), "/audit/ok"), "false");
+}
+
+}  // namespace
+}  // namespace orvane
