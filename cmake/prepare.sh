@@ -3,7 +3,7 @@
 build_packages="g++ cmake ninja-build pkg-config ccache mold ca-certificates
     libwebkit2gtk-4.1-dev libsecret-1-dev libboost-json1.81-dev libfmt-dev libicu-dev libssl-dev libargon2-dev libarchive-dev
     libbrotli-dev libgtest-dev libgmock-dev"
-test_packages="webkit2gtk-driver xvfb dbus gnome-keyring"
+test_packages="webkit2gtk-driver xvfb xdotool dbus gnome-keyring"
 
 install() {
     installed=$(dpkg-query -W -f ' ${Package}=${db:Status-Status} ' "$@" 2>/dev/null) || true

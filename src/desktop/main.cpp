@@ -1,3 +1,4 @@
+#include "base/text.hpp"
 #include "desktop/dispatch.hpp"
 #include "desktop/window.hpp"
 #include "platform/folders.hpp"
@@ -45,7 +46,7 @@ int main(int count, char** arguments) {
         return 0;
     } catch (const std::exception& error) {
         std::cerr << "no se pudo iniciar ORVANE ERP: " << error.what() << "\n";
-        show_error(nullptr, "No se pudo iniciar ORVANE ERP", error.what());
+        show_error(nullptr, "No se pudo iniciar ORVANE ERP", upper_first(error.what()));
         return 1;
     }
 }

@@ -1,6 +1,5 @@
 #include "desktop/window.hpp"
 
-#include "base/text.hpp"
 #include "desktop/prefs.hpp"
 #include "platform/folders.hpp"
 #include "platform/process.hpp"
@@ -60,7 +59,13 @@ gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPol
     string_view target = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
     bool ours = target.starts_with(page_address) || target.starts_with("blob:orvane:");  // a blob is a download
     if (ours && type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) return false;
-    if (ours) start_another({});
+    if (ours) {
+        try {
+            start_another({});
+        } catch (const Error& error) {
+            show_error(nullptr, "No se pudo abrir otra ventana", error.text);
+        }
+    }
     webkit_policy_decision_ignore(decision);
     return true;
 }
@@ -79,13 +84,17 @@ gboolean keep_editing_items(WebKitWebView*, WebKitContextMenu* menu, GdkEvent*, 
     return webkit_context_menu_get_n_items(menu) == 0;
 }
 
-void print(WebKitWebView* view, GtkWindow* window) {
+// Answers once the pages have left, for only then may the page change what it shows.
+void print(WebKitWebView* view, GtkWindow* window, const Reply& reply) {
     WebKitPrintOperation* operation = webkit_print_operation_new(view);
     auto failed = +[](WebKitPrintOperation*, GError* error, gpointer window) {
         show_error(GTK_WINDOW(window), "No se pudo imprimir", error->message);
     };
+    auto finished = +[](WebKitPrintOperation*, gpointer reply) { (*unique_ptr<Reply>(static_cast<Reply*>(reply)))(ok_reply("null")); };
     g_signal_connect(operation, "failed", G_CALLBACK(failed), window);
-    webkit_print_operation_run_dialog(operation, window);
+    if (webkit_print_operation_run_dialog(operation, window) == WEBKIT_PRINT_OPERATION_RESPONSE_PRINT)
+        g_signal_connect(operation, "finished", G_CALLBACK(finished), new Reply(reply));
+    else reply(ok_reply("null"));
     g_object_unref(operation);
 }
 
@@ -93,28 +102,57 @@ struct Work {
     function<void()> work, done;
 };
 
+void work(gpointer data, gpointer) {
+    static_cast<Work*>(data)->work();
+    auto finish = +[](gpointer finished) -> gboolean {
+        unique_ptr<Work>(static_cast<Work*>(finished))->done();
+        return G_SOURCE_REMOVE;
+    };
+    g_idle_add(finish, data);
+}
+
 path first_folder() {
     path documents = documents_folder();
-    return documents == data_folder() ? path(g_get_home_dir()) : documents;
+    path folder = documents == data_folder() ? path(g_get_home_dir()) : documents;
+    std::error_code missing;
+    std::filesystem::current_path(folder, missing);  // where the print dialog puts its files
+    return folder;
 }
 
 }  // namespace
 
-Window::Window(WindowMode mode) : folder_(first_folder()) {
+Window::Window(WindowMode mode) : context_(new_context()), folder_(first_folder()) {
     follow_desktop_style();
-    if (GdkPixbuf* icon = program_icon()) gtk_window_set_default_icon(icon);
-    context_ = new_context();
     if (mode.automation) allow_automation();
     save_downloads();
+    view_ = new_view(mode);
+    if (mode.until_usable) tell_when_usable();
+    webkit_web_view_load_uri(view_, page_address);
 
+    if (GdkPixbuf* icon = program_icon()) gtk_window_set_default_icon(icon);
+    window_ = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
+    gtk_window_set_title(window_, "ORVANE ERP");
+    gtk_window_set_default_size(window_, 1280, 820);
+    gtk_window_set_position(window_, GTK_WIN_POS_CENTER);
+    gtk_widget_set_size_request(GTK_WIDGET(view_), 1024, 680);
+    gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
+    workers_ = g_thread_pool_new(work, nullptr, -1, false, nullptr);
+}
+
+Window::~Window() {
+    if (window_) gtk_widget_destroy(GTK_WIDGET(window_));
+    g_object_unref(context_);
+}
+
+WebKitWebView* Window::new_view(WindowMode mode) {
     WebKitUserContentManager* messages = webkit_user_content_manager_new();
     auto received = +[](WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, gpointer window) -> gboolean {
-        auto shared = std::shared_ptr<WebKitScriptMessageReply>(webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
-        auto context = std::shared_ptr<JSCContext>(g_object_ref(jsc_value_get_context(message)), g_object_unref);
+        std::shared_ptr<WebKitScriptMessageReply> held(webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
+        std::shared_ptr<JSCContext> context(g_object_ref(jsc_value_get_context(message)), g_object_unref);
         char* text = jsc_value_to_string(message);
-        static_cast<Window*>(window)->answer(text, [shared, context](const string& answer) {
+        static_cast<Window*>(window)->answer(text, [held, context](const string& answer) {
             JSCValue* value = jsc_value_new_string(context.get(), answer.c_str());
-            webkit_script_message_reply_return_value(shared.get(), value);
+            webkit_script_message_reply_return_value(held.get(), value);
             g_object_unref(value);
         });
         g_free(text);
@@ -123,54 +161,33 @@ Window::Window(WindowMode mode) : folder_(first_folder()) {
     g_signal_connect(messages, "script-message-with-reply-received::orvane", G_CALLBACK(received), this);
     webkit_user_content_manager_register_script_message_handler_with_reply(messages, "orvane", nullptr);
 
-    WebKitSettings* settings = webkit_settings_new_with_settings(
-        "enable-media", false, "enable-webaudio", false, "enable-webgl", false, "enable-page-cache", false,
-        "enable-write-console-messages-to-stdout", mode.automation, nullptr);
     // Starting a graphics driver takes longer than drawing forms and tables without one.
-    webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
-    view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages,
-                                         "settings", settings, "is-controlled-by-automation", mode.automation, nullptr));
+    WebKitSettings* settings = webkit_settings_new_with_settings(
+        "hardware-acceleration-policy", WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER, "enable-webgl", false, "enable-media", false,
+        "enable-webaudio", false, "enable-page-cache", false, "enable-write-console-messages-to-stdout", mode.automation, nullptr);
+    auto* view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages,
+                                              "settings", settings, "is-controlled-by-automation", mode.automation, nullptr));
     g_object_unref(settings);
     g_object_unref(messages);
     GdkRGBA colour = first_colour();
-    webkit_web_view_set_background_color(view_, &colour);
-    g_signal_connect(view_, "decide-policy", G_CALLBACK(decide_policy), nullptr);
-    g_signal_connect(view_, "context-menu", G_CALLBACK(keep_editing_items), nullptr);
-    g_signal_connect(view_, "web-process-terminated", G_CALLBACK(webkit_web_view_reload), nullptr);
-
-    window_ = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
-    gtk_window_set_title(window_, "ORVANE ERP");
-    gtk_window_set_default_size(window_, 1280, 820);
-    gtk_window_set_position(window_, GTK_WIN_POS_CENTER);
-    gtk_widget_set_size_request(GTK_WIDGET(view_), 1024, 680);
-    gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
-    g_signal_connect_swapped(view_, "close", G_CALLBACK(gtk_widget_destroy), window_);
-    g_signal_connect(window_, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
-
-    auto work = +[](gpointer data, gpointer) {
-        static_cast<Work*>(data)->work();
-        auto finish = +[](gpointer data) -> gboolean {
-            unique_ptr<Work>(static_cast<Work*>(data))->done();
-            return G_SOURCE_REMOVE;
-        };
-        g_idle_add(finish, data);
-    };
-    workers_ = g_thread_pool_new(work, nullptr, -1, false, nullptr);
-    if (mode.until_usable) tell_when_usable();
-    webkit_web_view_load_uri(view_, page_address);
-}
-
-Window::~Window() {
-    if (workers_) g_thread_pool_free(workers_, false, true);
-    g_object_unref(context_);
+    webkit_web_view_set_background_color(view, &colour);
+    g_signal_connect(view, "decide-policy", G_CALLBACK(decide_policy), nullptr);
+    g_signal_connect(view, "context-menu", G_CALLBACK(keep_editing_items), nullptr);
+    g_signal_connect(view, "web-process-terminated", G_CALLBACK(webkit_web_view_reload), nullptr);
+    return view;
 }
 
 void Window::show(Calls calls) {
     calls_ = std::move(calls);
+    g_signal_connect_swapped(view_, "close", G_CALLBACK(gtk_widget_destroy), window_);
+    g_signal_connect(window_, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
     gtk_widget_show_all(GTK_WIDGET(window_));
     gtk_main();
-    // A file that is being written is finished before the process ends.
-    g_thread_pool_free(std::exchange(workers_, nullptr), false, true);
+    window_ = nullptr;
+
+    // A backup that is being written is finished, whole, before the process ends.
+    g_thread_pool_free(workers_, false, true);
+    while (g_main_context_iteration(nullptr, false)) {}
 }
 
 void Window::set_title(const string& title) { gtk_window_set_title(window_, title.c_str()); }
@@ -197,8 +214,7 @@ void Window::answer(string_view message, const Reply& reply) {
         } else if (name == "save_prefs") {
             reply(ok_reply(json::serialize(merge_prefs(data_folder(), args.as_object()))));
         } else if (name == "print") {
-            print(view_, window_);
-            reply(ok_reply("null"));
+            print(view_, window_, reply);
         } else {
             throw Unreadable{fmt::format("unknown request {}", string_view(name))};
         }
@@ -249,12 +265,12 @@ void Window::tell_when_usable() {
         )";
         auto usable = +[](GObject*, GAsyncResult*, gpointer window) {
             std::cout << "usable" << std::endl;
-            gtk_widget_destroy(GTK_WIDGET(window));
+            gtk_widget_destroy(GTK_WIDGET(static_cast<Window*>(window)->window_));
         };
         if (event == WEBKIT_LOAD_FINISHED)
             webkit_web_view_call_async_javascript_function(view, wait, -1, nullptr, nullptr, nullptr, nullptr, usable, window);
     };
-    g_signal_connect(view_, "load-changed", G_CALLBACK(loaded), window_);
+    g_signal_connect(view_, "load-changed", G_CALLBACK(loaded), this);
 }
 
 }  // namespace orvane

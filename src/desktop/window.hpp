@@ -25,14 +25,15 @@ public:
     void run(function<void()> work, function<void()> done) override;
 
 private:
+    WebKitWebView* new_view(WindowMode mode);
     void answer(string_view message, const Reply& reply);
     void save_downloads();
     void allow_automation();
     void tell_when_usable();
 
-    GtkWindow* window_;
     WebKitWebContext* context_;
     WebKitWebView* view_;
+    GtkWindow* window_;  // null once it is closed
     GThreadPool* workers_;
     Calls calls_;
     path folder_;  // the one that the user last chose a file in

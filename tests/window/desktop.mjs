@@ -13,8 +13,8 @@ process.on("exit", () => {
 });
 
 /** Starts a program that ends with the tests. */
-export function start(command, args, options = {}) {
-  const child = spawn(command, args, { env, ...options });
+export function start(command, args, home = {}, stdio = "pipe") {
+  const child = spawn(command, args, { env: { ...env, ...home }, stdio });
   child.on("error", error => { throw error; });
   child.unref();
   running.push(child);
@@ -32,10 +32,10 @@ export const env = { ...process.env, ...newHome(), XDG_RUNTIME_DIR: join(folder,
 delete env.WAYLAND_DISPLAY;
 mkdirSync(env.XDG_RUNTIME_DIR, { mode: 0o700 });
 
-const display = start("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x820x24", "-nolisten", "tcp"], { stdio: ["ignore", "ignore", "ignore", "pipe"] });
+const display = start("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x820x24", "-nolisten", "tcp"], {}, ["ignore", "ignore", "ignore", "pipe"]);
 env.DISPLAY = ":" + await firstLine(display.stdio[3]);
 
-const bus = start("dbus-daemon", ["--session", "--nofork", "--print-address"], { stdio: ["ignore", "pipe", "ignore"] });
+const bus = start("dbus-daemon", ["--session", "--nofork", "--print-address"], {}, ["ignore", "pipe", "ignore"]);
 env.DBUS_SESSION_BUS_ADDRESS = await firstLine(bus.stdout);
 
 // It goes to the background once it answers, and ends with its bus.
@@ -47,11 +47,17 @@ export function titles() {
   return stdout.split("\n");
 }
 
-/** Answers the desktop's own file dialog with this title. */
+/** Presses keys in a window of the desktop's own, a dialog, once one with this title is there. */
+export function press(title, ...keys) {
+  const { status } = spawnSync("xdotool", ["search", "--sync", "--onlyvisible", "--name", title, "windowfocus", "--sync", "key", ...keys], { env, timeout: 10_000 });
+  if (status !== 0) throw new Error(`no window "${title}" opened`);
+}
+
+/** Answers the desktop's file dialog with this title. */
 export function chooseFile(title, path) {
-  const done = spawnSync("xdotool", ["search", "--sync", "--name", title, "windowfocus", "--sync", "key", "ctrl+a", "type", path], { env, timeout: 10_000 });
-  if (done.status !== 0) throw new Error(`no dialog "${title}" opened`);
-  spawnSync("xdotool", ["key", "Return"], { env });
+  press(title, "ctrl+a");
+  spawnSync("xdotool", ["type", path], { env });
+  press(title, "Return");
 }
 
 /** An empty home folder: a computer on which the program was never opened. */

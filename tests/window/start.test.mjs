@@ -1,7 +1,8 @@
 import assert from "node:assert/strict";
+import { once } from "node:events";
 import { test } from "node:test";
-import { newHome, titles } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { newHome, press, start, titles } from "./desktop.mjs";
+import { PROGRAM, Window, createBusiness } from "./window.mjs";
 
 test("a business is created, its key is shown once, and the next start opens it as it was left", async () => {
   const home = newHome();
@@ -65,4 +66,13 @@ test("without a password store the user reads why his business doesn't open", as
   await window.shows("No se pudo acceder al almacén seguro de claves: el almacén no respondió");
   await window.picture("sin-almacen-de-claves");
   await window.close();
+});
+
+test("a start that fails says why, on the screen and to whoever started it", async () => {
+  const program = start(PROGRAM, [], { ...newHome(), XDG_DATA_HOME: "/dev/null" });
+  const [said] = await once(program.stderr, "data");
+  assert.match(String(said), /^no se pudo iniciar ORVANE ERP: error de archivo: /);
+  press("ORVANE ERP", "Escape");
+  const [status] = await once(program, "exit");
+  assert.equal(status, 1);
 });

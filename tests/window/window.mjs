@@ -2,9 +2,10 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { resolve } from "node:path";
-import { env, start } from "./desktop.mjs";
+import { start } from "./desktop.mjs";
 
 const build = resolve(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "../../build");
+export const PROGRAM = `${build}/orvane-erp`;
 const ELEMENT = "element-6066-11e4-a52e-4f735466cecf";
 const sleep = milliseconds => new Promise(done => setTimeout(done, milliseconds));
 
@@ -33,9 +34,9 @@ export class Window {
   static async open(home, ...args) {
     const window = new Window();
     const port = await freePort();
-    window.driver = start("WebKitWebDriver", [`--port=${port}`], { env: { ...env, ...home }, stdio: ["ignore", "inherit", "inherit"] });
+    window.driver = start("WebKitWebDriver", [`--port=${port}`], home, "inherit");
     window.address = `http://127.0.0.1:${port}`;
-    const options = { binary: `${build}/orvane-erp`, args: ["--automation", ...args] };
+    const options = { binary: PROGRAM, args: ["--automation", ...args] };
     const capabilities = { alwaysMatch: { "webkitgtk:browserOptions": options, timeouts: { script: 10_000 } } };
     const { sessionId } = await window.#patiently(() => window.#send("POST", "/session", { capabilities }));
     window.address += `/session/${sessionId}`;
@@ -124,8 +125,11 @@ export class Window {
 
   /** Keeps a picture as build/screenshots/NAME.png. */
   async picture(name) {
+    // It is taken when the window draws next, and a page at rest draws nothing.
+    const drawing = await this.run(() => setInterval(() => document.body.style.opacity = document.body.style.opacity ? "" : "0.9999", 20));
     mkdirSync(`${build}/screenshots`, { recursive: true });
     writeFileSync(`${build}/screenshots/${name}.png`, await this.#send("GET", "/screenshot"), "base64");
+    await this.run(timer => { clearInterval(timer); document.body.style.opacity = ""; }, drawing);
   }
 
   /** Closes the window as its user does. */
