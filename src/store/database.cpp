@@ -160,6 +160,16 @@ void Database::select(string_view sql, std::initializer_list<Param> params, cons
     }
 }
 
+void Database::read_all(string_view sql, Params params, const Type& type, void* list, void* (*append)(void* list)) {
+    select(sql, params, [&](Row& row) { type.column(row, append(list)); return true; });
+}
+
+bool Database::read_first(string_view sql, Params params, const Type& type, void* into) {
+    bool there = false;
+    select(sql, params, [&](Row& row) { type.column(row, into); there = true; return false; });
+    return there;
+}
+
 int64_t Database::execute(string_view sql, std::initializer_list<Param> params) {
     Statement statement(*this, sql, params);
     while (statement.step()) {}

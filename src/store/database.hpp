@@ -43,13 +43,13 @@ public:
     template <class T, class... Args>
     vector<T> rows(string_view sql, const Args&... args) {
         vector<T> all;
-        select(sql, {Param(args)...}, [&](Row& row) { type_of<T>().column(row, &all.emplace_back()); return true; });
+        read_all(sql, {Param(args)...}, type_of<T>(), &all, [](void* list) -> void* { return &static_cast<vector<T>*>(list)->emplace_back(); });
         return all;
     }
     template <class T, class... Args>
     optional<T> row(string_view sql, const Args&... args) {  // the first one, if any
-        optional<T> first;
-        select(sql, {Param(args)...}, [&](Row& row) { type_of<T>().column(row, &first.emplace()); return false; });
+        optional<T> first(std::in_place);
+        if (!read_first(sql, {Param(args)...}, type_of<T>(), &*first)) first.reset();
         return first;
     }
     template <class T, class... Args>
@@ -78,6 +78,10 @@ private:
     };
     using Prepared = map<string, unique_ptr<sqlite3_stmt, Close>, std::less<>>;
     struct Statement;
+    // The templates above only name their types; the work is done here, once for all of them.
+    using Params = std::initializer_list<Param>;
+    void read_all(string_view sql, Params params, const Type& type, void* list, void* (*append)(void* list));
+    bool read_first(string_view sql, Params params, const Type& type, void* into);
     Prepared::node_type take(string_view sql);
     int64_t execute(string_view sql, std::initializer_list<Param> params);
 
