@@ -9,6 +9,7 @@ vector<Command> program_commands();
 vector<Command> security_commands();
 vector<Command> business_commands();
 vector<Command> customers_commands();
+vector<Command> inventory_commands();
 vector<Command> purchases_commands();
 
 inline vector<vector<Command>> area_commands() {
@@ -17,6 +18,7 @@ inline vector<vector<Command>> area_commands() {
         security_commands(),
         business_commands(),
         customers_commands(),
+        inventory_commands(),
         purchases_commands(),
     };
 }

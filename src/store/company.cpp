@@ -84,8 +84,8 @@ string Change::number(string_view doc_type) {
 
 string Change::new_uid() { return orvane::new_uid(); }
 
-void Change::note(string_view action, string_view entity, const string& uid, const string& text) {
-    audit(action, entity, uid, {}, to_json(Note{text}));
+void Change::note(string_view action, string_view entity, const string& uid, const string& text, optional<string> reason) {
+    audit(action, entity, uid, {}, to_json(Note{text}), std::move(reason));
 }
 
 void Change::audit(string_view action, string_view entity, optional<string> entity_id, optional<string> before_json,

@@ -80,7 +80,7 @@ public:
     string new_uid();
 
     // What happened, told to whoever reads the record's history.
-    void note(string_view action, string_view entity, const string& uid, const string& text);
+    void note(string_view action, string_view entity, const string& uid, const string& text, optional<string> reason = {});
     void audit(string_view action, string_view entity, optional<string> entity_id = {}, optional<string> before_json = {},
                optional<string> after_json = {}, optional<string> reason = {});
 

@@ -22,8 +22,10 @@ LineAmounts amounts_of(const LineFigures& line, int64_t vat_ppm) {
 LineTotals line_totals(const vector<LineFigures>& lines, optional<int64_t> vat_ppm) {
     LineTotals result{};
     auto& totals = result.totals;
+    int64_t gross = 0;
     for (auto& line : lines) {
         LineAmounts amounts = amounts_of(line, vat_ppm.value_or(0));
+        gross = add(gross, add(amounts.net_minor, amounts.discount_minor));  // refuses what no sum below could hold
         int64_t& net = line.taxable && vat_ppm ? totals.net_minor : totals.exempt_minor;
         net = add(net, amounts.net_minor);
         totals.discount_minor = add(totals.discount_minor, amounts.discount_minor);

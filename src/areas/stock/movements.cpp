@@ -1,8 +1,29 @@
 #include "areas/stock/movements.hpp"
 
-#include "base/money.hpp"
-
 namespace orvane {
+namespace {
+
+using Wide = __int128;
+
+Wide divide_to_even(Wide value, Wide by) {  // of a value that is not negative
+    Wide result = value / by, twice_rest = value % by * 2;
+    return twice_rest > by || (twice_rest == by && result % 2 != 0) ? result + 1 : result;
+}
+
+void write_movement(Change& change, const StockMovement& movement, int64_t unit_cost_e4, int64_t avg_cost_after_e4) {
+    change.run("INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4, avg_cost_after_e4,"
+               " source_type, source_id, source_line_id, reason, created_by, created_at)"
+               " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
+               movement.product_id, movement.warehouse_id, movement.date, movement.kind, movement.qty_milli, unit_cost_e4, avg_cost_after_e4,
+               movement.source_type, movement.source_id, movement.source_line_id, movement.reason, change.user().id, change.now);
+}
+
+struct GoodsOut {
+    int64_t line_id, product_id, warehouse_id, qty_milli, unit_cost_e4;
+    RECORD(line_id, product_id, warehouse_id, qty_milli, unit_cost_e4)
+};
+
+}  // namespace
 
 StockBalance stock_balance(const View& view, int64_t product_id, int64_t warehouse_id) {
     auto balance = view.row<StockBalance>(
@@ -12,32 +33,49 @@ StockBalance stock_balance(const View& view, int64_t product_id, int64_t warehou
 }
 
 int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_t unit_cost_e4) {
-    if (qty_milli <= 0) return balance.avg_cost_e4;
-    if (balance.on_hand_milli <= 0) return unit_cost_e4;
-    __int128 value = __int128(balance.on_hand_milli) * balance.avg_cost_e4 + __int128(qty_milli) * unit_cost_e4;
-    __int128 quantity = __int128(balance.on_hand_milli) + qty_milli;
-    __int128 average = value / quantity, twice_rest = value % quantity * 2;
-    if (twice_rest > quantity || (twice_rest == quantity && average % 2 != 0)) ++average;
-    return int64_t(average);  // an average lies between its two costs, so it fits
+    if (qty_milli > 0 && balance.on_hand_milli <= 0) return unit_cost_e4;
+    Wide quantity = Wide(balance.on_hand_milli) + qty_milli;
+    Wide value = Wide(balance.on_hand_milli) * balance.avg_cost_e4 + Wide(qty_milli) * unit_cost_e4;
+    if (quantity <= 0 || value < 0) return balance.avg_cost_e4;
+    Wide average = divide_to_even(value, quantity);
+    return average <= INT64_MAX ? int64_t(average) : balance.avg_cost_e4;
 }
 
-void move_stock(Change& change, const StockMovement& movement) {
-    change.run("INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4, avg_cost_after_e4,"
-               " source_type, source_id, source_line_id, reason, created_by, created_at)"
-               " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
-               movement.product_id, movement.warehouse_id, movement.date, movement.kind, movement.qty_milli, movement.unit_cost_e4,
-               movement.avg_cost_after_e4, movement.source_type, movement.source_id, movement.source_line_id, movement.reason,
-               change.user().id, change.now);
+int64_t move_stock(Change& change, const StockMovement& movement) {
+    int64_t average = stock_balance(change, movement.product_id, movement.warehouse_id).avg_cost_e4;
+    write_movement(change, movement, average, average);
+    return average;
 }
 
-void receive_stock(Change& change, StockMovement movement) {
-    movement.avg_cost_after_e4 =
-        average_unit_cost(stock_balance(change, movement.product_id, movement.warehouse_id), movement.qty_milli, movement.unit_cost_e4);
-    move_stock(change, movement);
+void move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement) {
+    auto balance = stock_balance(change, movement.product_id, movement.warehouse_id);
+    write_movement(change, movement, unit_cost_e4, average_unit_cost(balance, movement.qty_milli, unit_cost_e4));
 }
 
-int64_t default_warehouse(const View& view) {
-    return found(view.row<int64_t>("SELECT id FROM warehouses WHERE archived_at IS NULL ORDER BY is_default DESC, id LIMIT 1"), "la bodega");
+bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason) {
+    auto left = change.rows<GoodsOut>("SELECT source_line_id, product_id, warehouse_id, -qty_milli, unit_cost_e4 FROM stock_movements"
+                                      " WHERE source_type = ?1 AND source_id = ?2 AND kind = 'salida' ORDER BY source_line_id, id",
+                                      source_type, source_id);
+    for (size_t i = 0; i < left.size();) {
+        const GoodsOut& line = left[i];
+        int64_t quantity = 0;
+        Wide value = 0;
+        for (; i < left.size() && left[i].line_id == line.line_id; ++i) {
+            quantity += left[i].qty_milli;
+            value += Wide(left[i].qty_milli) * left[i].unit_cost_e4;
+        }
+        int64_t cost = int64_t(divide_to_even(value, quantity));
+        // Goods can be sold before they are bought; then they left without a cost, and come back at today's.
+        if (cost == 0) cost = stock_balance(change, line.product_id, line.warehouse_id).avg_cost_e4;
+        move_stock_at(change, cost, {line.product_id, line.warehouse_id, quantity, change.today, "ajuste", source_type, source_id, line.line_id, reason});
+    }
+    return !left.empty();
+}
+
+int64_t default_warehouse(Change& change) {
+    if (auto id = change.row<int64_t>("SELECT id FROM warehouses WHERE is_default = 1 AND archived_at IS NULL")) return *id;
+    return change.insert("INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)",
+                         change.new_uid(), change.now);
 }
 
 }  // namespace orvane
