@@ -3,6 +3,8 @@
 
 #include <brotli/decode.h>
 
+#include <algorithm>
+
 namespace orvane {
 namespace {
 
