@@ -22,7 +22,7 @@ export function DropMenu({ face, children, ...rest }: DropMenuProps) {
       <div
         ref={panel} id={id} popover="auto" className="drop-menu"
         onBeforeToggle={place}
-        onToggle={() => panel.current?.querySelector("button")?.focus()}
+        onToggle={() => panel.current?.querySelector<HTMLElement>("a, button")?.focus()}
         onClick={() => panel.current?.hidePopover()}
       >
         {children}

@@ -1,17 +1,18 @@
-import { Building2, Check, Copy, KeyRound, Lock, Printer, ShieldCheck, Sprout, Store, WifiOff, type LucideIcon } from "lucide-react";
+import { Check, Copy, KeyRound, Lock, Printer, ShieldCheck, WifiOff, type LucideIcon } from "lucide-react";
 import { useState } from "react";
-import { Button, Checkbox, Notice, PROFILE_LABELS, TextField } from "../ui";
+import { Button, Checkbox, Notice, TextField } from "../ui";
 import type { CompanyCreated, CompanyProfile } from "./api";
 import { Problem, submits, useAction } from "./hooks";
+import { ProfileCards } from "./profile-cards";
 import { call, copyText, printPage } from "./shell";
 import symbol from "./simbolo.svg";
 import { StartPage } from "./start-page";
 
-const PROFILES: { id: CompanyProfile; icon: LucideIcon; text: string }[] = [
-  { id: "emprendedor", icon: Sprout, text: "Estoy comenzando. Productos, precios, cotizaciones, ventas, gastos y caja. Sin datos tributarios obligatorios." },
-  { id: "negocio", icon: Store, text: "Ya vendo con regularidad. Compras, stock, cuentas por cobrar y por pagar, bancos y reportes." },
-  { id: "empresa", icon: Building2, text: "Empresa constituida. Varios usuarios, bodegas, contabilidad interna, comercio exterior y más." },
-];
+export const PROFILE_TEXTS = {
+  emprendedor: "Estoy comenzando. Productos, precios, cotizaciones, ventas, gastos y caja. Sin datos tributarios obligatorios.",
+  negocio: "Ya vendo con regularidad. Compras, stock, cuentas por cobrar y por pagar, bancos y reportes.",
+  empresa: "Empresa constituida. Varios usuarios, bodegas, contabilidad interna, comercio exterior y más.",
+};
 
 const PROMISES: [LucideIcon, string][] = [
   [Lock, "Cifrado en tu computador"],
@@ -39,14 +40,7 @@ export function NewBusinessPage({ onCreated, onCancel }: { onCreated(created: Co
         <TextField label="Nombre del negocio" placeholder="Ej. Almacén Doña Rosa" value={name} onChange={setName} maxLength={200} required autoFocus />
         <fieldset className="profiles">
           <legend className="field-label">Perfil de operación</legend>
-          {PROFILES.map(({ id, icon: Icon, text }) => (
-            <label key={id} className="profile">
-              <input type="radio" name="profile" checked={id === profile} onChange={() => setProfile(id)} />
-              <Icon size={22} aria-hidden />
-              <strong>{PROFILE_LABELS[id]}</strong>
-              <span className="muted">{text}</span>
-            </label>
-          ))}
+          <ProfileCards texts={PROFILE_TEXTS} value={profile} onChange={setProfile} />
         </fieldset>
         <Problem text={create.error} />
         <footer>

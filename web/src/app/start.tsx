@@ -44,6 +44,9 @@ export function StartFlow() {
 
   const session = start?.session;
   const setSession = (session: SessionInfo) => setStart(start => ({ ...start, session }));
+  // The change that it follows is made: what cannot be read now is read at the next chance.
+  const refresh = () => Promise.all([call("app_info"), call("session_info")])
+    .then(([info, session]) => setStart(start => ({ ...start, info, session })), () => {});
   const signedIn = (session: SessionInfo) => {
     setSession(session);
     setLocked(false);
@@ -79,7 +82,7 @@ export function StartFlow() {
   return (
     <>
       {locked && <LockScreen>{signIn}</LockScreen>}
-      <SessionProvider key={company.uid + user.uid} value={{ session, setSession, can, info, open, created: setCreated }}>
+      <SessionProvider key={company.uid + user.uid} value={{ session, setSession, can, info, refresh, open, created: setCreated }}>
         <Activity mode={locked ? "hidden" : "visible"}>
           <AppFrame />
         </Activity>

@@ -1,8 +1,9 @@
-import { LogOut, Monitor, Moon, Search, Sun } from "lucide-react";
+import { KeyRound, LogOut, Monitor, Moon, Search, Sun } from "lucide-react";
 import { IconButton, Kbd, Segmented } from "../ui";
 import { DropMenu } from "./drop-menu";
 import { useAction } from "./hooks";
 import { usePrefs } from "./prefs";
+import { Link } from "./router";
 import { useSession } from "./session";
 import { call } from "./shell";
 
@@ -42,6 +43,7 @@ function UserMenu() {
   const { user } = session;
   if (!user) return null;
 
+  const protectedByPasswords = session.login_users.length > 0;
   const initials = user.display_name.split(/\s+/, 2).map(word => [...word][0]).join("").toUpperCase() || "?";
   return (
     <DropMenu className="user-button" aria-label={`Usuario: ${user.display_name}`} title={user.display_name} face={initials}>
@@ -49,7 +51,8 @@ function UserMenu() {
         <strong>{user.display_name}</strong>
         <small>{user.username} · {user.roles.join(", ")}</small>
       </div>
-      {session.login_users.length > 0 && (
+      <Link to="/config/usuarios" className="menu-row"><KeyRound size={16} aria-hidden />{protectedByPasswords ? "Cambiar mi contraseña" : "Usuarios y contraseñas"}</Link>
+      {protectedByPasswords && (
         <button type="button" className="menu-row" onClick={signOut.run}><LogOut size={16} aria-hidden />Cerrar sesión</button>
       )}
     </DropMenu>

@@ -1,4 +1,4 @@
-import { House, Settings } from "lucide-react";
+import { House, Settings, Store } from "lucide-react";
 import type { Area } from "../app/area";
 import { onDemand } from "../app/on-demand";
 import { customers } from "./customers";
@@ -9,6 +9,7 @@ const SettingsPage = onDemand(() => import("../app/settings"));
 const frame: Area = {
   menu: [
     { id: "inicio", label: "Inicio", icon: House, path: "/inicio" },
+    { id: "negocio", label: "Mi negocio", icon: Store, path: "/config/negocio", right: "config.ver", foot: true },
     { id: "config", label: "Configuración", icon: Settings, path: "/config", foot: true },
   ],
   pages: {

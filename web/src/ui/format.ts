@@ -52,6 +52,12 @@ export const formatQty = (milli: number) => decimal(milli, 3, 3);
 /** Parts per million: 125000 → 12,5 % */
 export const formatPpm = (ppm: number, decimals = 1) => decimal(ppm, 4, decimals) + " %";
 
+/** Pesos for one unit of another currency, from millionths: 950250000 → $ 950,25 */
+export function formatRate(rate_e6: number): string {
+  const [whole, fraction = ""] = decimal(rate_e6, 6, 6).split(",");
+  return `$ ${whole},${fraction.padEnd(2, "0")}`;
+}
+
 export function formatBytes(n: number): string {
   if (n < 1024) return `${n} B`;
   const [size, unit] = n < 1024 ** 2 ? [n / 1024, "KB"] : [n / 1024 ** 2, "MB"];

@@ -43,6 +43,12 @@ export function parsePercent(text: string): number | null {
   return ppm !== null && ppm <= 1_000_000 ? ppm : null;
 }
 
+/** Pesos for one unit of another currency, in millionths. */
+export function parseRate(text: string): number | null {
+  const plain = decimalPoint(text.trim());
+  return /^\d+(\.\d{1,6})?$/.test(plain) ? scaled(plain, 6) : null;
+}
+
 /** The whole number value ÷ 10^decimals as one types it: 1234500 with 3 decimals is 1234,5. */
 export function plainDecimal(value: number, decimals: number): string {
   const digits = String(Math.abs(value)).padStart(decimals + 1, "0");

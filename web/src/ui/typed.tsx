@@ -4,7 +4,7 @@ import { classes, IconButton } from "./controls";
 import { useDropdown } from "./dropdown";
 import { TextField } from "./fields";
 import { addDays, addMonths, formatDate, formatMoney, formatMonth, todayIso } from "./format";
-import { currencyDecimals, parseDate, parseMoney, parseMonth, parsePercent, parseQty, plainDecimal } from "./parse";
+import { currencyDecimals, parseDate, parseMoney, parseMonth, parsePercent, parseQty, parseRate, plainDecimal } from "./parse";
 
 interface TypedFieldProps<Value> extends Omit<ComponentProps<typeof TextField>, "value" | "onChange"> {
   value: Value | null;
@@ -107,12 +107,16 @@ const decimalNotation = (decimals: number, parse: (text: string) => number | nul
 };
 const QTY = decimalNotation(3, parseQty, "Escribe solo números (ej. 12 o 2,5).");
 const PERCENT = decimalNotation(4, parsePercent, "Escribe un porcentaje entre 0 y 100.");
+const RATE = decimalNotation(6, parseRate, "Escribe solo números (ej. 951,34).");
 
 /** A quantity in thousandths. */
 export const QtyField = (props: NumberFieldProps) => <NumberField notation={QTY} {...props} />;
 
 /** A share in parts per million, typed as a percentage. */
 export const PercentField = (props: NumberFieldProps) => <NumberField notation={PERCENT} suffix="%" {...props} />;
+
+/** Pesos for one unit of another currency, in millionths. */
+export const RateField = (props: NumberFieldProps) => <NumberField notation={RATE} {...props} />;
 
 interface DateFieldProps extends Omit<TypedFieldProps<string>, "min" | "max"> {
   min?: string | null;

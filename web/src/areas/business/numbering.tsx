@@ -1,0 +1,58 @@
+import { useState } from "react";
+import type { SequenceRow } from "../../app/api";
+import { Loaded, useLoad } from "../../app/hooks";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { Button, Card, FormDialog, Table, TextField, formatInt, useToast } from "../../ui";
+
+const sample = (prefix: string, next: string | number, width: number) => `${prefix}-${String(next).padStart(width, "0")}`;
+const digits = (text: string) => text.replace(/\D/g, "");
+
+export default function Numbering() {
+  const { can } = useSession();
+  const [changing, setChanging] = useState<SequenceRow>();
+  const sequences = useLoad(() => call("sequences"), []);
+  return (
+    <Card flush title="Numeración de documentos" subtitle="Correlativos internos de ORVANE. No son folios tributarios.">
+      <Loaded from={sequences}>{rows => (
+        <Table
+          rows={rows} rowKey={row => row.doc_type}
+          columns={[
+            { key: "name", header: "Documento", render: row => row.name },
+            { key: "prefix", header: "Prefijo", width: "6rem", render: row => <span className="mono">{row.prefix}</span> },
+            { key: "next", header: "Próximo número", width: "11rem", render: row => <span className="mono">{sample(row.prefix, row.next_number, row.width)}</span> },
+            { key: "used", header: "Usados", width: "6rem", align: "right", render: row => formatInt(row.last_used) },
+            can("config.editar") && { key: "change", header: "", width: "6rem", align: "right", render: row => <Button variant="ghost" size="sm" onClick={() => setChanging(row)}>Cambiar</Button> },
+          ]}
+        />
+      )}</Loaded>
+      {changing && <SequenceDialog sequence={changing} onSaved={sequences.reload} onClose={() => setChanging(undefined)} />}
+    </Card>
+  );
+}
+
+function SequenceDialog({ sequence, onSaved, onClose }: { sequence: SequenceRow; onSaved(): void; onClose(): void }) {
+  const [prefix, setPrefix] = useState(sequence.prefix);
+  const [next, setNext] = useState(String(sequence.next_number));
+  const [width, setWidth] = useState(String(sequence.width));
+  const toast = useToast();
+  const length = Number(width) || 6;
+
+  async function save() {
+    await call("update_sequence", { docType: sequence.doc_type, prefix, nextNumber: Number(next), width: length });
+    toast("success", "Numeración actualizada.");
+    onSaved();
+    onClose();
+  }
+  return (
+    <FormDialog size="sm" title={`Numeración: ${sequence.name}`} action="Guardar" onSave={save} onClose={onClose}>
+      <TextField label="Prefijo" className="mono" value={prefix} maxLength={6} onChange={text => setPrefix(text.toUpperCase())} autoFocus />
+      <div className="columns">
+        <TextField label="Próximo número" inputMode="numeric" hint={`Debe ser mayor que ${sequence.last_used}`} value={next} onChange={text => setNext(digits(text))} maxLength={15} />
+        <TextField label="Dígitos" inputMode="numeric" hint="Entre 3 y 12" value={width} onChange={text => setWidth(digits(text))} maxLength={2} />
+      </div>
+      <p className="box">Así se verá el próximo: <strong className="mono">{sample(prefix || "?", next, length)}</strong></p>
+      <small className="muted">Nunca se puede volver a un número ya usado: así no hay documentos internos repetidos.</small>
+    </FormDialog>
+  );
+}

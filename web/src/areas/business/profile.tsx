@@ -1,0 +1,175 @@
+import { Check } from "lucide-react";
+import { useId, useRef, useState } from "react";
+import type { BusinessProfile } from "../../app/api";
+import { Loaded, Problem, useAction, useLoad } from "../../app/hooks";
+import { PROFILE_TEXTS } from "../../app/new-business";
+import { ProfileCards } from "../../app/profile-cards";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { ACCENTS, AccentSwatch, Button, Card, Checkbox, Notice, PercentField, TextField, accentOf, formatPpm, useSaving, useToast } from "../../ui";
+import "./profile.css";
+import { resizeLogo } from "./logo";
+
+const TEXTS = ["legal_name", "rut", "activity", "address", "phone", "email"] as const;
+const LABELS = { legal_name: "Razón social", rut: "RUT", activity: "Giro o actividad", address: "Dirección", phone: "Teléfono", email: "Correo" };
+
+const formOf = (business: BusinessProfile) => ({
+  ...Object.fromEntries(TEXTS.map(key => [key, business[key] ?? ""])) as Record<(typeof TEXTS)[number], string>,
+  name: business.name,
+  profile: business.profile,
+  documentation_reminder: business.documentation_reminder,
+  tax_enabled: business.tax_enabled,
+  tax_rate_user_ppm: business.tax_rate_user_ppm,
+});
+type Form = ReturnType<typeof formOf>;
+
+export default function ProfileSection() {
+  const business = useLoad(() => call("business"), []);
+  return <Loaded from={business}>{business => <ProfileForm initial={business} />}</Loaded>;
+}
+
+function ProfileForm({ initial }: { initial: BusinessProfile }) {
+  const { can, refresh } = useSession();
+  const [stored, setStored] = useState(initial);
+  const [form, setForm] = useState(() => formOf(initial));
+  const toast = useToast();
+  const editable = can("config.editar");
+  const change = (changed: Partial<Form>) => setForm(old => ({ ...old, ...changed }));
+
+  const { fields, save, busy, error } = useSaving(async () => {
+    const rate = form.tax_rate_user_ppm;
+    if (rate !== null && (rate === 0 || rate === 1_000_000)) throw new Error("Escribe la tasa como porcentaje, por ejemplo 12,5.");
+    const saved = await call("update_business", { patch: { ...form, tax_rate_user_ppm: rate ?? 0 } });
+    setStored(saved);
+    setForm(formOf(saved));
+    await refresh();
+    toast("success", "Datos del negocio guardados.");
+  }, !editable);
+
+  return (
+    <div ref={fields} className="stack">
+      <Card title="Perfil de operación" subtitle="Decide qué módulos ves en el menú. Puedes cambiarlo cuando quieras sin perder nada.">
+        <div className="columns business-profiles" role="radiogroup" aria-label="Perfil de operación">
+          <ProfileCards
+            texts={{ ...PROFILE_TEXTS, negocio: "Vendo con regularidad. Agrega compras, stock, cuentas por cobrar y pagar, bancos y reportes." }}
+            value={form.profile} onChange={profile => change({ profile })}
+          />
+        </div>
+      </Card>
+      <Card title="Datos del negocio" subtitle="Aparecen en tus cotizaciones y documentos internos. Solo el nombre es obligatorio.">
+        <div className="columns business-data">
+          <TextField className="wide" label="Nombre del negocio" value={form.name} onChange={name => change({ name })} required />
+          {TEXTS.map(key => <TextField key={key} label={LABELS[key]} optional value={form[key]} onChange={text => change({ [key]: text })} />)}
+        </div>
+      </Card>
+      <LogoCard logo={stored.logo} editable={editable} onSaved={setStored} />
+      <AccentCard accent={stored.accent} editable={editable} onSaved={setStored} />
+      <Card title="Documentación tributaria e impuestos" subtitle="ORVANE no es un sistema tributario: no emite ni envía nada. Solo te recuerda y calcula referencias.">
+        <div className="stack">
+          <Checkbox
+            label="Recordarme documentar mis ventas" checked={form.documentation_reminder} onChange={documentation_reminder => change({ documentation_reminder })}
+            hint="Cada venta efectuada queda “pendiente de documentación” hasta que anotes la factura o boleta que emitiste en el sistema oficial."
+          />
+          <Checkbox
+            label="Calcular IVA en mis documentos (informativo)" checked={form.tax_enabled} onChange={tax_enabled => change({ tax_enabled })}
+            hint={stored.tax_rate_ppm === null
+              ? "Anota abajo la tasa que aplicas. Sin una tasa, los documentos no calculan IVA."
+              : `Tasa aplicada: ${formatPpm(stored.tax_rate_ppm)} · ${stored.tax_rule_source}`}
+          />
+          {form.tax_enabled && (
+            <PercentField
+              label="Tasa de IVA que aplicas" optional className="business-rate" disabled={!editable}
+              value={form.tax_rate_user_ppm} onChange={tax_rate_user_ppm => change({ tax_rate_user_ppm })}
+              hint={stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
+                ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."
+                : "Verifica la tasa vigente en el sitio oficial del SII. ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."}
+            />
+          )}
+        </div>
+      </Card>
+      {editable
+        ? (
+          <footer className="business-save">
+            <Problem text={error} />
+            <Button size="lg" onClick={save} disabled={busy || !form.name.trim()}>{busy ? "Guardando…" : "Guardar cambios"}</Button>
+          </footer>
+        )
+        : <Notice>Solo el dueño o un administrador puede cambiar estos datos.</Notice>}
+    </div>
+  );
+}
+
+interface LookProps {
+  editable: boolean;
+  onSaved(business: BusinessProfile): void;
+}
+
+/** The frame shows the logo and wears the colour. */
+const tellFrame = () => window.dispatchEvent(new Event("orvane:logo"));
+
+function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null }) {
+  const file = useRef<HTMLInputElement>(null);
+  const put = useAction(async (logo: string | null) => {
+    onSaved(await call("set_business_logo", { logo }));
+    tellFrame();
+    return logo ? "Logo guardado: ya aparece en el menú y en tus documentos." : "Logo quitado.";
+  }, { done: text => text, errorAsToast: true });
+  const upload = useAction(async (picture: File) => put.run(await resizeLogo(picture)), { errorAsToast: true });
+  const busy = put.busy || upload.busy;
+
+  return (
+    <Card
+      title="Logo"
+      subtitle="Aparece en el menú y en tus cotizaciones, comprobantes de venta y órdenes de compra (y en las liquidaciones de sueldo cuando estén disponibles)."
+    >
+      <div className="line business-logo">
+        <figure>{logo ? <img src={logo} alt="Logo del negocio" /> : "Sin logo"}</figure>
+        {editable && (
+          <div className="stack tight grow">
+            <input
+              ref={file} type="file" accept="image/png,image/jpeg,image/webp" aria-label="Archivo del logo" hidden
+              onChange={event => {
+                const [picture] = event.target.files ?? [];
+                if (picture) upload.run(picture);
+                event.target.value = ""; // so that the same file can be chosen again
+              }}
+            />
+            <div className="line">
+              <Button variant="secondary" disabled={busy} onClick={() => file.current!.click()}>{logo ? "Cambiar logo" : "Subir logo"}</Button>
+              {logo && <Button variant="ghost" disabled={busy} onClick={() => put.run(null)}>Quitar</Button>}
+            </div>
+            <small className="muted">PNG, JPG o WebP. Mejor un logo horizontal con fondo transparente; se ajusta solo.</small>
+          </div>
+        )}
+      </div>
+    </Card>
+  );
+}
+
+function AccentCard({ accent, editable, onSaved }: LookProps & { accent: string | null }) {
+  const name = useId();
+  const choose = useAction(async (id: string) => {
+    const saved = await call("update_business", { patch: { accent: id } });
+    onSaved(saved);
+    tellFrame();
+    return `Color «${accentOf(id).label}» aplicado a ${saved.name}.`;
+  }, { done: text => text, errorAsToast: true });
+
+  return (
+    <Card
+      title="Color de la empresa"
+      subtitle="Cambia el color de botones y destacados solo para esta empresa. Así reconoces en cuál estás, sobre todo con dos ventanas abiertas."
+    >
+      <fieldset className="business-accents" role="radiogroup" aria-label="Color de la empresa" disabled={!editable || choose.busy}>
+        {ACCENTS.map(({ id, label }) => (
+          <label key={id}>
+            <input type="radio" name={name} checked={id === accentOf(accent).id} onChange={() => choose.run(id)} />
+            <AccentSwatch accent={id} />
+            {id === accentOf(accent).id && <Check size={16} aria-hidden />}
+            {label}
+          </label>
+        ))}
+      </fieldset>
+    </Card>
+  );
+}
