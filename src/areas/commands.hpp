@@ -10,6 +10,7 @@ vector<Command> security_commands();
 vector<Command> business_commands();
 vector<Command> customers_commands();
 vector<Command> inventory_commands();
+vector<Command> money_commands();
 vector<Command> purchases_commands();
 
 inline vector<vector<Command>> area_commands() {
@@ -19,6 +20,7 @@ inline vector<vector<Command>> area_commands() {
         business_commands(),
         customers_commands(),
         inventory_commands(),
+        money_commands(),
         purchases_commands(),
     };
 }

@@ -1,16 +1,10 @@
 #include "areas/money/payments.hpp"
 
+#include "areas/money/accounts.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
 namespace {
-
-struct AccountRow {
-    int64_t id;
-    string name;
-    bool archived;
-    RECORD(id, name, archived)
-};
 
 const map<string, string, std::less<>> method_labels = {
     {"efectivo", "Efectivo"},           {"transferencia", "Transferencia"}, {"debito", "Tarjeta de débito"},
@@ -37,8 +31,7 @@ string payment_method_label(string_view method) {
 
 int64_t resolve_money_account(Change& change, const optional<string>& account_uid, string_view method) {
     if (account_uid && !account_uid->empty()) {
-        auto account = found(change.row<AccountRow>("SELECT id, name, archived_at IS NOT NULL FROM money_accounts WHERE uid = ?1", account_uid),
-                             "la cuenta de dinero");
+        AccountRef account = find_account(change, *account_uid, "la cuenta de dinero");
         if (account.archived) refuse("la cuenta {} está archivada", account.name);
         return account.id;
     }
@@ -71,19 +64,13 @@ RecordedPayment record_payment(Change& change, const NewPayment& payment) {
 }
 
 int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids, const string& reason) {
+    string settled = target == NewPayment::receivable ? "(SELECT payment_id FROM payment_allocations WHERE receivable_id = ?1)"
+                                                      : "(SELECT payment_id FROM payment_allocations WHERE payable_id = ?1)";
     int64_t count = 0;
-    for (int64_t target_id : target_ids) {
-        auto payments = change.rows<int64_t>(
-            target == NewPayment::receivable
-                ? "SELECT DISTINCT p.id FROM payment_allocations a JOIN payments p ON p.id = a.payment_id WHERE a.receivable_id = ?1 AND p.status = 'vigente'"
-                : "SELECT DISTINCT p.id FROM payment_allocations a JOIN payments p ON p.id = a.payment_id WHERE a.payable_id = ?1 AND p.status = 'vigente'",
-            target_id);
-        for (int64_t payment : payments) {
-            change.run("UPDATE payments SET status = 'anulado', void_reason = ?2 WHERE id = ?1", payment, reason);
-            change.run("UPDATE bank_statement_lines SET status = 'pendiente', payment_id = NULL, reconciled_by = NULL, reconciled_at = NULL"
-                       " WHERE payment_id = ?1", payment);
-            ++count;
-        }
+    for (int64_t id : target_ids) {
+        count += change.run("UPDATE payments SET status = 'anulado', void_reason = ?2 WHERE status = 'vigente' AND id IN " + settled, id, reason);
+        change.run("UPDATE bank_statement_lines SET status = 'pendiente', payment_id = NULL, reconciled_by = NULL, reconciled_at = NULL"
+                   " WHERE payment_id IN " + settled, id);
     }
     return count;
 }

@@ -1,0 +1,17 @@
+#include "areas/commands.hpp"
+#include "areas/money/accounts.hpp"
+
+namespace orvane {
+
+vector<Command> money_commands() {
+    return {
+        command("money_accounts", "dinero.ver", money_accounts),
+        command("create_money_account", "dinero.registrar", create_money_account, "input"),
+        command("update_money_account", "dinero.registrar", update_money_account, "uid", "input"),
+        command("archive_money_account", "dinero.registrar", archive_money_account, "uid"),
+        command("account_ledger", "dinero.ver", account_ledger, "uid"),
+        command("transfer_money", "dinero.registrar", transfer_money, "input"),
+    };
+}
+
+}  // namespace orvane

@@ -1,0 +1,85 @@
+import { Plus, Wallet } from "lucide-react";
+import { useState } from "react";
+import type { MoneyAccount } from "../../app/api";
+import { Loaded, useLoad } from "../../app/hooks";
+import { useQuery } from "../../app/router";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { Badge, Button, Checkbox, EmptyState, classes, formatMoney } from "../../ui";
+import { AccountForm } from "./account-form";
+import { AccountLedger } from "./account-ledger";
+import { ACCOUNT_KINDS, activeAccounts } from "./accounts";
+import { TransferDialog } from "./transfer-dialog";
+import "./money.css";
+
+/** The business's accounts. The address says which panel is open: `cuenta`, `editar`, `nueva`, `traspaso`. */
+export function Accounts() {
+  const accounts = useLoad(() => call("money_accounts", {}), []);
+  return <Loaded from={accounts}>{list => <AccountList accounts={list} onChange={accounts.set} />}</Loaded>;
+}
+
+interface AccountListProps {
+  accounts: MoneyAccount[];
+  /** Every change is answered with the whole list. */
+  onChange(accounts: MoneyAccount[]): void;
+}
+
+function AccountList({ accounts, onChange }: AccountListProps) {
+  const { can } = useSession();
+  const [query, setQuery] = useQuery();
+  const [withArchived, setWithArchived] = useState(false);
+  const active = activeAccounts(accounts);
+  const archived = accounts.length - active.length;
+  const open = accounts.find(account => account.uid === query.cuenta);
+  const close = () => setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null });
+  const add = can("dinero.registrar") && <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>Nueva cuenta</Button>;
+
+  return (
+    <>
+      {accounts.length === 0 ? (
+        <EmptyState
+          icon={Wallet} title="Aún no tienes cuentas" action={add}
+          text="Crea tu caja, tu cuenta del banco o tu billetera digital con lo que tienen hoy. Así sabrás siempre cuánto dinero hay y dónde está."
+        />
+      ) : (
+        <>
+          <div className="line">
+            <span>Total en cuentas activas: <strong>{formatMoney(active.reduce((sum, account) => sum + account.balance_minor, 0))}</strong></span>
+            {archived > 0 && <Checkbox label={`Ver archivadas (${archived})`} checked={withArchived} onChange={setWithArchived} />}
+            <span className="push">{add}</span>
+          </div>
+          <div className="account-cards">
+            {(withArchived ? accounts : active).map(account => (
+              <AccountCard key={account.uid} account={account} onOpen={() => setQuery({ cuenta: account.uid })} />
+            ))}
+          </div>
+          <p className="muted small">
+            El saldo se calcula con el saldo inicial más los cobros, pagos y traspasos registrados en ORVANE. Compáralo con tu cartola: si no
+            cuadra, falta registrar algo.
+          </p>
+        </>
+      )}
+      {open && !query.editar && (
+        <AccountLedger account={open} last={active.length <= 1} onChange={onChange} onClose={close} />
+      )}
+      {(query.nueva || (open && query.editar)) && (
+        <AccountForm account={open} onSaved={onChange} onClose={() => setQuery({ nueva: null, editar: null })} />
+      )}
+      {query.traspaso && <TransferDialog accounts={active} onSaved={onChange} onClose={close} />}
+    </>
+  );
+}
+
+function AccountCard({ account, onOpen }: { account: MoneyAccount; onOpen(): void }) {
+  const { label, icon: Icon } = ACCOUNT_KINDS[account.kind];
+  return (
+    <button type="button" className="account-card" onClick={onOpen}>
+      <span className="account-icon"><Icon size={20} aria-hidden /></span>
+      <span className="two-lines grow">
+        <span className="line tight"><strong className="truncate">{account.name}</strong>{account.archived && <Badge>Archivada</Badge>}</span>
+        <small className="muted truncate">{[label, account.bank_name, account.account_label].filter(Boolean).join(" · ")}</small>
+      </span>
+      <span className={classes("account-balance", account.balance_minor < 0 && "text-danger")}>{formatMoney(account.balance_minor)}</span>
+    </button>
+  );
+}

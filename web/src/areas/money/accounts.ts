@@ -1,0 +1,23 @@
+import { Banknote, Landmark, Wallet, type LucideIcon } from "lucide-react";
+import type { AccountKind, MoneyAccount } from "../../app/api";
+
+export const ACCOUNT_KINDS: Record<AccountKind, { label: string; icon: LucideIcon }> = {
+  caja: { label: "Caja", icon: Banknote },
+  banco: { label: "Banco", icon: Landmark },
+  billetera: { label: "Billetera digital", icon: Wallet },
+};
+
+/** As every payment form offers them; the program reads these same texts. */
+export const PAYMENT_METHODS = ["Efectivo", "Transferencia", "Tarjeta de débito", "Tarjeta de crédito", "Cheque"];
+export const DEFAULT_METHOD = "Transferencia";
+
+export const activeAccounts = (accounts: readonly MoneyAccount[]) => accounts.filter(account => !account.archived);
+
+export const accountName = ({ name, account_label }: Pick<MoneyAccount, "name" | "account_label">) =>
+  [name, account_label].filter(Boolean).join(" · ");
+
+/** The account that a payment takes by itself, as the program chooses it. */
+export function automaticAccount(accounts: readonly MoneyAccount[], method: string) {
+  const order: AccountKind[] = /^efect/i.test(method.trim()) ? ["caja", "billetera", "banco"] : ["banco", "billetera", "caja"];
+  return order.map(kind => activeAccounts(accounts).find(account => account.kind === kind)).find(Boolean);
+}
