@@ -136,7 +136,8 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
         if (code == SQLITE_NOTADB) throw Error("clave_incorrecta", "la clave no corresponde o el archivo no es una base de ORVANE");
         if (code != SQLITE_OK) database_error(opened, code);
     }
-    script("PRAGMA foreign_keys = ON; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL;");
+    // Synchronous FULL: what the user reads as saved survives a power cut.
+    script("PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL; PRAGMA journal_mode = WAL;");
 }
 
 Database::Prepared::node_type Database::take(string_view sql) {
