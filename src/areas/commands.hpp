@@ -12,6 +12,7 @@ vector<Command> customers_commands();
 vector<Command> inventory_commands();
 vector<Command> money_commands();
 vector<Command> purchases_commands();
+vector<Command> sales_commands();
 
 inline vector<vector<Command>> area_commands() {
     return {
@@ -22,6 +23,7 @@ inline vector<vector<Command>> area_commands() {
         inventory_commands(),
         money_commands(),
         purchases_commands(),
+        sales_commands(),
     };
 }
 

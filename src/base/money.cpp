@@ -37,4 +37,12 @@ string format_pesos(int64_t amount) {
     return amount < 0 ? "-$" + digits.substr(1) : "$" + digits;
 }
 
+string qty_text(int64_t milli) {
+    string text = (milli < 0 ? "-" : "") + group_digits(std::abs(milli / 1000));
+    int64_t rest = std::abs(milli % 1000);
+    if (rest == 0) return text;
+    text += fmt::format(",{:03}", rest);
+    return text.erase(text.find_last_not_of('0') + 1);
+}
+
 }  // namespace orvane

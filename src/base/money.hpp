@@ -14,5 +14,6 @@ int64_t multiply(int64_t a, int64_t b);
 
 string group_digits(int64_t amount);   // 10.000
 string format_pesos(int64_t amount);   // $10.000, -$10.000
+string qty_text(int64_t milli);        // 12500 is 12,5
 
 }  // namespace orvane

@@ -69,7 +69,7 @@ int64_t void_payments(Change& change, NewPayment::Target target, const vector<in
     int64_t count = 0;
     for (int64_t id : target_ids) {
         count += change.run("UPDATE payments SET status = 'anulado', void_reason = ?2 WHERE status = 'vigente' AND id IN " + settled, id, reason);
-        change.run("UPDATE bank_statement_lines SET status = 'pendiente', payment_id = NULL, reconciled_by = NULL, reconciled_at = NULL"
+        change.run("UPDATE bank_statement_lines SET status = 'pendiente', payment_id = NULL, note = NULL, reconciled_by = NULL, reconciled_at = NULL"
                    " WHERE payment_id IN " + settled, id);
     }
     return count;

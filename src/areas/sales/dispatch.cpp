@@ -1,0 +1,44 @@
+#include "areas/sales/sales.hpp"
+#include "areas/stock/reservations.hpp"
+#include "base/money.hpp"
+
+namespace orvane {
+namespace {
+
+// The stock of each product and warehouse covers the oldest reservations first; the condition picks whole such groups.
+#define DISPATCH_ROWS(condition)                                                                                                        \
+    "SELECT id, sale_uid, number, issue_date, customer, product_uid, product, sku, unit, qty_milli, dispatched_milli, pending,"         \
+    " max(0, min(pending, max(on_hand, 0) - older)), pending - max(0, min(pending, max(on_hand, 0) - older)), on_hand"                  \
+    " FROM (SELECT r.id, r.created_at, r.source_type, r.source_id, s.uid AS sale_uid, s.number, s.issue_date, c.name AS customer,"      \
+    "  p.uid AS product_uid, p.name AS product, ifnull(p.sku, '') AS sku, lower(p.unit_code) AS unit, r.qty_milli, r.dispatched_milli," \
+    "  r.qty_milli - r.dispatched_milli AS pending, ifnull(b.on_hand_milli, 0) AS on_hand,"                                             \
+    "  ifnull(sum(r.qty_milli - r.dispatched_milli) OVER (PARTITION BY r.product_id, r.warehouse_id ORDER BY r.created_at, r.id"        \
+    "   ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING), 0) AS older"                                                                 \
+    "  FROM stock_reservations r JOIN sales s ON s.id = r.source_id AND s.doc_type = r.source_type JOIN products p ON p.id = r.product_id" \
+    "  LEFT JOIN customers c ON c.id = s.customer_id"                                                                                   \
+    "  LEFT JOIN stock_balances b ON b.product_id = r.product_id AND b.warehouse_id = r.warehouse_id"                                   \
+    "  WHERE r.status = 'activa' AND s.commercial_state IN ('efectuada', 'cerrada')" condition
+
+}  // namespace
+
+vector<DispatchRow> pending_dispatches(View& view) {
+    view.require("inventario.ver");
+    return view.rows<DispatchRow>(DISPATCH_ROWS("") ") ORDER BY created_at, id");
+}
+
+vector<DispatchRow> dispatches_of(const View& view, const DocRef& sale) {
+    return view.rows<DispatchRow>(
+        DISPATCH_ROWS(" AND r.product_id IN (SELECT product_id FROM stock_reservations WHERE source_type = ?1 AND source_id = ?2 AND status = 'activa')")
+        ") WHERE source_type = ?1 AND source_id = ?2 ORDER BY created_at, id",
+        sale.type, sale.id);
+}
+
+vector<DispatchRow> dispatch_items(Change& change, int64_t id, int64_t qty_milli, const optional<string>& date) {
+    Dispatch dispatch = dispatch_stock(change, id, qty_milli, date);
+    string text = fmt::format("Despachado {} {} de {}", qty_text(qty_milli), dispatch.unit, dispatch.product_name);
+    text += dispatch.remaining_milli > 0 ? fmt::format("; quedan {} por despachar", qty_text(dispatch.remaining_milli)) : " (completo)";
+    change.note("venta.despachar", "venta", change.value<string>("SELECT uid FROM sales WHERE id = ?1", dispatch.source_id), text);
+    return pending_dispatches(change);
+}
+
+}  // namespace orvane
