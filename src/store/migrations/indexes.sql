@@ -3,3 +3,4 @@ CREATE INDEX IF NOT EXISTS idx_reservations_source ON stock_reservations (source
 CREATE INDEX IF NOT EXISTS idx_payments_balance ON payments (money_account_id, direction, amount_minor) WHERE status = 'vigente';
 CREATE INDEX IF NOT EXISTS idx_transfers_from ON money_transfers (from_account_id, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_transfers_to ON money_transfers (to_account_id, transfer_date);
+CREATE INDEX IF NOT EXISTS idx_sales_list ON sales (issue_date);
