@@ -1,9 +1,10 @@
-# For run and test: installs what this Debian lacks, and builds.
+# For run and test: what the program needs to be built, and how this Debian gets it.
 
-build_packages="g++ cmake ninja-build pkg-config ccache mold ca-certificates
+packages="g++ cmake ninja-build pkg-config ccache mold ca-certificates
     libwebkit2gtk-4.1-dev libsecret-1-dev libboost-json1.81-dev libfmt-dev libicu-dev libssl-dev libargon2-dev libarchive-dev
     libbrotli-dev libgtest-dev libgmock-dev"
-test_packages="webkit2gtk-driver xvfb xdotool dbus gnome-keyring"
+node -e 'process.exit(parseInt(process.versions.node) < 18 ? 1 : 0)' 2>/dev/null && command -v npm >/dev/null ||
+    packages="$packages nodejs npm"
 
 install() {
     installed=$(dpkg-query -W -f ' ${Package}=${db:Status-Status} ' "$@" 2>/dev/null) || true
@@ -24,8 +25,6 @@ install() {
 }
 
 build() {
-    install $build_packages
-    node -e 'process.exit(parseInt(process.versions.node) < 18 ? 1 : 0)' 2>/dev/null && command -v npm >/dev/null || install nodejs npm
     [ -f build/build.ninja ] || cmake -G Ninja -B build
     ninja -C build "$@"
 }

@@ -76,7 +76,7 @@ void show_error(GtkWindow* parent, const string& title, const string& detail) {
     GtkWidget* dialog = gtk_message_dialog_new(parent, GTK_DIALOG_MODAL, GTK_MESSAGE_ERROR, GTK_BUTTONS_NONE, "%s", title.c_str());
     gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(dialog), "%s", detail.c_str());
     gtk_dialog_add_button(GTK_DIALOG(dialog), "_Cerrar", GTK_RESPONSE_CLOSE);
-    gtk_window_set_title(GTK_WINDOW(dialog), "ORVANE ERP");
+    gtk_window_set_title(GTK_WINDOW(dialog), title.c_str());
     gtk_window_set_position(GTK_WINDOW(dialog), parent ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_CENTER);
     gtk_dialog_run(GTK_DIALOG(dialog));
     gtk_widget_destroy(dialog);

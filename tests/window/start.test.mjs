@@ -70,9 +70,10 @@ test("without a password store the user reads why his business doesn't open", as
 
 test("a start that fails says why, on the screen and to whoever started it", async () => {
   const program = start(PROGRAM, [], { ...newHome(), XDG_DATA_HOME: "/dev/null" });
-  const [said] = await once(program.stderr, "data");
-  assert.match(String(said), /^no se pudo iniciar ORVANE ERP: error de archivo: /);
-  press("ORVANE ERP", "Escape");
-  const [status] = await once(program, "exit");
+  let said = "";
+  program.stderr.on("data", part => (said += part));
+  press("No se pudo iniciar ORVANE ERP", "Escape");
+  const [status] = await once(program, "close");
   assert.equal(status, 1);
+  assert.match(said, /^no se pudo iniciar ORVANE ERP: error de archivo: /m);
 });

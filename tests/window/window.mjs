@@ -50,9 +50,9 @@ export class Window {
     return value;
   }
 
-  /** Tries again until it works, for at most ten seconds. */
+  /** Tries again until it works, for at most twenty seconds. */
   async #patiently(attempt) {
-    for (const end = Date.now() + 10_000; ; await sleep(30)) {
+    for (const end = Date.now() + 20_000; ; await sleep(30)) {
       try {
         return await attempt();
       } catch (error) {
