@@ -8,6 +8,7 @@ namespace orvane {
 vector<Command> program_commands();
 vector<Command> security_commands();
 vector<Command> business_commands();
+vector<Command> documents_commands();
 vector<Command> customers_commands();
 vector<Command> inventory_commands();
 vector<Command> money_commands();
@@ -19,6 +20,7 @@ inline vector<vector<Command>> area_commands() {
         program_commands(),
         security_commands(),
         business_commands(),
+        documents_commands(),
         customers_commands(),
         inventory_commands(),
         money_commands(),

@@ -55,6 +55,7 @@ string first_chars(string_view text, size_t most) {
     return string(text.substr(0, at));
 }
 
+string valid_text(string_view bytes) { return narrow(wide(bytes)); }
 string lower(string_view text) { return narrow(wide(text).toLower(icu::Locale::getRoot())); }
 string upper(string_view text) { return narrow(wide(text).toUpper(icu::Locale::getRoot())); }
 

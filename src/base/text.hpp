@@ -5,6 +5,7 @@
 
 namespace orvane {
 
+string valid_text(string_view bytes);  // what is no UTF-8 becomes U+FFFD
 string trim(string_view text);        // white space of every kind, at both ends
 size_t count_chars(string_view text);
 string first_chars(string_view text, size_t most);

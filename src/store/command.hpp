@@ -27,6 +27,19 @@ struct Job {
     function<T()> finish;
 };
 
+// A job in the open business. What the user does meanwhile, even going on to another business, doesn't touch it.
+template <class Work>
+auto in_background(Program& program, Work work) {
+    using T = std::invoke_result_t<Work, OpenCompany&>;
+    auto company = std::make_shared<OpenCompany>(program.company().connect_again());
+    if constexpr (std::is_void_v<T>) {
+        return Job<void>{[=] { work(*company); }, [] {}};
+    } else {
+        auto result = std::make_shared<optional<T>>();
+        return Job<T>{[=] { *result = work(*company); }, [=] { return std::move(**result); }};
+    }
+}
+
 // Takes {"ok": …} or {"refused": …}, once.
 using Reply = function<void(string)>;
 string ok_reply(const string& result);

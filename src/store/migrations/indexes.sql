@@ -4,3 +4,4 @@ CREATE INDEX IF NOT EXISTS idx_payments_balance ON payments (money_account_id, d
 CREATE INDEX IF NOT EXISTS idx_transfers_from ON money_transfers (from_account_id, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_transfers_to ON money_transfers (to_account_id, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_sales_list ON sales (issue_date);
+CREATE INDEX IF NOT EXISTS ix_attachment_links_attachment ON attachment_links (attachment_id);

@@ -2,6 +2,7 @@ import { House, Settings, Store } from "lucide-react";
 import type { Area } from "../app/area";
 import { onDemand } from "../app/on-demand";
 import { customers } from "./customers";
+import { documents } from "./documents";
 import { money } from "./money";
 
 const home = import("../app/home"); // the first page: it comes while the business opens
@@ -21,4 +22,4 @@ const frame: Area = {
 };
 
 /** In the order of the sidebar. */
-export const areas: Area[] = [frame, customers, money];
+export const areas: Area[] = [frame, customers, money, documents];

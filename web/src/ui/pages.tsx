@@ -53,7 +53,7 @@ export interface Search<Row> {
 }
 
 /** Rows that the program finds for the typed text; read again when a value in `deps` changes. */
-export function useSearch<Row>(read: (text: string) => Promise<readonly Row[]>, deps: unknown[] = []): Search<Row> {
+export function useSearch<Row>(read: (text: string) => Promise<readonly Row[]>, deps: unknown[] = []): Required<Search<Row>> {
   const [text, setText] = useState("");
   const { data, error, reload } = useLoad(() => read(text), [text, ...deps], 100);
   return { text, setText, rows: data, error, reload };

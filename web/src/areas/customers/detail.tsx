@@ -7,6 +7,7 @@ import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import { Badge, Button, DetailList, Drawer, Row, StatTile, formatDate, formatMoney, formatRut } from "../../ui";
+import { AttachmentsPanel } from "../documents/attach";
 import { CustomerCreditPanel } from "./credit";
 import { CustomerEditor } from "./editor";
 
@@ -102,6 +103,7 @@ function Card({ customer }: { customer: CustomerCard }) {
           </section>
         </>
       )}
+      <AttachmentsPanel entity="cliente" uid={customer.uid} />
     </div>
   );
 }

@@ -1,0 +1,29 @@
+// The files that a business keeps inside the program, encrypted, and the records that they belong to.
+#pragma once
+
+#include "store/command.hpp"
+
+namespace orvane {
+
+struct EntityRef {  // a record by its kind: {"cliente", uid}
+    string entity, uid;
+    RECORD(entity, uid)
+};
+
+struct AttachmentRow {
+    int64_t id;
+    string uid, sha256, file_name, mime_type;
+    int64_t size_bytes;
+    optional<string> description, created_by;
+    string created_at, link_text;
+    vector<string> links = {};  // "cliente:12", by kind
+    RECORD(id, uid, sha256, file_name, mime_type, size_bytes, description, created_by, created_at, (row_only, link_text), links)
+};
+
+vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link);
+Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description, const optional<EntityRef>& link);
+Job<void> export_attachment(Program& program, const string& uid, const string& file);
+Job<optional<string>> attachment_preview(Program& program, const string& uid);  // a data URL; none for what is no image
+void archive_attachment(Change& change, const string& uid, const string& reason);
+
+}  // namespace orvane

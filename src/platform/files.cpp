@@ -1,0 +1,140 @@
+#include "platform/files.hpp"
+
+#include "base/random.hpp"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <utility>
+
+namespace orvane {
+namespace {
+
+constexpr string_view half_written = ".orvane-nuevo-", unfinished = ".sin-terminar";
+
+// The system may do less than it was asked to, or be interrupted.
+template <class Transfer>
+size_t all_of(size_t size, const Transfer& transfer) {
+    size_t done = 0;
+    while (done < size) {
+        ssize_t step = transfer(done);
+        if (step < 0 && errno == EINTR) continue;
+        if (step < 0) file_error_now();
+        if (step == 0) break;
+        done += size_t(step);
+    }
+    return done;
+}
+
+}  // namespace
+
+void make_folders(const path& folder) {
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    if (error) file_error(error);
+}
+
+File::File(path name, Use use)
+    : name_(std::move(name)),
+      handle_(open(name_.c_str(), O_CLOEXEC | (use == read_only ? O_RDONLY | O_NONBLOCK : O_WRONLY | O_CREAT | O_TRUNC), 0666)) {
+    if (handle_ < 0) file_error_now();
+    struct stat about;
+    if (fstat(handle_, &about) == 0 && S_ISREG(about.st_mode)) return;
+    close(handle_);
+    throw Error("archivo", "error de archivo: no es un archivo");
+}
+
+File::~File() { close(handle_); }
+
+uint64_t File::size() const {
+    struct stat about;
+    if (fstat(handle_, &about) != 0) file_error_now();
+    return uint64_t(about.st_size);
+}
+
+size_t File::read(span<unsigned char> into) {
+    return all_of(into.size(), [&](size_t done) { return ::read(handle_, into.data() + done, into.size() - done); });
+}
+
+void File::write(span<const unsigned char> bytes) {
+    all_of(bytes.size(), [&](size_t done) { return ::write(handle_, bytes.data() + done, bytes.size() - done); });
+}
+
+void File::rewind() {
+    if (lseek(handle_, 0, SEEK_SET) != 0) file_error_now();
+}
+
+void File::flush() {
+    if (fsync(handle_) != 0) file_error_now();
+}
+
+NewFile::NewFile(path place) : File(place.parent_path() / (string(half_written) + new_uid()), write_new), place_(std::move(place)) {}
+
+NewFile::~NewFile() {
+    if (!kept_) unlink(name_.c_str());
+}
+
+void NewFile::keep() {
+    flush();
+    if (rename(name_.c_str(), place_.c_str()) != 0) file_error_now();
+    kept_ = true;
+}
+
+bool is_half_written(const path& file) { return file.filename().string().starts_with(half_written); }
+
+bool move_if_free(const path& from, const path& to) {
+    int code = renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE);
+    if (code != 0 && errno == EINVAL) {  // the file system of some memory sticks cannot tell
+        if (access(to.c_str(), F_OK) == 0) return false;
+        code = rename(from.c_str(), to.c_str());
+    }
+    if (code != 0 && errno != EEXIST) file_error_now();
+    return code == 0;
+}
+
+// The mark says that the folder may go, the lock that somebody works there: whoever finds the first and gets the second removes it.
+UnfinishedFolder::UnfinishedFolder(path place) : folder(std::move(place)) {
+    make_folders(folder.parent_path());
+    if (mkdir(folder.c_str(), 0700) != 0) file_error_now();
+    lock_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (lock_ < 0) file_error_now();
+    flock(lock_, LOCK_EX);
+    File(folder / unfinished, File::write_new);
+}
+
+UnfinishedFolder::UnfinishedFolder(UnfinishedFolder&& other) noexcept : folder(other.folder), lock_(std::exchange(other.lock_, -1)) {}
+
+UnfinishedFolder::~UnfinishedFolder() {
+    if (lock_ < 0) return;
+    std::error_code ignored;
+    std::filesystem::remove_all(folder, ignored);
+    close(lock_);
+}
+
+void UnfinishedFolder::flush() {
+    if (syncfs(lock_) != 0) file_error_now();
+}
+
+void UnfinishedFolder::keep() noexcept {
+    unlink((folder / unfinished).c_str());  // where that fails, the next start decides again
+    close(std::exchange(lock_, -1));
+}
+
+vector<UnfinishedFolder> UnfinishedFolder::abandoned(const path& parent) {
+    vector<UnfinishedFolder> found;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(parent, error), end; !error && entry != end; entry.increment(error)) {
+        const path& folder = entry->path();
+        if (access((folder / unfinished).c_str(), F_OK) != 0) continue;
+        int lock = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        if (lock < 0) continue;
+        bool ours = flock(lock, LOCK_EX | LOCK_NB) == 0 && access((folder / unfinished).c_str(), F_OK) == 0;
+        if (ours) found.push_back(UnfinishedFolder(folder, lock));
+        else close(lock);
+    }
+    return found;
+}
+
+}  // namespace orvane
