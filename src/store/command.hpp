@@ -31,7 +31,7 @@ struct Job {
 template <class Work>
 auto in_background(Program& program, Work work) {
     using T = std::invoke_result_t<Work, OpenCompany&>;
-    auto company = std::make_shared<OpenCompany>(program.company().connect_again());
+    auto company = std::make_shared<OpenCompany>(program.company().twin());
     if constexpr (std::is_void_v<T>) {
         return Job<void>{[=] { work(*company); }, [] {}};
     } else {

@@ -61,10 +61,6 @@ const SignedInUser& OpenCompany::require(string_view permission) const {
     return *user;
 }
 
-OpenCompany OpenCompany::connect_again() const {
-    return {uid, name, profile, folder, key, Database(db.file(), OpenMode::existing, key.bytes), user};
-}
-
 View::View(OpenCompany& company, Transaction::Kind kind)
     : company(company), transaction_(company.db, kind), moment_(orvane::now()), now(time_text(moment_)), today(local_date(moment_)) {}
 

@@ -30,7 +30,7 @@ struct OpenCompany {
     Database connect() const { return {db.file(), OpenMode::existing, key.bytes}; }  // one more connection, for another thread
     const SignedInUser& signed_in() const;                      // refuses when nobody is
     const SignedInUser& require(string_view permission) const;  // and when he may not
-    OpenCompany connect_again() const;                          // the same through a connection of its own, for another thread
+    OpenCompany twin() const { return {uid, name, profile, folder, key, connect(), user}; }  // for long work on another thread
 };
 
 class View {

@@ -1,10 +1,11 @@
-import { ChevronDown } from "lucide-react";
+import { ChevronDown, Paperclip } from "lucide-react";
 import { useState } from "react";
 import type { CreditDocInput, CreditDocStatus } from "../../app/api";
 import { useAction } from "../../app/hooks";
 import { Link } from "../../app/router";
 import { useSession } from "../../app/session";
 import { Badge, Button, DateField, DetailList, SelectField, TextArea, TwoLines, formatDate, type Tone } from "../../ui";
+import { AttachDialog } from "../documents/attach";
 
 const STATUSES: { value: string; label: string; tone: Tone }[] = [
   { value: "pendiente", label: "Pendiente", tone: "neutral" },
@@ -13,15 +14,22 @@ const STATUSES: { value: string; label: string; tone: Tone }[] = [
   { value: "no_aplica", label: "No aplica", tone: "neutral" },
 ];
 
-interface CreditDocRowProps {
+interface DocFormProps {
+  /** The uid of the customer. */
+  customer: string;
   doc: CreditDocStatus;
+  onSave(input: CreditDocInput): Promise<void>;
+  onAttached(): void;
+}
+
+interface CreditDocRowProps extends DocFormProps {
   open: boolean;
   onToggle(): void;
-  onSave(input: CreditDocInput): Promise<void>;
 }
 
 /** One kind of document: closed it says how it stands, open how to get it and what to note down. */
-export function CreditDocRow({ doc, open, onToggle, onSave }: CreditDocRowProps) {
+export function CreditDocRow({ open, onToggle, ...form }: CreditDocRowProps) {
+  const { doc } = form;
   const { can } = useSession();
   const status = STATUSES.find(({ value }) => value === doc.status)!;
   const known = [doc.file_name, doc.issued_on && `emitido ${formatDate(doc.issued_on)}`, doc.verified_on && `verificado ${formatDate(doc.verified_on)}`];
@@ -44,22 +52,28 @@ export function CreditDocRow({ doc, open, onToggle, onSave }: CreditDocRowProps)
               !!doc.attachment_uid && { label: "Archivo", value: <Link to={`/documentos?ver=${doc.attachment_uid}`}>{doc.file_name || "Ver archivo"}</Link> },
             ]}
           />
-          {can("clientes.editar") && <DocForm doc={doc} onSave={onSave} />}
+          {can("clientes.editar") && <DocForm {...form} />}
         </div>
       )}
     </div>
   );
 }
 
-function DocForm({ doc, onSave }: Pick<CreditDocRowProps, "doc" | "onSave">) {
+function DocForm({ customer, doc, onSave, onAttached }: DocFormProps) {
+  const { can } = useSession();
+  const [attaching, setAttaching] = useState(false);
   const [status, setStatus] = useState(doc.status);
   const [issuedOn, setIssuedOn] = useState(doc.issued_on);
   const [verifiedOn, setVerifiedOn] = useState(doc.verified_on);
   const [note, setNote] = useState(doc.note ?? "");
-  const save = useAction(
-    () => onSave({ status, attachment_uid: doc.attachment_uid, issued_on: issuedOn, verified_on: status === "verificado" ? verifiedOn : null, note }),
-    { done: "Documento actualizado.", errorAsToast: true },
-  );
+  const input = { status, attachment_uid: doc.attachment_uid, issued_on: issuedOn, verified_on: status === "verificado" ? verifiedOn : null, note };
+  const save = useAction(() => onSave(input), { done: "Documento actualizado.", errorAsToast: true });
+  const attach = useAction(async (uid: string) => {
+    const received = status === "pendiente" ? "recibido" : status;
+    onAttached();
+    await onSave({ ...input, status: received, attachment_uid: uid });
+    setStatus(received);
+  }, { done: `«${doc.label}» adjuntado.`, errorAsToast: true });
   return (
     <>
       <div className="columns">
@@ -72,8 +86,12 @@ function DocForm({ doc, onSave }: Pick<CreditDocRowProps, "doc" | "onSave">) {
         />
       </div>
       <div className="actions">
+        {can("documentos.subir") && (
+          <Button size="sm" variant="secondary" icon={Paperclip} onClick={() => setAttaching(true)}>{doc.attachment_uid ? "Reemplazar archivo" : "Subir archivo"}</Button>
+        )}
         <Button size="sm" disabled={save.busy} onClick={() => save.run()}>Guardar</Button>
       </div>
+      {attaching && <AttachDialog link={{ entity: "cliente", uid: customer }} onAttached={({ uid }) => attach.run(uid)} onClose={() => setAttaching(false)} />}
     </>
   );
 }

@@ -12,9 +12,11 @@ interface CreditPanelProps {
   uid: string;
   /** Companies have documents that people don't. */
   company: boolean;
+  /** A credit document got a file. */
+  onAttached(): void;
 }
 
-export function CustomerCreditPanel({ uid, company }: CreditPanelProps) {
+export function CustomerCreditPanel({ uid, company, onAttached }: CreditPanelProps) {
   const credit = useLoad(() => call("customer_credit", { uid }), [uid]);
   const { can } = useSession();
   const enabled = credit.data?.enabled;
@@ -33,7 +35,7 @@ export function CustomerCreditPanel({ uid, company }: CreditPanelProps) {
               </p>
             )}
             <Documents
-              credit={view} company={company}
+              uid={uid} credit={view} company={company} onAttached={onAttached}
               onSave={async (kind, input) => credit.set(await call("save_credit_doc", { uid, kind, input }))}
             />
             {view.advice.length > 0 && (
@@ -90,13 +92,12 @@ function Terms({ credit }: { credit: CustomerCredit }) {
   );
 }
 
-interface DocumentsProps {
+interface DocumentsProps extends CreditPanelProps {
   credit: CustomerCredit;
-  company: boolean;
   onSave(kind: string, input: CreditDocInput): Promise<void>;
 }
 
-function Documents({ credit, company, onSave }: DocumentsProps) {
+function Documents({ uid, credit, company, onSave, onAttached }: DocumentsProps) {
   const [open, setOpen] = useState<string | null>(null);
   const { docs_ready, docs_applicable } = credit;
   return (
@@ -109,7 +110,7 @@ function Documents({ credit, company, onSave }: DocumentsProps) {
       <div>
         {credit.docs.filter(doc => company || !doc.company_only).map(doc => (
           <CreditDocRow
-            key={doc.kind} doc={doc} open={open === doc.kind} onToggle={() => setOpen(open === doc.kind ? null : doc.kind)}
+            key={doc.kind} customer={uid} doc={doc} onAttached={onAttached} open={open === doc.kind} onToggle={() => setOpen(open === doc.kind ? null : doc.kind)}
             onSave={input => onSave(doc.kind, input)}
           />
         ))}

@@ -61,6 +61,7 @@ function Actions({ uid, onEdit }: { uid: string; onEdit(): void }) {
 function Card({ customer }: { customer: CustomerCard }) {
   const { can } = useSession();
   const { term } = usePrefs();
+  const [attached, setAttached] = useState(0); // files of credit documents are the customer's documents too
   const terms = customer.payment_terms_days ? `Crédito ${customer.payment_terms_days} días` : "Crédito";
   return (
     <div className="stack loose">
@@ -85,25 +86,23 @@ function Card({ customer }: { customer: CustomerCard }) {
           !!customer.notes && { label: "Notas", value: <span className="keep-lines">{customer.notes}</span> },
         ]}
       />
+      {can("ventas.ver") && <CustomerCreditPanel uid={customer.uid} company={customer.kind === "empresa"} onAttached={() => setAttached(attached + 1)} />}
+      <AttachmentsPanel key={attached} entity="cliente" uid={customer.uid} />
       {can("ventas.ver") && (
-        <>
-          <CustomerCreditPanel uid={customer.uid} company={customer.kind === "empresa"} />
-          <section className="stack tight">
-            <h3>Últimas ventas</h3>
-            {customer.recent.length === 0 && <p className="muted">Sin ventas todavía.</p>}
-            <div>
-              {customer.recent.map(sale => (
-                <Row key={sale.uid} onClick={() => navigate(`/ventas/${sale.uid}`)}>
-                  <span className="mono">{sale.number}</span>
-                  <span className="muted">{formatDate(sale.issue_date)}</span>
-                  <span className="push">{formatMoney(sale.total_minor)}</span>
-                </Row>
-              ))}
-            </div>
-          </section>
-        </>
+        <section className="stack tight">
+          <h3>Últimas ventas</h3>
+          {customer.recent.length === 0 && <p className="muted">Sin ventas todavía.</p>}
+          <div>
+            {customer.recent.map(sale => (
+              <Row key={sale.uid} onClick={() => navigate(`/ventas/${sale.uid}`)}>
+                <span className="mono">{sale.number}</span>
+                <span className="muted">{formatDate(sale.issue_date)}</span>
+                <span className="push">{formatMoney(sale.total_minor)}</span>
+              </Row>
+            ))}
+          </div>
+        </section>
       )}
-      <AttachmentsPanel entity="cliente" uid={customer.uid} />
     </div>
   );
 }
