@@ -29,12 +29,30 @@ string TestProgram::refused(string_view name, string_view args) {
     return string(refusal->is_string() ? refusal->get_string() : refusal->at("message").as_string());
 }
 
+// All the migrations take a tenth of a second. So a business is created once for each profile, and its tests begin with copies.
+static TestProgram& created_once(string_view profile) {
+    static map<string, unique_ptr<TestProgram>> created;
+    auto& program = created[string(profile)];
+    if (!program) {
+        program = std::make_unique<TestProgram>();
+        program->call("create_company", fmt::format(R"({{"name":"Prueba","profile":"{}"}})", profile));
+    }
+    return *program;
+}
+
 TestBusiness::TestBusiness(string_view profile) {
     setenv("TZ", "America/Santiago", 1);
     tzset();
     stop_clock(*parse_time("2025-03-14T18:00:00Z"));
-    uid = at(call("create_company", fmt::format(R"({{"name":"Prueba","profile":"{}"}})", profile)), "/company/uid");
+    TestProgram& original = created_once(profile);
+    CompanyRef company = original.program.companies().front();
+    uid = company.uid;
+    keys.keys = original.keys.keys;
+    path folder = program.place.data_folder / "companies" / uid;
+    copy(original.program.company_folder(uid), folder, std::filesystem::copy_options::recursive);
+    program.register_company(company, folder);
     call("open_company", fmt::format(R"({{"uid":"{}"}})", uid));
+    db().script("PRAGMA synchronous = OFF");  // no test cuts the power
 }
 
 json::value shared_cases(string_view name) {

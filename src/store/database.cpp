@@ -135,9 +135,12 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
         code = sqlite3_exec(opened, "SELECT count(*) FROM sqlite_master", nullptr, nullptr, nullptr);
         if (code == SQLITE_NOTADB) throw Error("clave_incorrecta", "la clave no corresponde o el archivo no es una base de ORVANE");
         if (code != SQLITE_OK) database_error(opened, code);
+        // Windows of one business read while another writes. Whoever creates the file is alone with it, and must be: two that switch
+        // at once don't wait for each other. So the list of businesses, which two first windows may create, stays as it is.
+        script("PRAGMA journal_mode = WAL");
     }
     // Synchronous FULL: what the user reads as saved survives a power cut.
-    script("PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL; PRAGMA journal_mode = WAL;");
+    script("PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL;");
 }
 
 Database::Prepared::node_type Database::take(string_view sql) {

@@ -23,6 +23,7 @@ void migrate(Database& db) {
         throw Error("version_mas_nueva",
                     fmt::format("la base fue creada por una versión más nueva de ORVANE (esquema {}, esta versión soporta hasta {})",
                                 version, schema_version));
+    db.script("PRAGMA synchronous = NORMAL");  // a step that a power cut takes back is taken again
     while (version < schema_version) {
         Transaction transaction(db, Transaction::writing);
         version = version_of(db);  // another window may have been faster
@@ -33,6 +34,7 @@ void migrate(Database& db) {
         transaction.commit();
     }
     db.script(migrations[schema_version].sql);  // creates only what is missing
+    db.script("PRAGMA synchronous = FULL");
 }
 
 }  // namespace orvane

@@ -17,6 +17,7 @@ vector<string> schema(Database& db) {
 path old_database(const path& folder, int last) {
     path file = folder / fmt::format("version-{}.db", last);
     Database db(file, OpenMode::create);
+    db.script("PRAGMA synchronous = OFF");
     vector<path> scripts;
     for (auto& entry : std::filesystem::directory_iterator(TESTS_FOLDER "/../src/store/migrations"))
         if (isdigit(entry.path().filename().string()[0])) scripts.push_back(entry.path());

@@ -11,6 +11,7 @@ namespace {
 class Window {
 public:
     explicit Window(const path& folder) {
+        signal(SIGPIPE, SIG_IGN);  // a window that died fails its test, not all of them
         int to[2], from[2];
         if (pipe2(to, O_CLOEXEC) != 0 || pipe2(from, O_CLOEXEC) != 0) throw std::runtime_error("no pipes");
         path program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "calls";
