@@ -96,6 +96,14 @@ export class Window {
     });
   }
 
+  /** Gives a file to the file field with this name, which itself is never seen. */
+  upload(name, path) {
+    return this.#patiently(async () => {
+      const field = await this.run(name => document.querySelector(`input[type=file][aria-label="${name}"]`), name);
+      await this.#send("POST", `/element/${field[ELEMENT]}/value`, { text: path });
+    });
+  }
+
   /** Presses one key after the other: press("Control", "k"). */
   async press(...keys) {
     const codes = { Control: "\uE009", Shift: "\uE008", Alt: "\uE00A", Enter: "\uE007", Escape: "\uE00C", Tab: "\uE004", ArrowDown: "\uE015", ArrowUp: "\uE013" };

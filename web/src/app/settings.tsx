@@ -27,7 +27,8 @@ const SECTIONS: Section[] = [
 export default function SettingsPage({ section }: { section?: string }) {
   const { can } = useSession();
   const sections = SECTIONS.filter(({ right }) => !right || can(right));
-  const current = section ? sections.find(({ id }) => id === section) : sections[0];
+  const exists = !section || SECTIONS.some(({ id }) => id === section);
+  const current = sections.find(({ id }) => id === section) ?? (exists ? sections[0] : undefined);
   return (
     <div className="stack loose">
       <PageHeader title="Configuración" />

@@ -109,13 +109,11 @@ const tellFrame = () => window.dispatchEvent(new Event("orvane:logo"));
 
 function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null }) {
   const file = useRef<HTMLInputElement>(null);
-  const put = useAction(async (logo: string | null) => {
-    onSaved(await call("set_business_logo", { logo }));
+  const put = useAction(async (picture: File | null) => {
+    onSaved(await call("set_business_logo", { logo: picture && await resizeLogo(picture) }));
     tellFrame();
-    return logo ? "Logo guardado: ya aparece en el menú y en tus documentos." : "Logo quitado.";
+    return picture ? "Logo guardado: ya aparece en el menú y en tus documentos." : "Logo quitado.";
   }, { done: text => text, errorAsToast: true });
-  const upload = useAction(async (picture: File) => put.run(await resizeLogo(picture)), { errorAsToast: true });
-  const busy = put.busy || upload.busy;
 
   return (
     <Card
@@ -130,13 +128,13 @@ function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null
               ref={file} type="file" accept="image/png,image/jpeg,image/webp" aria-label="Archivo del logo" hidden
               onChange={event => {
                 const [picture] = event.target.files ?? [];
-                if (picture) upload.run(picture);
+                if (picture) put.run(picture);
                 event.target.value = ""; // so that the same file can be chosen again
               }}
             />
             <div className="line">
-              <Button variant="secondary" disabled={busy} onClick={() => file.current!.click()}>{logo ? "Cambiar logo" : "Subir logo"}</Button>
-              {logo && <Button variant="ghost" disabled={busy} onClick={() => put.run(null)}>Quitar</Button>}
+              <Button variant="secondary" disabled={put.busy} onClick={() => file.current!.click()}>{logo ? "Cambiar logo" : "Subir logo"}</Button>
+              {logo && <Button variant="ghost" disabled={put.busy} onClick={() => put.run(null)}>Quitar</Button>}
             </div>
             <small className="muted">PNG, JPG o WebP. Mejor un logo horizontal con fondo transparente; se ajusta solo.</small>
           </div>
