@@ -19,7 +19,9 @@ struct FolderKeys : KeyStore {
 
     explicit FolderKeys(path folder) : folder(std::move(folder)) { std::filesystem::create_directories(this->folder); }
     void store(const string& uid, const string& key) override {
-        if (!(std::ofstream(folder / uid) << key).flush()) file_error_now();
+        if ((std::ofstream(folder / uid) << key).flush()) return;
+        if (errno == EACCES || errno == EROFS) throw Error("archivo", "no se puede escribir en la carpeta de datos");
+        file_error_now();
     }
     string load(const string& uid) override {
         string key;

@@ -127,9 +127,9 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
     if (code != SQLITE_OK) database_error(opened, code);
     sqlite3_busy_timeout(opened, 5000);
     if (!key.empty()) {
-        string statement = fmt::format("PRAGMA key = \"x'{}'\";", hex(key));
+        string digits = hex(key), statement = fmt::format("PRAGMA key = \"x'{}'\";", digits);
         code = sqlite3_exec(opened, statement.c_str(), nullptr, nullptr, nullptr);
-        explicit_bzero(statement.data(), statement.size());
+        for (string* text : {&digits, &statement}) explicit_bzero(text->data(), text->size());
         if (code != SQLITE_OK) database_error(opened, code);
         // The first read proves the key. Only "not a database" speaks of the key; a busy or unreadable file is another matter.
         code = sqlite3_exec(opened, "SELECT count(*) FROM sqlite_master", nullptr, nullptr, nullptr);
