@@ -9,6 +9,7 @@ vector<Command> program_commands();
 vector<Command> security_commands();
 vector<Command> business_commands();
 vector<Command> documents_commands();
+vector<Command> catalog_commands();
 vector<Command> customers_commands();
 vector<Command> inventory_commands();
 vector<Command> money_commands();
@@ -21,6 +22,7 @@ inline vector<vector<Command>> area_commands() {
         security_commands(),
         business_commands(),
         documents_commands(),
+        catalog_commands(),
         customers_commands(),
         inventory_commands(),
         money_commands(),

@@ -6,7 +6,7 @@
 
 namespace orvane {
 
-string ok_reply(const string& result) { return "{\"ok\":" + result + "}"; }
+string ok_reply(string result) { return std::move(result.insert(0, "{\"ok\":") += '}'); }
 
 string refused_reply(const std::exception_ptr& error) {
     auto object = [](const string& code, const string& message) {

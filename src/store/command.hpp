@@ -42,7 +42,7 @@ auto in_background(Program& program, Work work) {
 
 // Takes {"ok": …} or {"refused": …}, once.
 using Reply = function<void(string)>;
-string ok_reply(const string& result);
+string ok_reply(string result);
 string refused_reply(const std::exception_ptr& error);
 
 struct Argument {

@@ -26,7 +26,7 @@ function findControl(selector, name) {
   return usable.find(element => namesOf(element).includes(name)) ?? usable.find(element => namesOf(element).some(text => text.includes(name))) ?? null;
 }
 
-const CLICKABLE = "button, a[href], summary, label, tr, [role=button], [role=option], [role=menuitem], [role=tab], [role=radio]";
+const CLICKABLE = "button, a[href], summary, label, tr, [role=row], [role=button], [role=option], [role=menuitem], [role=tab], [role=radio]";
 const FIELD = "input, textarea, select";
 
 export class Window {

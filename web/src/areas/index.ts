@@ -1,6 +1,7 @@
 import { House, Settings, Store } from "lucide-react";
 import type { Area } from "../app/area";
 import { onDemand } from "../app/on-demand";
+import { catalog } from "./catalog";
 import { customers } from "./customers";
 import { documents } from "./documents";
 import { money } from "./money";
@@ -22,4 +23,10 @@ const frame: Area = {
 };
 
 /** In the order of the sidebar. */
-export const areas: Area[] = [frame, customers, money, documents];
+export const areas: Area[] = [
+  frame,
+  customers,
+  catalog,
+  money,
+  documents,
+];

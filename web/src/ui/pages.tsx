@@ -59,12 +59,15 @@ export function useSearch<Row>(read: (text: string) => Promise<readonly Row[]>, 
   return { text, setText, rows: data, error, reload };
 }
 
-/** Rows that are here already, narrowed to those whose text contains what is typed. */
+/** Rows that are here already, narrowed to those whose text contains every word that is typed. */
 export function useFilter<Row>(rows: readonly Row[] | undefined, textOf: (row: Row) => string): Search<Row> {
   const [text, setText] = useState("");
   const found = useMemo(() => {
-    const wanted = normalizeText(text);
-    return wanted ? rows?.filter(row => normalizeText(textOf(row)).includes(wanted)) : rows;
+    const wanted = normalizeText(text).split(" ");
+    return text.trim() ? rows?.filter(row => {
+      const whole = normalizeText(textOf(row));
+      return wanted.every(word => whole.includes(word));
+    }) : rows;
   }, [rows, text]);
   return { text, setText, rows: found };
 }

@@ -1,0 +1,22 @@
+// Products and services, as every area that prices, counts or lists them reads them.
+#pragma once
+
+#include "areas/catalog/records.hpp"
+#include "store/company.hpp"
+
+namespace orvane {
+
+optional<ProductSummary> product_by_id(const View& view, int64_t id);   // archived ones too
+ProductSummary require_product(const View& view, const string& uid);
+vector<ProductSummary> all_products(const View& view);                  // by name, without the archived ones
+
+// What an answer shows to someone who may not see costs: no cost and no sheet.
+ProductSummary hide_costs(const View& view, ProductSummary product);
+vector<ProductSummary> hide_costs(const View& view, vector<ProductSummary> products);
+
+// The commands. A search answers the 300 best at most, and everything when nothing is typed.
+vector<ProductSummary> search_products(View& view, const string& query, optional<int64_t> limit);
+ProductSummary add_product(Change& change, const NewProduct& input);
+ProductSummary update_product(Change& change, const string& uid, const ProductPatch& patch);
+
+}  // namespace orvane

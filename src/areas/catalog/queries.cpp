@@ -1,0 +1,80 @@
+#include "areas/catalog/products.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+const string columns = R"(
+    SELECT p.id, p.track_stock, p.uid, coalesce(p.sku, ''), p.name, lower(p.unit_code), iif(p.kind = 'servicio', 'servicio', 'producto'),
+        p.price_minor, p.avg_cost_e4, coalesce((SELECT sum(b.on_hand_milli) FROM stock_balances b WHERE b.product_id = p.id), 0),
+        coalesce(p.min_stock_milli, 0), p.taxable, c.uid, c.name,
+        EXISTS (SELECT 1 FROM stock_movements m WHERE m.product_id = p.id), p.stock_policy, p.cost_sheet_json,
+        (SELECT json_group_array(json_array(e.uid, e.name)) FROM (
+            SELECT k.uid, k.name FROM product_extra_categories x JOIN categories k ON k.id = x.category_id
+            WHERE x.product_id = p.id AND k.archived_at IS NULL ORDER BY k.name COLLATE NOCASE) e)
+)";
+const string from_products = columns + "FROM products p LEFT JOIN categories c ON c.id = p.category_id ";
+const string by_id = from_products + "WHERE p.id = ?1";
+const string by_uid = from_products + "WHERE p.uid = ?1";
+const string by_name = from_products + "WHERE p.archived_at IS NULL ORDER BY p.name COLLATE NOCASE, p.id";
+// The ranking comes first, so that only what is answered is read.
+const string by_match = columns + R"(
+    FROM (SELECT a.id, bm25(products_fts) AS place FROM products_fts JOIN products a ON a.id = products_fts.rowid
+          WHERE products_fts MATCH ?1 AND a.archived_at IS NULL ORDER BY place, a.id LIMIT min(?2, 300)) hit
+    JOIN products p ON p.id = hit.id LEFT JOIN categories c ON c.id = p.category_id ORDER BY hit.place, p.id
+)";
+
+struct ProductRow {
+    ProductSummary product;
+    optional<string> cost_sheet_json;
+    string extra_json;  // [[uid, name], …]
+    RECORD(product, cost_sheet_json, extra_json)
+};
+
+optional<CostSheet> stored_sheet(const string& text) try {
+    return from_json<CostSheet>(text);
+} catch (const Unreadable&) {
+    return nullopt;  // a broken sheet must not hide the product
+}
+
+ProductSummary complete(ProductRow row) {
+    ProductSummary& product = row.product;
+    if (row.cost_sheet_json) product.cost_sheet = stored_sheet(*row.cost_sheet_json);
+    if (row.extra_json != "[]")
+        for (auto& pair : from_json<vector<vector<string>>>(row.extra_json)) {
+            product.extra_category_uids.push_back(pair[0]);
+            product.extra_categories.push_back(pair[1]);
+        }
+    return std::move(product);
+}
+
+template <class... Args>
+vector<ProductSummary> read_products(const View& view, const string& sql, const Args&... args) {
+    vector<ProductSummary> products;
+    view.company.db.select(sql, {Param(args)...}, [&](Row& row) {
+        ProductRow product;
+        type_of<ProductRow>().column(row, &product);
+        products.push_back(complete(std::move(product)));
+        return true;
+    });
+    return products;
+}
+
+template <class Key>
+optional<ProductSummary> read_product(const View& view, const string& sql, const Key& key) {
+    auto row = view.row<ProductRow>(sql, key);
+    return row ? optional(complete(std::move(*row))) : nullopt;
+}
+
+}  // namespace
+
+optional<ProductSummary> product_by_id(const View& view, int64_t id) { return read_product(view, by_id, id); }
+ProductSummary require_product(const View& view, const string& uid) { return found(read_product(view, by_uid, uid), "el producto"); }
+vector<ProductSummary> all_products(const View& view) { return read_products(view, by_name); }
+
+vector<ProductSummary> search_products(View& view, const string& query, optional<int64_t> limit) {
+    auto terms = fts_match_terms(query);
+    return hide_costs(view, terms ? read_products(view, by_match, *terms, limit.value_or(300)) : all_products(view));
+}
+
+}  // namespace orvane

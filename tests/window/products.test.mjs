@@ -1,0 +1,64 @@
+import { test } from "node:test";
+import { newHome } from "./desktop.mjs";
+import { Window, createBusiness } from "./window.mjs";
+
+test("a product bought in dollars gets its real cost, its price and its opening stock, and is changed", async () => {
+  const window = await Window.open(newHome());
+  await createBusiness(window, "Ferretería Ñuñoa");
+  await window.click("Productos y servicios");
+  await window.click("Nuevo producto");
+  await window.type("Nombre", "Taladro percutor 18V");
+  await window.type("Precio de venta", "50.000");
+  await window.choose("Agregar categoría", "Mercadería para reventa");
+  await window.click("Costo avanzado");
+  await window.choose("Moneda de compra", "USD · Dólar estadounidense");
+  await window.type("Valor de compra", "250,50");
+  await window.shows("Falta el tipo de cambio de USD: la compra no se sumó.");
+  await window.type("Tipo de cambio", "951,34");
+  await window.type("Mano de obra", "5.000");
+  await window.type("Unidades de este lote", "10");
+  await window.shows("Ganas $25.669 por unidad, sin IVA.");
+  await window.picture("producto-costo");
+  await window.type("Stock inicial", "diez");
+  await window.click("Guardar");
+  await window.shows("Stock inicial (opcional): Escribe solo números (ej. 12 o 2,5).");
+  await window.type("Stock inicial", "10");
+  await window.click("Guardar");
+  await window.shows("$24.331");
+  await window.shows("10 un");
+  await window.picture("productos");
+
+  await window.click("Taladro percutor 18V");
+  await window.click("Editar producto");
+  await window.type("Stock mínimo", "12");
+  await window.click("Guardar cambios");
+  await window.shows("12 un");
+  await window.press("Escape");
+  await window.click("Poco stock");
+  await window.shows("Taladro percutor 18V");
+  await window.close();
+});
+
+test("the list of 20,000 products is drawn at once", async t => {
+  const window = await Window.open(newHome());
+  await createBusiness(window, "Ferretería Ñuñoa");
+  const add = async from => {
+    const shell = webkit.messageHandlers.orvane;
+    const input = at => ({ name: `Tornillo ${at}`, kind: "producto", price_minor: 1000 + at, cost_minor: 500, initial_stock_milli: 5000 });
+    await Promise.all(Array.from({ length: 1000 }, (_, at) => shell.postMessage(JSON.stringify({ call: "add_product", args: { input: input(from + at) } }))));
+  };
+  for (let from = 0; from < 20_000; from += 1000) await window.run(add, from);
+
+  const drawn = await window.run(async () => {
+    const begin = performance.now();
+    location.hash = "#/productos";
+    while (!document.querySelector("[role=row][aria-rowindex]")) await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+    return performance.now() - begin;
+  });
+  t.diagnostic(`the list of 20,000 products was drawn in ${Math.round(drawn)} ms (goal 300 ms)`);
+  await window.shows("20000");
+  await window.type("Buscar productos", "tornillo 19999");
+  await window.shows("$20.999");
+  await window.close();
+});

@@ -1,0 +1,139 @@
+import { useState } from "react";
+import type { CategoryRow, CostSheet, ProductKind, ProductSummary, StockPolicy } from "../../app/api";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { Checkbox, FormPanel, Notice, QtyField, Segmented, SelectField, TextField, formatMoney, useToast } from "../../ui";
+import { CategoryChooser } from "./category-chooser";
+import { STOCK_POLICIES, UNITS, policyOf } from "./choices";
+import { CostField } from "./cost-field";
+import { PriceField } from "./price-field";
+import { EMPTY_COST_SHEET, costSheetTotals, formatRatio, isUsed, marginOnPrice, markupOnCost, pesosOf } from "./pricing";
+
+const formOf = (product: ProductSummary | undefined, firstCategory: string | undefined) => ({
+  kind: product?.kind ?? "producto" as ProductKind,
+  name: product?.name ?? "",
+  sku: product?.sku ?? "",
+  unit: product?.unit ?? "un",
+  /** The main one first. */
+  categories: product ? [product.category_uid, ...product.extra_category_uids].filter(uid => uid !== null) : firstCategory ? [firstCategory] : [],
+  price: product ? product.price_minor : null as number | null,
+  taxable: product?.taxable ?? true,
+  cost: product?.cost_e4 ? pesosOf(product.cost_e4) : null as number | null,
+  sheet: isUsed(product?.cost_sheet ?? null) ? product!.cost_sheet : null as CostSheet | null,
+  /** What there is of a new product, and the least that there should be of an old one. */
+  stock: product?.min_milli || null,
+  policy: product?.stock_policy ?? "general" as StockPolicy,
+});
+type ProductForm = ReturnType<typeof formOf>;
+
+const common = (form: ProductForm) => ({
+  name: form.name,
+  sku: form.sku,
+  unit: form.unit,
+  price_minor: form.price ?? 0,
+  taxable: form.taxable,
+  category_uid: form.categories[0] ?? null,
+  extra_category_uids: form.categories.slice(1),
+  stock_policy: form.kind === "producto" ? form.policy : null,
+});
+
+const newProduct = (form: ProductForm) => ({
+  ...common(form),
+  kind: form.kind,
+  cost_minor: form.cost ?? 0,
+  cost_sheet: form.sheet,
+  initial_stock_milli: form.kind === "producto" ? form.stock : null,
+});
+
+/** Costs travel only when the user changed them and they are his to change. */
+function patchOf(form: ProductForm, product: ProductSummary, costs: boolean) {
+  const patch = { ...common(form), min_milli: form.stock ?? 0 };
+  if (!costs || product.has_movements) return patch;
+  const typed = !form.sheet && (form.cost ?? 0) !== pesosOf(product.cost_e4);
+  return { ...patch, cost_sheet: form.sheet ?? (product.cost_sheet ? EMPTY_COST_SHEET : null), cost_minor: typed ? form.cost ?? 0 : null };
+}
+
+interface ProductEditorProps {
+  /** Left out for a new one. */
+  product?: ProductSummary;
+  categories: CategoryRow[];
+  firstCategory?: string;
+  rate: number | null;
+  onManage(): void;
+  onSaved(): void;
+  onClose(): void;
+}
+
+export function ProductEditor({ product, categories, firstCategory, rate, onManage, onSaved, onClose }: ProductEditorProps) {
+  const { can } = useSession();
+  const toast = useToast();
+  const known = categories.some(category => category.uid === firstCategory);
+  const [form, setForm] = useState(() => formOf(product, known ? firstCategory : undefined));
+  const change = (changed: Partial<ProductForm>) => setForm(old => ({ ...old, ...changed }));
+  const goods = form.kind === "producto";
+  const costs = !product || can("costos.ver");
+  const cost = form.sheet && isUsed(form.sheet) ? costSheetTotals(form.sheet, rate).unit_cost_clp : form.cost;
+
+  async function save() {
+    if (product) await call("update_product", { uid: product.uid, patch: patchOf(form, product, costs) });
+    else await call("add_product", { input: newProduct(form) });
+    toast("success", product ? "Producto actualizado." : `${form.name.trim()} agregado.`);
+    onSaved();
+  }
+
+  return (
+    <FormPanel
+      width={620}
+      title={product ? "Editar producto" : "Nuevo producto o servicio"}
+      subtitle={product && "El nuevo precio se usa en los documentos que crees desde ahora."}
+      action={product ? "Guardar cambios" : "Guardar"}
+      disabled={!form.name.trim() || (!!product && !form.sku.trim())}
+      onSave={save}
+      onClose={onClose}
+    >
+      {!product && (
+        <Segmented
+          label="Tipo" value={form.kind} onChange={kind => change({ kind, unit: kind === "servicio" ? "sv" : "un" })}
+          options={[{ value: "producto", label: "Producto (lleva stock)" }, { value: "servicio", label: "Servicio" }]}
+        />
+      )}
+      <div className="columns">
+        <TextField className="wide" label="Nombre" autoFocus value={form.name} onChange={name => change({ name })} />
+        <TextField label="Código" optional={!product} placeholder={product ? undefined : "Se genera si lo dejas vacío"} value={form.sku} onChange={sku => change({ sku })} />
+        <SelectField label="Unidad" options={UNITS} value={form.unit} onChange={unit => change({ unit })} />
+      </div>
+      <CategoryChooser categories={categories} chosen={form.categories} onChange={categories => change({ categories })} onManage={product ? undefined : onManage} />
+      <PriceField price={form.price} rate={rate} taxable={form.taxable} onChange={price => change({ price })} />
+      {rate !== null && (
+        <Checkbox label="Afecto a IVA" hint="Desmárcalo si el producto o servicio está exento." checked={form.taxable} onChange={taxable => change({ taxable })} />
+      )}
+      {costs && (
+        <CostField
+          cost={cost} sheet={form.sheet} stored={product?.cost_sheet ?? null} unit={form.unit} rate={rate} moved={product?.has_movements}
+          onChange={change}
+        />
+      )}
+      {goods && (
+        <div className="columns">
+          <QtyField
+            label={product ? "Stock mínimo" : "Stock inicial"} optional suffix={form.unit} value={form.stock} onChange={stock => change({ stock })}
+            hint={product
+              ? "Bajo este nivel el producto aparece en “Poco stock”."
+              : "Lo que tienes hoy en bodega. Después el stock se mueve solo con ventas y compras."}
+          />
+          <SelectField label="Si no hay stock" options={STOCK_POLICIES} value={form.policy} hint={policyOf(form.policy).hint} onChange={policy => change({ policy })} />
+        </div>
+      )}
+      {costs && <MarginNote price={form.price} cost={cost} />}
+    </FormPanel>
+  );
+}
+
+function MarginNote({ price, cost }: { price: number | null; cost: number | null }) {
+  if (!price || !cost) return null;
+  return (
+    <Notice tone={price < cost ? "danger" : "info"} title={`Ganas ${formatMoney(price - cost)} por unidad, sin IVA.`}>
+      Margen sobre la venta: {formatRatio(marginOnPrice(price, cost), 2)} · Ganancia sobre el costo: {formatRatio(markupOnCost(price, cost), 2)}
+    </Notice>
+  );
+}

@@ -1,0 +1,38 @@
+import type { Ref } from "react";
+import type { ProductSummary } from "../../app/api";
+import { call } from "../../app/shell";
+import { Picker, classes, formatMoney, formatQty } from "../../ui";
+
+interface ProductPickerProps {
+  /** The product and what was typed; without a product it is a line of its own. */
+  onPick(product: ProductSummary | null, text: string): void;
+  /** Lines without a product have no place here. */
+  onlyProducts?: boolean;
+  placeholder?: string;
+  autoFocus?: boolean;
+  ref?: Ref<HTMLInputElement>;
+}
+
+/** Adds a product to a document: type part of its name or code and press Enter. */
+export function ProductPicker({ onPick, onlyProducts, placeholder = "Agregar producto: escribe nombre o código y presiona Enter", autoFocus, ref }: ProductPickerProps) {
+  return (
+    <Picker<ProductSummary>
+      ref={ref} bare onlyTyped limit={10} autoFocus={autoFocus}
+      label="Agregar producto o servicio" placeholder={placeholder}
+      search={query => call("search_products", { query, limit: 10 })}
+      itemKey={product => product.uid}
+      render={product => (
+        <>
+          <span className="mono muted">{product.sku}</span>
+          <span className="grow truncate">{product.name}</span>
+          {product.kind === "producto" && (
+            <span className={classes("nowrap", product.on_hand_milli > 0 ? "muted" : "text-danger")}>stock {formatQty(product.on_hand_milli)}</span>
+          )}
+          <strong className="nowrap">{formatMoney(product.price_minor)}</strong>
+        </>
+      )}
+      onPick={(product, text) => onPick(product, text)}
+      extras={onlyProducts ? undefined : text => [{ label: `Agregar “${text}” como línea libre (sin producto)`, pick: () => onPick(null, text) }]}
+    />
+  );
+}
