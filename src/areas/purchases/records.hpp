@@ -1,6 +1,9 @@
 #pragma once
 
+#include "areas/documents/links.hpp"
 #include "areas/documents/sale_row.hpp"
+#include "areas/money/payments.hpp"
+#include "areas/stock/lines.hpp"
 
 namespace orvane {
 
@@ -38,6 +41,107 @@ struct PurchaseOrderSummary {
 // The same for orders, from `o` (purchase_orders) and `s` (suppliers).
 #define ORDER_SUMMARY_COLUMNS "o.uid, o.number, s.name, o.order_date, o.expected_date, o.status, o.total_minor"
 #define ORDER_TABLES " FROM purchase_orders o JOIN suppliers s ON s.id = o.supplier_id"
+
+struct BuyLineInput {
+    optional<string> product_uid;  // none for a line of free text, which moves no stock
+    string description;
+    int64_t qty_milli, unit_cost_minor;
+    bool taxable;
+    RECORD(product_uid, description, qty_milli, unit_cost_minor, taxable)
+};
+
+struct PurchaseInput {
+    string supplier_uid;
+    optional<string> doc_kind, doc_number;  // the supplier's own document
+    string issue_date;
+    optional<string> due_date, order_uid;
+    bool receive_stock;
+    vector<BuyLineInput> lines;
+    optional<string> notes, paid_method, paid_account_uid;  // with a method, the whole total is paid at once
+    RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes, paid_method, paid_account_uid)
+};
+
+struct PoInput {
+    string supplier_uid, issue_date;
+    optional<string> expected_date;
+    vector<BuyLineInput> lines;
+    optional<string> notes;
+    RECORD(supplier_uid, issue_date, expected_date, lines, notes)
+};
+
+struct ReceiveLine {
+    int64_t line_no, qty_milli;
+    RECORD(line_no, qty_milli)
+};
+
+struct PurchaseFilter {
+    optional<string> query, view;  // por_pagar, anuladas; else the registered ones
+    RECORD(query, view)
+};
+
+struct PurchaseLine {
+    int64_t line_no;
+    optional<string> product_uid;
+    string description;
+    int64_t qty_milli, unit_cost_minor;
+    bool taxable;
+    int64_t net_minor;
+    RECORD(line_no, product_uid, description, qty_milli, unit_cost_minor, taxable, net_minor)
+};
+
+struct PurchaseDetail {
+    int64_t id, supplier_id;
+    PurchaseSummary summary;
+    string supplier_uid;
+    vector<PurchaseLine> lines;
+    DocTotals totals;
+    optional<string> order_uid, order_number;
+    vector<DocPayment> payments;
+    bool received_stock;
+    optional<string> notes, void_reason;
+    vector<TimelineEntry> timeline;
+    RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, order_uid, order_number, payments,
+           received_stock, notes, void_reason, timeline)
+};
+
+struct PurchaseOrderLine {
+    int64_t id;
+    optional<int64_t> stocked_product_id;  // none where nothing enters stock
+    int64_t line_no;
+    optional<string> product_uid;
+    string description;
+    int64_t qty_milli, received_milli, unit_cost_minor;
+    bool taxable;
+    int64_t net_minor;
+    RECORD((row_only, id), (row_only, stocked_product_id), line_no, product_uid, description, qty_milli, received_milli, unit_cost_minor,
+           taxable, net_minor)
+
+    int64_t pending_milli() const { return qty_milli - received_milli; }
+};
+
+struct ReceiptRef {
+    string number, date;
+    RECORD(number, date)
+};
+
+struct PurchaseOrderDetail {
+    int64_t id, supplier_id;
+    PurchaseOrderSummary summary;
+    string supplier_uid;
+    vector<PurchaseOrderLine> lines;
+    DocTotals totals;
+    optional<string> notes, void_reason;
+    vector<ReceiptRef> receipts;
+    vector<LinkedDoc> purchases;
+    vector<TimelineEntry> timeline;
+    RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, notes, void_reason, receipts, purchases, timeline)
+};
+
+struct PriceHistoryEntry {
+    string supplier_uid, supplier_name, date, document;
+    int64_t unit_price_minor, qty_milli, line_no;
+    RECORD(supplier_uid, supplier_name, date, document, unit_price_minor, qty_milli, (row_only, line_no))
+};
 
 struct NewSupplier {
     string name;

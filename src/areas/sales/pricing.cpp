@@ -1,6 +1,5 @@
 #include "areas/business/profile.hpp"
 #include "areas/sales/sales.hpp"
-#include "base/text.hpp"
 
 namespace orvane {
 namespace {
@@ -10,14 +9,11 @@ struct ProductPrice {
     RECORD(id, price_minor)
 };
 
-PricedLine check_line(const View& view, const LineInput& given, size_t number) {
-    constexpr int64_t most_qty_milli = 1'000'000'000'000, most_price_minor = 10'000'000'000'000;
+PricedLine check_sale_line(const View& view, const LineInput& given, size_t number) {
+    constexpr int64_t most_price_minor = 10'000'000'000'000;
     PricedLine checked{.line = given, .list_price_minor = given.unit_price_minor};
     LineInput& line = checked.line;
-    line.description = trim(line.description);
-    if (line.description.empty() || count_chars(line.description) > 300)
-        refuse("revisa la línea {}: la descripción es obligatoria (hasta 300 caracteres)", number);
-    if (line.qty_milli < 1 || line.qty_milli > most_qty_milli) refuse("revisa la línea {}: la cantidad debe ser mayor que cero", number);
+    line.description = check_line(number, line.description, line.qty_milli);
     if (line.unit_price_minor < 0 || line.unit_price_minor > most_price_minor) refuse("revisa la línea {}: el precio no es válido", number);
     if (line.discount_ppm < 0 || line.discount_ppm > 1'000'000)
         refuse("revisa la línea {}: el descuento debe estar entre 0 % y 100 %", number);
@@ -33,12 +29,11 @@ PricedLine check_line(const View& view, const LineInput& given, size_t number) {
 }  // namespace
 
 PricedLines price_lines(View& view, const vector<LineInput>& lines) {
-    if (lines.empty()) refuse("agrega al menos un producto o servicio");
-    if (lines.size() > 500) refuse("un documento admite hasta 500 líneas");
+    check_line_count(lines.size());
     PricedLines priced;
     vector<LineFigures> figures;
     for (auto& line : lines) {
-        priced.lines.push_back(check_line(view, line, priced.lines.size() + 1));
+        priced.lines.push_back(check_sale_line(view, line, priced.lines.size() + 1));
         figures.push_back({line.qty_milli, line.unit_price_minor, line.discount_ppm, line.taxable});
     }
     LineTotals totals = line_totals(figures, vat_rate_ppm(view));

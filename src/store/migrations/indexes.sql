@@ -5,3 +5,6 @@ CREATE INDEX IF NOT EXISTS idx_transfers_from ON money_transfers (from_account_i
 CREATE INDEX IF NOT EXISTS idx_transfers_to ON money_transfers (to_account_id, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_sales_list ON sales (issue_date);
 CREATE INDEX IF NOT EXISTS ix_attachment_links_attachment ON attachment_links (attachment_id);
+CREATE INDEX IF NOT EXISTS ix_purchases_list ON purchases (status, issue_date);
+CREATE INDEX IF NOT EXISTS ix_purchase_orders_list ON purchase_orders (order_date);
+CREATE INDEX IF NOT EXISTS ix_purchase_order_items_product ON purchase_order_items (product_id);

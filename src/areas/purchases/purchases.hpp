@@ -1,0 +1,59 @@
+// Buying: orders and their receptions, the suppliers' documents, and what is paid for them.
+#pragma once
+
+#include "areas/purchases/records.hpp"
+
+namespace orvane {
+
+// --- What the commands do ---
+
+vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter);
+PurchaseDetail purchase_detail(View& view, const string& uid);
+PurchaseDetail register_purchase(Change& change, const PurchaseInput& input);
+PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method, const string& date,
+                            const optional<string>& account_uid);
+PurchaseDetail void_purchase(Change& change, const string& uid, const string& reason);
+vector<PriceHistoryEntry> price_history(View& view, const string& product_uid);
+
+vector<PurchaseOrderSummary> list_purchase_orders(View& view, const optional<string>& query);
+PurchaseOrderDetail purchase_order_detail(View& view, const string& uid);
+PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, const optional<string>& uid);
+PurchaseOrderDetail issue_purchase_order(Change& change, const string& uid);
+PurchaseOrderDetail void_purchase_order(Change& change, const string& uid, const string& reason);
+PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, const vector<ReceiveLine>& lines, const string& date);
+
+// --- What they share ---
+
+PurchaseDetail find_purchase(const View& view, const string& uid);  // without its lists
+PurchaseOrderDetail find_order(const View& view, const string& uid);
+vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id);
+string require_void_reason(const string& reason);
+
+struct BuyLine {
+    BuyLineInput line;
+    optional<int64_t> product_id;
+    bool stocked = false;  // the product keeps stock
+    int64_t net_minor = 0;
+};
+
+struct PricedBuyLines {
+    vector<BuyLine> lines;
+    DocTotals totals;
+};
+
+PricedBuyLines price_buy_lines(View& view, const vector<BuyLineInput>& lines);
+
+struct ReceivedLine {
+    int64_t product_id, qty_milli, unit_cost_minor;
+    optional<int64_t> order_line_id = {};
+};
+
+struct Receipt {
+    int64_t id;
+    string number;
+};
+
+// Goods enter the default warehouse at what they cost, and shift its average.
+Receipt receive_goods(Change& change, int64_t supplier_id, optional<int64_t> order_id, const string& date, const vector<ReceivedLine>& lines);
+
+}  // namespace orvane
