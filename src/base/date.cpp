@@ -40,6 +40,11 @@ string require_date(string_view label, string_view text) {
     return trimmed;
 }
 
+optional<string> optional_date(string_view label, const optional<string>& text) {
+    if (!text || text->empty()) return nullopt;
+    return require_date(label, *text);
+}
+
 string add_days(string_view date, int days) {
     string sum = date_text(day_of(date) + std::chrono::days(days));
     if (!parse_date(sum)) refuse("«{}» no es una fecha válida", sum);  // texts of dates end with the year 9999

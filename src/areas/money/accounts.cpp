@@ -21,7 +21,7 @@ AccountInput checked(const AccountInput& input) {
     AccountInput account{.kind = input.kind, .name = trim(input.name), .opening_minor = input.opening_minor};
     if (account.name.empty() || count_chars(account.name) > 80) refuse("el nombre de la cuenta es obligatorio (hasta 80 caracteres)");
     if (account.opening_minor < -most_money || account.opening_minor > most_money) refuse("el saldo inicial no es válido");
-    if (input.opening_date && !input.opening_date->empty()) account.opening_date = require_date("la fecha del saldo inicial", *input.opening_date);
+    account.opening_date = optional_date("la fecha del saldo inicial", input.opening_date);
     account.account_label = optional_text(input.account_label, 60, "la referencia");
     if (account.account_label && std::ranges::count_if(*account.account_label, [](char c) { return c >= '0' && c <= '9'; }) > 8)
         refuse("por seguridad anota solo los últimos 4 dígitos de la cuenta, no el número completo");

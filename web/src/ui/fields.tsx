@@ -31,15 +31,21 @@ interface TextFieldProps extends Omit<ComponentProps<"input">, "onChange" | "val
   /** Inside the field at its left, and at its right: an icon, "días", "%". */
   leading?: ReactNode;
   suffix?: ReactNode;
+  /** Offered while typing; any other text will do. */
+  suggestions?: readonly string[];
 }
 
-export function TextField({ label, optional, hint, error, leading, suffix, onChange, className, id, ...rest }: TextFieldProps) {
+export function TextField({ label, optional, hint, error, leading, suffix, suggestions, onChange, className, id, ...rest }: TextFieldProps) {
   const ownId = useId();
   return (
     <FieldFrame {...{ label, optional, hint, error, className }} htmlFor={id ?? ownId}>
       <span className="input-box">
         {leading && <span className="input-leading">{leading}</span>}
-        <input type="text" autoComplete="off" id={id ?? ownId} aria-invalid={error ? true : undefined} onChange={event => onChange(event.target.value)} {...rest} />
+        <input
+          type="text" autoComplete="off" id={id ?? ownId} list={suggestions && `${ownId}list`} aria-invalid={error ? true : undefined}
+          onChange={event => onChange(event.target.value)} {...rest}
+        />
+        {suggestions && <datalist id={`${ownId}list`}>{suggestions.map(text => <option key={text} value={text} />)}</datalist>}
         {suffix && <span className="input-suffix">{suffix}</span>}
       </span>
     </FieldFrame>
