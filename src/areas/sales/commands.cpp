@@ -1,6 +1,8 @@
 #include "areas/commands.hpp"
+#include "areas/sales/promotions.hpp"
 #include "areas/sales/quotes.hpp"
 #include "areas/sales/sales.hpp"
+#include "areas/sales/shipments.hpp"
 
 namespace orvane {
 
@@ -23,6 +25,14 @@ vector<Command> sales_commands() {
 
         command("pending_dispatches", "inventario.ver", pending_dispatches),
         command("dispatch_items", "ventas.efectuar", dispatch_items, "id", "qtyMilli", "date"),
+
+        command("shipments", "ventas.ver", shipments, "saleUid"),
+        command("save_shipment", "ventas.crear", save_shipment, "uid", "input"),
+
+        command("promotions", signed_in, promotions),
+        command("save_promotion", "productos.editar", save_promotion, "uid", "input"),
+        command("set_promotion_active", "productos.editar", set_promotion_active, "uid", "active"),
+        command("delete_promotion", "productos.editar", delete_promotion, "uid"),
     };
 }
 

@@ -5,6 +5,7 @@ import { catalog } from "./catalog";
 import { customers } from "./customers";
 import { documents } from "./documents";
 import { money } from "./money";
+import { shipments } from "./sales/shipments-area";
 
 const home = import("../app/home"); // the first page: it comes while the business opens
 const SettingsPage = onDemand(() => import("../app/settings"));
@@ -27,6 +28,7 @@ export const areas: Area[] = [
   frame,
   customers,
   catalog,
+  shipments,
   money,
   documents,
 ];

@@ -1,0 +1,38 @@
+// How goods travel to a person. A shipment moves no stock.
+#pragma once
+
+#include "store/company.hpp"
+
+namespace orvane {
+
+enum class ShipmentStatus { no_despachado, en_camino, entregado, no_entregado };
+TEXTS(ShipmentStatus, no_despachado, en_camino, entregado, no_entregado)
+
+struct Delivery {
+    optional<string> carrier, tracking, first_name, last_name, phone, address, commune, city, region, shipped_on, delivered_on;
+    RECORD(carrier, tracking, first_name, last_name, phone, address, commune, city, region, shipped_on, delivered_on)
+};
+
+struct ShipmentInput {
+    optional<string> sale_uid, customer_uid;
+    Delivery delivery;
+    string status;  // empty: not sent yet
+    optional<string> notes;
+    RECORD(sale_uid, customer_uid, (flat, delivery), (may_miss, status), notes)
+};
+
+struct Shipment {
+    string uid, number;
+    optional<string> sale_uid, sale_number, customer_uid, customer_name;
+    Delivery delivery;
+    ShipmentStatus status;
+    optional<string> notes;
+    string created_at;
+    optional<string> updated_at;
+    RECORD(uid, number, sale_uid, sale_number, customer_uid, customer_name, (flat, delivery), status, notes, created_at, updated_at)
+};
+
+vector<Shipment> shipments(View& view, const optional<string>& sale_uid);  // of one sale, or all of them; the newest first
+Shipment save_shipment(Change& change, const optional<string>& uid, const ShipmentInput& input);
+
+}  // namespace orvane
