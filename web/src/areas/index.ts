@@ -10,25 +10,26 @@ import { shipments } from "./sales/shipments-area";
 const home = import("../app/home"); // the first page: it comes while the business opens
 const SettingsPage = onDemand(() => import("../app/settings"));
 
-const frame: Area = {
+const start: Area = {
   menu: [
     { id: "inicio", label: "Inicio", icon: House, path: "/inicio" },
     { id: "negocio", label: "Mi negocio", icon: Store, path: "/config/negocio", right: "config.ver", foot: true },
-    { id: "config", label: "Configuración", icon: Settings, path: "/config", foot: true },
   ],
-  pages: {
-    "/inicio": onDemand(() => home),
-    "/config": SettingsPage,
-    "/config/:section": SettingsPage,
-  },
+  pages: { "/inicio": onDemand(() => home) },
+};
+
+const settings: Area = {
+  menu: [{ id: "config", label: "Configuración", icon: Settings, path: "/config", foot: true }],
+  pages: { "/config": SettingsPage, "/config/:section": SettingsPage },
 };
 
 /** In the order of the sidebar. */
 export const areas: Area[] = [
-  frame,
+  start,
   customers,
   catalog,
   shipments,
   money,
   documents,
+  settings,
 ];

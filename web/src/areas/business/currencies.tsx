@@ -63,7 +63,7 @@ function RateForm({ currencies, code, setCode, onSaved }: { currencies: Currency
   });
   const options = currencies.filter(row => row.code !== "CLP").map(row => ({ value: row.code, label: `${row.code} · ${row.name}` }));
   return (
-    <form onSubmit={submits(save)}>
+    <form noValidate onSubmit={submits(save)}>
       <div ref={fields} className="stack">
         <div className="columns">
           <SelectField label="Moneda" options={options} value={code} onChange={setCode} />

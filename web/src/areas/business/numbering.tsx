@@ -46,7 +46,7 @@ function SequenceDialog({ sequence, onSaved, onClose }: { sequence: SequenceRow;
   }
   return (
     <FormDialog size="sm" title={`Numeración: ${sequence.name}`} action="Guardar" onSave={save} onClose={onClose}>
-      <TextField label="Prefijo" className="mono" value={prefix} maxLength={6} onChange={text => setPrefix(text.toUpperCase())} autoFocus />
+      <TextField label="Prefijo" value={prefix} maxLength={6} onChange={text => setPrefix(text.toUpperCase())} autoFocus />
       <div className="columns">
         <TextField label="Próximo número" inputMode="numeric" hint={`Debe ser mayor que ${sequence.last_used}`} value={next} onChange={text => setNext(digits(text))} maxLength={15} />
         <TextField label="Dígitos" inputMode="numeric" hint="Entre 3 y 12" value={width} onChange={text => setWidth(digits(text))} maxLength={2} />

@@ -41,6 +41,7 @@ function RoleCard({ role, catalog, onSaved }: { role: RoleRow; catalog: Permissi
   const changed = [...ticked].sort().join() !== role.permissions.join();
   return (
     <Card
+      className="role"
       title={role.name}
       subtitle={holdsAll ? "Este rol siempre tiene todos los permisos." : "Marca lo que este rol puede hacer. Afecta a todos los usuarios con este rol."}
       actions={!holdsAll && <Button size="sm" disabled={!changed || save.busy} onClick={save.run}>Guardar</Button>}
