@@ -1,4 +1,4 @@
-#include "areas/documents/reference_kinds.hpp"
+#include "areas/catalog/reference_kinds.hpp"
 #include "areas/sales/sales.hpp"
 #include "base/date.hpp"
 #include "base/rut.hpp"

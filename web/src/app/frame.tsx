@@ -5,7 +5,7 @@ import { findPage } from "./area";
 import { useLoad } from "./hooks";
 import { SearchPalette } from "./palette";
 import { usePrefs } from "./prefs";
-import { useRoute } from "./router";
+import { navigate, useRoute } from "./router";
 import { useSession } from "./session";
 import { call, errorText } from "./shell";
 import { Sidebar, useSidebar } from "./sidebar";
@@ -18,7 +18,7 @@ export function AppFrame() {
   const logo = useBusinessLook(company.uid);
   const [searching, setSearching] = useState(false);
   const sidebar = useSidebar();
-  useShortcuts({ k: () => setSearching(true), b: sidebar.toggle });
+  useShortcuts({ "ctrl k": () => setSearching(true), "ctrl b": sidebar.toggle, "alt n": () => navigate("/ventas/nueva") });
 
   useEffect(() => {
     call("set_window_title", { title: `ORVANE ERP — ${company.name}` }).catch(() => {});
@@ -55,11 +55,12 @@ function useBusinessLook(uid: string) {
   return business?.logo;
 }
 
-/** Ctrl (or Command) and a letter; an open dialog keeps the keyboard to itself. */
+/** Ctrl (or Command) or Alt and a letter; an open dialog keeps the keyboard to itself. */
 function useShortcuts(shortcuts: Record<string, () => void>) {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      const run = (event.ctrlKey || event.metaKey) && !event.altKey && shortcuts[event.key.toLowerCase()];
+      const ctrl = event.ctrlKey || event.metaKey;
+      const run = ctrl !== event.altKey && shortcuts[`${ctrl ? "ctrl" : "alt"} ${event.key.toLowerCase()}`];
       if (!run || document.querySelector("dialog:modal")) return;
       event.preventDefault();
       run();

@@ -1,9 +1,9 @@
-import { KeyRound, LogOut, Monitor, Moon, Search, Sun } from "lucide-react";
-import { IconButton, Kbd, Segmented } from "../ui";
+import { KeyRound, LogOut, Monitor, Moon, Plus, Search, Sun } from "lucide-react";
+import { Button, IconButton, Kbd, Segmented } from "../ui";
 import { DropMenu } from "./drop-menu";
 import { useAction } from "./hooks";
 import { usePrefs } from "./prefs";
-import { Link } from "./router";
+import { Link, navigate } from "./router";
 import { useSession } from "./session";
 import { call } from "./shell";
 
@@ -11,6 +11,7 @@ export const VIEWS = [{ value: "simple", label: "Simple" }, { value: "contador",
 
 export function TopBar({ onSearch }: { onSearch(): void }) {
   const { prefs, setPrefs } = usePrefs();
+  const { can } = useSession();
   return (
     <header className="top no-print">
       <button type="button" className="top-search" onClick={onSearch}>
@@ -18,6 +19,7 @@ export function TopBar({ onSearch }: { onSearch(): void }) {
         <span>Buscar o hacer cualquier cosa…</span>
         <Kbd>Ctrl K</Kbd>
       </button>
+      {can("ventas.crear") && <Button size="sm" icon={Plus} title="Nueva venta (Alt+N)" onClick={() => navigate("/ventas/nueva")}>Nueva venta</Button>}
       <Segmented bare label="Vista" options={VIEWS} value={prefs.view} onChange={view => setPrefs({ view })} />
       <ThemeToggle />
       <UserMenu />

@@ -6,6 +6,7 @@ import { customers } from "./customers";
 import { documents } from "./documents";
 import { money } from "./money";
 import { shipments } from "./sales/shipments-area";
+import { sales } from "./sales";
 
 const home = import("../app/home"); // the first page: it comes while the business opens
 const SettingsPage = onDemand(() => import("../app/settings"));
@@ -26,6 +27,8 @@ const settings: Area = {
 /** In the order of the sidebar. */
 export const areas: Area[] = [
   start,
+  frame,
+  sales,
   customers,
   catalog,
   shipments,

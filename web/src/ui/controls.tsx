@@ -69,12 +69,14 @@ interface SegmentedProps<Value extends string> {
   options: readonly Choice<Value>[];
   value: Value;
   onChange(value: NoInfer<Value>): void;
+  /** Choosing the chosen one again takes the choice back. */
+  onClear?(): void;
   disabled?: boolean;
   className?: string;
 }
 
 /** One of a few choices, drawn as joined buttons. */
-export function Segmented<Value extends string>({ label, bare, options, value, onChange, disabled, className }: SegmentedProps<Value>) {
+export function Segmented<Value extends string>({ label, bare, options, value, onChange, onClear, disabled, className }: SegmentedProps<Value>) {
   const name = useId();
   return (
     <fieldset className={classes("field segmented", className)} disabled={disabled} role="radiogroup" aria-label={label}>
@@ -82,7 +84,7 @@ export function Segmented<Value extends string>({ label, bare, options, value, o
       <div className="segments">
         {options.map(({ value: option, label, icon: Icon }) => (
           <label key={option}>
-            <input type="radio" name={name} checked={option === value} onChange={() => onChange(option)} />
+            <input type="radio" name={name} checked={option === value} onChange={() => onChange(option)} onClick={option === value ? onClear : undefined} />
             {Icon && <Icon size={15} aria-hidden />}
             {label}
           </label>

@@ -40,7 +40,7 @@ interface FormProps {
 function useForm({ action, busyAction = "Guardando…", danger, disabled, onSave, onClose, children }: FormProps) {
   const { fields, save, busy, error } = useSaving(onSave, disabled);
   const keys = (event: KeyboardEvent) => {
-    const inField = event.target instanceof HTMLInputElement && !["checkbox", "radio"].includes(event.target.type);
+    const inField = event.target instanceof HTMLInputElement && event.target.type !== "checkbox";
     if (event.key !== "Enter" || event.defaultPrevented || !(inField || event.ctrlKey || event.metaKey)) return;
     event.preventDefault();
     save();

@@ -8,6 +8,7 @@ import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import { Badge, Button, DetailList, Drawer, Row, StatTile, formatDate, formatMoney, formatRut } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
+import { SaleStatusBadges } from "../sales/badges";
 import { CustomerCreditPanel } from "./credit";
 import { CustomerEditor } from "./editor";
 
@@ -97,6 +98,7 @@ function Card({ customer }: { customer: CustomerCard }) {
               <Row key={sale.uid} onClick={() => navigate(`/ventas/${sale.uid}`)}>
                 <span className="mono">{sale.number}</span>
                 <span className="muted">{formatDate(sale.issue_date)}</span>
+                <SaleStatusBadges sale={sale} compact />
                 <span className="push">{formatMoney(sale.total_minor)}</span>
               </Row>
             ))}

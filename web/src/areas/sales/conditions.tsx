@@ -1,0 +1,31 @@
+import type { Receiver, SaleTerms } from "../../app/api";
+import { Card, DetailList, formatRut } from "../../ui";
+import { joined, paymentTermsText, referenceKindLabel, referenceText } from "./texts";
+
+/** What was agreed with the sale: payment, outside documents, and who receives its own. */
+export function DocumentConditions({ terms }: { terms: SaleTerms }) {
+  const payment = paymentTermsText(terms);
+  return (
+    <Card title="Condiciones del documento">
+      <div className="stack">
+        <DetailList
+          items={[
+            !!payment && { label: "Forma de pago", value: payment },
+            ...terms.references.map(reference => ({ label: referenceKindLabel(reference.kind), value: referenceText(reference) })),
+          ]}
+        />
+        {terms.receiver && <ReceiverBox receiver={terms.receiver} />}
+      </div>
+    </Card>
+  );
+}
+
+const ReceiverBox = ({ receiver }: { receiver: Receiver }) => (
+  <div className="box">
+    <strong>Receptor</strong>
+    <div>{joined(" · ", receiver.name, receiver.rut && `RUT ${formatRut(receiver.rut)}`)}</div>
+    {receiver.activity && <div>Giro: {receiver.activity}</div>}
+    {(receiver.address || receiver.commune) && <div>{joined(", ", receiver.address, receiver.commune, receiver.city, receiver.region)}</div>}
+    <div className="muted">{joined(" · ", receiver.contact, receiver.email, receiver.phone)}</div>
+  </div>
+);

@@ -1,0 +1,125 @@
+import { useState } from "react";
+import type { SaleDetail } from "../../app/api";
+import { call } from "../../app/shell";
+import { DateField, FormDialog, Notice, ReasonDialog, Segmented, SelectField, TextArea, TextField, addDays, formatMoney, todayIso, useToast } from "../../ui";
+import { AccountPicker } from "../money/account-picker";
+import { PAYMENT_METHODS } from "../money/accounts";
+import { PaymentDialog } from "../money/payment-dialog";
+import { balanceOf, isEffected } from "./badges";
+import { useCreditWarning } from "./credit";
+import { paymentMethodLabel, paymentTermsText } from "./texts";
+
+interface SaleDialogProps {
+  sale: SaleDetail;
+  /** Takes the sale as it stands now. */
+  onDone(sale: SaleDetail): void;
+  onClose(): void;
+}
+
+const options = (labels: readonly string[]) => labels.map(label => ({ value: label, label }));
+
+export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
+  const { terms } = sale;
+  const agreedCredit = terms?.payment === "credito";
+  const [mode, setMode] = useState(agreedCredit ? "credito" : "contado");
+  const [method, setMethod] = useState(paymentMethodLabel(terms) ?? "Efectivo");
+  const [account, setAccount] = useState<string | null>(null);
+  const [dueDate, setDueDate] = useState((agreedCredit && terms.due_date) || addDays(todayIso(), 30));
+  const toast = useToast();
+  const onCredit = mode === "credito";
+  const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
+  const agreed = paymentTermsText(terms);
+
+  async function effect() {
+    const effected = await call("effect_sale", { uid: sale.uid, input: { mode, method, due_date: onCredit ? dueDate : null, account_uid: onCredit ? null : account } });
+    toast("success", `${sale.number} efectuada.${effected.documentation_state === "pendiente" ? " Quedó pendiente de documentación tributaria." : ""}`);
+    onDone(effected);
+  }
+  return (
+    <FormDialog title="Marcar venta como efectuada" action="Confirmar venta" busyAction="Registrando…" onSave={effect} onClose={onClose}>
+      <p className="muted">
+        Al confirmar se descuenta el stock, se fijan el costo y la ganancia de cada línea y se registra el cobro o la deuda del cliente. Los montos
+        ya no se podrán editar (solo anular).
+      </p>
+      <div className="box line">
+        <span className="grow">{sale.number} · {sale.customer_name}</span>
+        <strong className="sale-amount">{formatMoney(sale.total_minor)}</strong>
+      </div>
+      {agreed && <p className="small muted">Forma de pago anotada en el documento: {agreed}. Puedes cambiarla aquí.</p>}
+      <Segmented
+        label="¿Cómo te paga?" value={mode} onChange={setMode}
+        options={[{ value: "contado", label: "Al contado" }, { value: "credito", label: "A crédito" }]}
+      />
+      {onCredit
+        ? <DateField label="Fecha en que te pagará" hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros." value={dueDate} onChange={date => setDueDate(date ?? "")} />
+        : (
+          <div className="columns">
+            <SelectField label="Medio de pago" options={options(method === "Otro" ? [...PAYMENT_METHODS, "Otro"] : PAYMENT_METHODS)} value={method} onChange={setMethod} />
+            <AccountPicker label="Entra a la cuenta" method={method} value={account} onChange={setAccount} />
+          </div>
+        )}
+      {warning && <Notice tone="warning">{warning}</Notice>}
+    </FormDialog>
+  );
+}
+
+export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps) => (
+  <PaymentDialog
+    title="Registrar pago" sale={sale.number} due={balanceOf(sale)} onClose={onClose}
+    onPay={async (amount, method, date, account) => {
+      const paid = await call("register_payment", { uid: sale.uid, amountMinor: amount, method, date, accountUid: account });
+      onDone(paid);
+      return paid.payment_state === "pagada" ? "Pago registrado: la venta quedó pagada." : `Abono de ${formatMoney(amount)} registrado.`;
+    }}
+  />
+);
+
+const TAX_DOCUMENT_KINDS = ["Factura", "Boleta", "Factura exenta", "Guía de despacho", "Otro"];
+
+export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps) {
+  const [kind, setKind] = useState("Factura");
+  const [number, setNumber] = useState("");
+  const [date, setDate] = useState<string | null>(todayIso());
+  const [observation, setObservation] = useState("");
+  const toast = useToast();
+
+  async function mark() {
+    const reference = { doc_kind: kind, external_number: number, issue_date: date, observation };
+    const documented = await call("mark_documented", { uid: sale.uid, reference });
+    toast("success", `${sale.number} quedó documentada.`);
+    onDone(documented);
+  }
+  return (
+    <FormDialog title="Marcar como documentada" action="Guardar" onSave={mark} onClose={onClose}>
+      <Notice>
+        Anota el documento que emitiste en el sistema oficial. <strong>Todos los campos son opcionales.</strong> ORVANE solo guarda esta referencia: no
+        emite, no envía nada y no se conecta con ningún sistema tributario.
+      </Notice>
+      <div className="columns">
+        <SelectField label="Tipo de documento" options={options(TAX_DOCUMENT_KINDS)} value={kind} onChange={setKind} />
+        <TextField label="Número o folio externo" optional placeholder="Ej. 563" value={number} onChange={setNumber} autoFocus />
+        <DateField label="Fecha de emisión" optional value={date} onChange={setDate} />
+      </div>
+      <TextArea label="Observación" optional rows={2} value={observation} onChange={setObservation} />
+    </FormDialog>
+  );
+}
+
+export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
+  const toast = useToast();
+  async function annul(reason: string) {
+    const voided = await call("void_sale", { uid: sale.uid, reason });
+    toast("info", `${sale.number} anulada.`);
+    onDone(voided);
+  }
+  return (
+    <ReasonDialog
+      title={`Anular ${sale.number}`} action="Anular venta" busyAction="Anulando…" placeholder="Ej. el cliente desistió de la compra"
+      onSave={annul} onClose={onClose}
+    >
+      {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
+      La venta no se borra: queda anulada, con su motivo, en la auditoría.
+      {sale.documentation_state === "documentada" && " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
+    </ReasonDialog>
+  );
+}

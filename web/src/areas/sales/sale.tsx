@@ -1,0 +1,226 @@
+import { Pencil } from "lucide-react";
+import { useState } from "react";
+import type { BusinessProfile, DispatchRow, SaleDetail } from "../../app/api";
+import { Loaded, useAction, useLoad } from "../../app/hooks";
+import { usePrefs } from "../../app/prefs";
+import { navigate } from "../../app/router";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import {
+  Badge, Button, Card, DetailList, Notice, RecordPage, Row, Timeline, Totals, TwoLines, formatDate, formatMoment, formatMoney, formatPpm, formatQty, useToast,
+} from "../../ui";
+import { DocumentChain } from "../documents/chain";
+import { DispatchStatusBadge, SaleStatusBadges, balanceOf, isDraft, isEffected } from "./badges";
+import { DocumentConditions } from "./conditions";
+import { EffectSaleDialog, MarkDocumentedDialog, RegisterPaymentDialog, VoidSaleDialog } from "./dialogs";
+import { DispatchDialog } from "./dispatch";
+import { LinesTable, TotalsCard } from "./lines";
+import { PrintButton, SaleDocumentPrint } from "./print";
+import "./sales.css";
+
+type Dialog = "effect" | "pay" | "document" | "void";
+
+export default function SalePage({ uid }: { uid: string }) {
+  const sale = useLoad(() => call("sale", { uid }), [uid]);
+  const business = useLoad(() => call("business"), []);
+  return (
+    <Loaded from={sale}>
+      {data => <Sale sale={data} business={business.data ?? null} onChange={sale.set} onReload={sale.reload} />}
+    </Loaded>
+  );
+}
+
+interface SaleProps {
+  sale: SaleDetail;
+  business: BusinessProfile | null;
+  onChange(sale: SaleDetail): void;
+  onReload(): void;
+}
+
+function Sale({ sale, business, onChange, onReload }: SaleProps) {
+  const { can } = useSession();
+  const [dialog, setDialog] = useState<Dialog | null>(null);
+  const draft = isDraft(sale);
+  const effected = isEffected(sale);
+  const balance = balanceOf(sale);
+  const dialogProps = {
+    sale,
+    onClose: () => setDialog(null),
+    onDone: (changed: SaleDetail) => {
+      setDialog(null);
+      onChange(changed);
+    },
+  };
+
+  const actions = (
+    <>
+      {sale.commercial_state !== "anulada" && can("ventas.anular") && <Button variant="ghost" onClick={() => setDialog("void")}>Anular</Button>}
+      {effected && <PrintButton />}
+      {draft && can("ventas.crear") && <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/ventas/${sale.uid}/editar`)}>Editar</Button>}
+      {draft && can("ventas.efectuar") && <Button autoFocus onClick={() => setDialog("effect")}>Venta efectuada</Button>}
+      {balance > 0 && can("cobros.registrar") && <Button onClick={() => setDialog("pay")}>Registrar pago</Button>}
+    </>
+  );
+  return (
+    <>
+      <div className="no-print">
+        <RecordPage
+          back={{ label: "Ventas", to: "/ventas" }}
+          title={sale.number}
+          badges={<>{sale.doc_type === "FV" && <Badge tone="accent">Factura interna</Badge>}<SaleStatusBadges sale={sale} /></>}
+          subtitle={[sale.customer_name, formatDate(sale.issue_date), sale.payment_method].filter(Boolean).join(" · ")}
+          actions={actions}
+          notices={<Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />}
+          side={(
+            <>
+              <TotalsCard document={sale} rate_ppm={business?.tax_rate_ppm ?? null} balance={effected ? balance : undefined} />
+              {effected && can("costos.ver") && <MarginCard sale={sale} />}
+              <DocumentationCard sale={sale} onDocument={() => setDialog("document")} />
+            </>
+          )}
+        >
+          <Card title="Cadena del documento" subtitle="Cómo llegó esta venta hasta aquí, sin volver a digitar">
+            <DocumentChain entries={sale.chain} current={sale.number} />
+          </Card>
+          <LinesTable document={sale} />
+          {sale.terms && <DocumentConditions terms={sale.terms} />}
+          {sale.dispatch.length > 0 && <PendingCard rows={sale.dispatch} onDone={onReload} />}
+          {sale.payments.length > 0 && (
+            <Card flush title="Pagos recibidos">
+              {sale.payments.map(payment => (
+                <Row key={payment.number}>
+                  <span className="mono">{payment.number}</span>
+                  <span className="muted">{formatDate(payment.date)}</span>
+                  <span className="grow">{payment.method}</span>
+                  <strong>{formatMoney(payment.amount_minor)}</strong>
+                </Row>
+              ))}
+            </Card>
+          )}
+          <Card title="Historial"><Timeline entries={sale.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} /></Card>
+        </RecordPage>
+      </div>
+      <SaleDocumentPrint kind={sale.doc_type === "FV" ? "FV" : "VEN"} document={sale} business={business} />
+      {dialog === "effect" && <EffectSaleDialog {...dialogProps} />}
+      {dialog === "pay" && <RegisterPaymentDialog {...dialogProps} />}
+      {dialog === "document" && <MarkDocumentedDialog {...dialogProps} />}
+      {dialog === "void" && <VoidSaleDialog {...dialogProps} />}
+    </>
+  );
+}
+
+interface DocumentingProps {
+  sale: SaleDetail;
+  onDocument(): void;
+}
+
+function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(sale: SaleDetail): void }) {
+  const { can } = useSession();
+  const toast = useToast();
+  const [later, setLater] = useState(false);
+  const skip = useAction(async () => {
+    onChange(await call("set_documentation_not_applicable", { uid: sale.uid }));
+    toast("info", "Marcada como “no aplica”.");
+  }, { errorAsToast: true });
+  const postpone = () => {
+    setLater(true);
+    toast("info", "Te lo recordaremos en la lista de pendientes y en las alertas.");
+  };
+
+  if (sale.commercial_state === "anulada") return <Notice tone="danger" title="Venta anulada">{sale.void_reason}</Notice>;
+  if (isDraft(sale)) return <Notice title="Borrador">Todavía no mueve stock ni dinero. Cuando el cliente confirme, presiona “Venta efectuada”.</Notice>;
+  if (sale.documentation_state !== "pendiente" || later) return null;
+  const actions = can("ventas.documentar") && (
+    <>
+      <Button size="sm" onClick={onDocument}>Marcar como documentada</Button>
+      <Button size="sm" variant="secondary" onClick={postpone}>Recordármelo después</Button>
+      <Button size="sm" variant="ghost" disabled={skip.busy} onClick={skip.run}>No aplica</Button>
+    </>
+  );
+  return (
+    <Notice tone="warning" title="Esta venta está pendiente de documentación tributaria" actions={actions}>
+      Si corresponde, emite la factura o boleta en el sistema oficial y luego anota aquí su número. ORVANE no emite ni envía documentos.
+    </Notice>
+  );
+}
+
+function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) {
+  const { can } = useSession();
+  const [open, setOpen] = useState<DispatchRow | null>(null);
+  return (
+    <Card flush title="Por despachar" subtitle="Productos que toman reservas: se descuentan del stock al despachar.">
+      {rows.map(row => (
+        <Row key={row.id}>
+          <span className="grow"><TwoLines main={row.product_name} sub={`Faltan ${formatQty(row.pending_milli)} de ${formatQty(row.ordered_milli)} ${row.unit}`} /></span>
+          <DispatchStatusBadge row={row} />
+          {can("ventas.efectuar") && <Button size="sm" variant="secondary" disabled={row.reserved_milli <= 0} onClick={() => setOpen(row)}>Despachar</Button>}
+        </Row>
+      ))}
+      {open && (
+        <DispatchDialog
+          row={open} onClose={() => setOpen(null)}
+          onDone={() => {
+            setOpen(null);
+            onDone();
+          }}
+        />
+      )}
+    </Card>
+  );
+}
+
+const share = (part: number, whole: number) => (whole > 0 ? formatPpm(Math.round((part / whole) * 1_000_000)) : "—");
+
+function MarginCard({ sale: { totals, cost_minor } }: { sale: SaleDetail }) {
+  const { prefs, term } = usePrefs();
+  const sold = totals.net_minor + totals.exempt_minor;
+  const margin = sold - cost_minor;
+  return (
+    <Card
+      title={term("margen")}
+      subtitle={prefs.view === "contador" ? "Costo promedio congelado al efectuar" : "Lo que te queda después del costo de los productos"}
+    >
+      <Totals
+        items={[
+          { label: term("costo_venta"), value: formatMoney(cost_minor) },
+          { label: term("margen"), value: formatMoney(margin), tone: margin < 0 ? "danger" : "success" },
+          { label: "Margen sobre la venta", value: share(margin, sold) },
+          { label: "Ganancia sobre el costo", value: share(margin, cost_minor) },
+        ]}
+      />
+    </Card>
+  );
+}
+
+function DocumentationCard({ sale, onDocument }: DocumentingProps) {
+  const { can } = useSession();
+  const reference = sale.external_ref;
+  const number = reference?.external_number && `Nº ${reference.external_number}`;
+  return (
+    <Card title="Documentación tributaria">
+      {sale.documentation_state === "documentada" && reference
+        ? (
+          <DetailList
+            items={[
+              { label: "Estado", value: <Badge tone="success">Documentada</Badge> },
+              { label: "Documento", value: [reference.doc_kind, number].filter(Boolean).join(" ") || "—" },
+              { label: "Fecha", value: formatDate(reference.issue_date) },
+              !!reference.observation && { label: "Observación", value: reference.observation },
+            ]}
+          />
+        )
+        : sale.documentation_state === "pendiente"
+          ? (
+            <div className="line">
+              <Badge tone="warning">Pendiente</Badge>
+              {isEffected(sale) && can("ventas.documentar") && <Button size="sm" variant="secondary" onClick={onDocument}>Marcar como documentada</Button>}
+            </div>
+          )
+          : (
+            <p className="muted">
+              {isDraft(sale) ? "Se define al efectuar la venta, según la configuración de tu negocio." : "No aplica para esta venta."}
+            </p>
+          )}
+    </Card>
+  );
+}
