@@ -5,8 +5,6 @@
 namespace orvane {
 namespace {
 
-using Wide = __int128;
-
 int64_t fit(Wide value) {
     if (value > INT64_MAX || value < INT64_MIN) refuse("el monto excede el rango permitido");
     return static_cast<int64_t>(value);
@@ -14,13 +12,18 @@ int64_t fit(Wide value) {
 
 }  // namespace
 
+Wide divide(Wide value, Wide by, Rounding rounding) {
+    Wide quotient = value / by, rest = value % by;
+    if (rest == 0 || rounding == Rounding::down) return quotient;
+    Wide twice = (rest < 0 ? -rest : rest) * 2, whole = by < 0 ? -by : by;
+    bool half_away = rounding == Rounding::nearest || quotient % 2 != 0;
+    bool away = rounding == Rounding::up || twice > whole || (twice == whole && half_away);
+    return away ? quotient + ((value < 0) == (by < 0) ? 1 : -1) : quotient;
+}
+
 int64_t mul_div(int64_t a, int64_t b, int64_t c, Rounding rounding) {
     if (c == 0) refuse("el monto excede el rango permitido");
-    Wide product = Wide(a) * b, quotient = product / c, rest = product % c;
-    Wide size = rest < 0 ? -rest : rest, whole = c < 0 ? -Wide(c) : Wide(c);
-    bool away = rounding == Rounding::up ? size != 0 : rounding == Rounding::nearest && size * 2 >= whole;
-    if (away) quotient += (product < 0) == (c < 0) ? 1 : -1;
-    return fit(quotient);
+    return fit(divide(Wide(a) * b, c, rounding));
 }
 
 int64_t add(int64_t a, int64_t b) { return fit(Wide(a) + b); }

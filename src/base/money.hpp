@@ -5,7 +5,11 @@
 
 namespace orvane {
 
-enum class Rounding { nearest, up, down };  // nearest: halves away from zero; up and down: away from and toward zero
+using Wide = __int128;  // holds every product of two amounts, quantities or costs
+
+enum class Rounding { nearest, even, up, down };  // nearest and even: halves away from zero or to the even neighbour; up and down: away from and toward zero
+
+Wide divide(Wide value, Wide by, Rounding rounding);
 
 // a × b ÷ c, exact until the one rounding.
 int64_t mul_div(int64_t a, int64_t b, int64_t c, Rounding rounding = Rounding::nearest);

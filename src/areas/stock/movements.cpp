@@ -1,14 +1,9 @@
 #include "areas/stock/movements.hpp"
 
+#include "base/money.hpp"
+
 namespace orvane {
 namespace {
-
-using Wide = __int128;
-
-Wide divide_to_even(Wide value, Wide by) {  // of a value that is not negative
-    Wide result = value / by, twice_rest = value % by * 2;
-    return twice_rest > by || (twice_rest == by && result % 2 != 0) ? result + 1 : result;
-}
 
 void write_movement(Change& change, const StockMovement& movement, int64_t unit_cost_e4, int64_t avg_cost_after_e4) {
     change.run("INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4, avg_cost_after_e4,"
@@ -37,7 +32,7 @@ int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_
     Wide quantity = Wide(balance.on_hand_milli) + qty_milli;
     Wide value = Wide(balance.on_hand_milli) * balance.avg_cost_e4 + Wide(qty_milli) * unit_cost_e4;
     if (quantity <= 0 || value < 0) return balance.avg_cost_e4;
-    Wide average = divide_to_even(value, quantity);
+    Wide average = divide(value, quantity, Rounding::even);
     return average <= INT64_MAX ? int64_t(average) : balance.avg_cost_e4;
 }
 
@@ -64,7 +59,7 @@ bool return_stock(Change& change, const string& source_type, int64_t source_id, 
             quantity += left[i].qty_milli;
             value += Wide(left[i].qty_milli) * left[i].unit_cost_e4;
         }
-        int64_t cost = int64_t(divide_to_even(value, quantity));
+        int64_t cost = int64_t(divide(value, quantity, Rounding::even));
         // Goods can be sold before they are bought; then they left without a cost, and come back at today's.
         if (cost == 0) cost = stock_balance(change, line.product_id, line.warehouse_id).avg_cost_e4;
         move_stock_at(change, cost, {line.product_id, line.warehouse_id, quantity, change.today, "ajuste", source_type, source_id, line.line_id, reason});

@@ -8,3 +8,4 @@ CREATE INDEX IF NOT EXISTS ix_attachment_links_attachment ON attachment_links (a
 CREATE INDEX IF NOT EXISTS ix_purchases_list ON purchases (status, issue_date);
 CREATE INDEX IF NOT EXISTS ix_purchase_orders_list ON purchase_orders (order_date);
 CREATE INDEX IF NOT EXISTS ix_purchase_order_items_product ON purchase_order_items (product_id);
+CREATE INDEX IF NOT EXISTS idx_stock_movements_day ON stock_movements (movement_date, product_id, kind, source_type, qty_milli);

@@ -4,6 +4,7 @@ import { onDemand } from "../app/on-demand";
 import { catalog } from "./catalog";
 import { customers } from "./customers";
 import { documents } from "./documents";
+import { inventory } from "./inventory";
 import { money } from "./money";
 import { shipments } from "./sales/shipments-area";
 import { sales } from "./sales";
@@ -32,6 +33,7 @@ export const areas: Area[] = [
   customers,
   catalog,
   shipments,
+  inventory,
   money,
   documents,
   settings,

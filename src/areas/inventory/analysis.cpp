@@ -1,0 +1,193 @@
+#include "areas/inventory/analysis.hpp"
+
+#include "areas/inventory/advice.hpp"
+#include "base/date.hpp"
+#include "base/money.hpp"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace orvane {
+namespace {
+
+constexpr int window_days = 90;  // that end today
+
+struct ProductStock {
+    int64_t id;
+    string uid, sku, name, unit;
+    int64_t price_minor, avg_cost_e4, min_milli;
+    int64_t on_hand_milli, reserved_milli, ordered_milli, in_receiving_milli;
+    optional<string> next_arrival, last_movement;
+    int64_t safety_days, target_coverage_days, excess_coverage_days;
+    optional<int64_t> lead_time_days;
+    RECORD(id, uid, sku, name, unit, price_minor, avg_cost_e4, min_milli, on_hand_milli, reserved_milli, ordered_milli, in_receiving_milli,
+           next_arrival, last_movement, safety_days, target_coverage_days, excess_coverage_days, lead_time_days)
+
+    ReorderView reorder() const { return {safety_days, target_coverage_days, excess_coverage_days, lead_time_days}; }
+    int64_t position_milli() const { return on_hand_milli - reserved_milli + in_receiving_milli + ordered_milli; }
+};
+
+// Each query serves all products or one, ?1; the two need different indexes, so they are different statements.
+string for_product(string_view sql, string_view column, const optional<int64_t>& product_id) {
+    return fmt::format(fmt::runtime(sql), product_id ? fmt::format("{} = ?1", column) : "?1 IS NULL");
+}
+
+vector<ProductStock> product_stocks(const View& view, const optional<int64_t>& product_id) {
+    static constexpr string_view sql =
+        "SELECT p.id, p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, p.avg_cost_e4, ifnull(p.min_stock_milli, 0),"
+        " v.on_hand_milli, v.reserved_milli, v.in_purchase_milli + v.in_import_milli, v.in_receiving_milli,"
+        " (SELECT min(day) FROM ("
+        "  SELECT o.expected_date AS day FROM purchase_order_items i JOIN purchase_orders o ON o.id = i.purchase_order_id"
+        "  WHERE i.product_id = p.id AND i.received_milli < i.qty_milli AND o.status IN ('emitida', 'parcial')"
+        "  UNION ALL SELECT m.eta FROM import_items i JOIN imports m ON m.id = i.import_id WHERE i.product_id = p.id"
+        "  AND i.received_milli < i.qty_milli AND m.is_scenario = 0 AND m.stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada'))),"
+        " (SELECT max(movement_date) FROM stock_movements WHERE product_id = p.id),"
+        " ifnull(s.safety_days, 7), ifnull(s.target_coverage_days, 30), ifnull(s.excess_coverage_days, 180), s.lead_time_days"
+        " FROM products p JOIN v_stock_position v ON v.product_id = p.id LEFT JOIN reorder_settings s ON s.product_id = p.id"
+        " WHERE p.archived_at IS NULL AND {} ORDER BY p.name COLLATE NOCASE, p.id";
+    return view.rows<ProductStock>(for_product(sql, "p.id", product_id), product_id);
+}
+
+struct MovementDay {
+    int64_t product_id, day, net_milli, sold_milli;  // the day counts from the window's first, 0
+    RECORD(product_id, day, net_milli, sold_milli)
+};
+
+vector<MovementDay> movement_days(const View& view, const optional<int64_t>& product_id, const string& from) {
+    static constexpr string_view sql =
+        "SELECT product_id, CAST(julianday(movement_date) - julianday(?2) AS INTEGER), sum(qty_milli),"
+        " sum(iif(kind = 'salida' AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0))"
+        " FROM stock_movements WHERE movement_date >= ?2 AND {} GROUP BY movement_date, product_id ORDER BY movement_date";
+    return view.rows<MovementDay>(for_product(sql, "product_id", product_id), product_id, from);
+}
+
+struct Quantity {
+    int64_t product_id, qty_milli;
+    RECORD(product_id, qty_milli)
+};
+
+// What came back from sales of the window that were voided: they sold nothing.
+vector<Quantity> voided_sales(const View& view, const optional<int64_t>& product_id, const string& from) {
+    static constexpr string_view sql =
+        "SELECT product_id, qty_milli FROM stock_movements m"
+        " WHERE movement_date >= ?2 AND kind = 'ajuste' AND source_type IN ('VEN', 'FV') AND qty_milli > 0 AND {}"
+        " AND (SELECT min(movement_date) FROM stock_movements WHERE source_type = m.source_type AND source_id = m.source_id) >= ?2";
+    return view.rows<Quantity>(for_product(sql, "product_id", product_id), product_id, from);
+}
+
+struct SalesHistory {
+    int64_t balance_milli = 0;  // at the start of `day`
+    int64_t day = 0;            // the first one not counted yet
+    int64_t days_with_stock = 0, sold_milli = 0;
+
+    void pass_until(int64_t next) {
+        if (balance_milli > 0) days_with_stock += next - day;
+        day = next;
+    }
+};
+
+using Histories = std::unordered_map<int64_t, SalesHistory>;
+
+Histories sales_histories(const View& view, const vector<ProductStock>& products, const optional<int64_t>& product_id) {
+    string from = add_days(view.today, 1 - window_days);
+    auto days = movement_days(view, product_id, from);
+    Histories histories;
+    histories.reserve(products.size());
+    for (auto& product : products) histories[product.id].balance_milli = product.on_hand_milli;
+    for (auto& day : days) histories[day.product_id].balance_milli -= day.net_milli;  // back to where the window begins
+    for (auto& day : days) {
+        if (day.day >= window_days) break;  // dated after today
+        auto& history = histories[day.product_id];
+        history.pass_until(day.day);
+        history.days_with_stock += history.balance_milli > 0 || day.sold_milli > 0;
+        history.sold_milli += day.sold_milli;
+        history.balance_milli += day.net_milli;
+        ++history.day;
+    }
+    for (auto& [id, history] : histories) history.pass_until(window_days);
+    for (auto& back : voided_sales(view, product_id, from)) histories[back.product_id].sold_milli -= back.qty_milli;
+    return histories;
+}
+
+struct Balance {
+    int64_t product_id, on_hand_milli, avg_cost_e4;
+    RECORD(product_id, on_hand_milli, avg_cost_e4)
+};
+
+// What is there, each warehouse at its own average.
+std::unordered_map<int64_t, int64_t> stock_values(const View& view, const optional<int64_t>& product_id) {
+    static constexpr string_view sql = "SELECT product_id, on_hand_milli, avg_cost_e4 FROM stock_balances WHERE on_hand_milli > 0 AND {}";
+    std::unordered_map<int64_t, Wide> exact;
+    for (auto& balance : view.rows<Balance>(for_product(sql, "product_id", product_id), product_id))
+        exact[balance.product_id] += Wide(balance.on_hand_milli) * balance.avg_cost_e4;
+    std::unordered_map<int64_t, int64_t> values;
+    for (auto& [id, value] : exact) {
+        Wide pesos = divide(value, 10'000'000, Rounding::even);
+        values[id] = pesos <= INT64_MAX ? int64_t(pesos) : 0;
+    }
+    return values;
+}
+
+StockStatus status_of(const View& view, const ProductStock& product, const StockRow& row) {
+    if (row.on_hand_milli <= 0) return StockStatus::sin_stock;
+    auto days_to = [&](const optional<string>& date) { return date && parse_date(*date) ? optional(days_between(view.today, *date)) : nullopt; };
+    auto arrival = days_to(product.next_arrival);
+    bool runs_out_first = row.coverage_days && (!arrival || std::max(*arrival, 0) > *row.coverage_days);
+    if (runs_out_first && *row.coverage_days < product.lead_time_days.value_or(usual_lead_days) + product.safety_days)
+        return StockStatus::riesgo_quiebre;
+    if (row.min_milli > 0 && row.on_hand_milli <= row.min_milli) return StockStatus::bajo_minimo;
+    if (row.advice.kind == AdviceKind::exceso) return StockStatus::exceso;
+    auto last = days_to(product.last_movement);
+    if (row.sold_milli == 0 && (!last || *last <= -window_days)) return StockStatus::sin_movimiento;
+    return StockStatus::ok;
+}
+
+struct Analysis {
+    vector<ProductStock> products;
+    vector<StockRow> rows;
+};
+
+Analysis analyse(const View& view, const optional<int64_t>& product_id) {
+    Analysis analysis{product_stocks(view, product_id), {}};
+    auto histories = sales_histories(view, analysis.products, product_id);
+    bool costs = view.can("costos.ver");
+    auto values = costs ? stock_values(view, product_id) : std::unordered_map<int64_t, int64_t>();
+    for (auto& product : analysis.products) {
+        auto& history = histories[product.id];
+        SalesSpeed speed{std::max<int64_t>(history.sold_milli, 0), history.days_with_stock};
+        StockRow row{product.uid, product.sku, product.name, product.unit, product.on_hand_milli, product.reserved_milli, product.ordered_milli,
+                     product.position_milli(), product.min_milli};
+        row.avg_cost_e4 = costs ? product.avg_cost_e4 : 0;
+        row.stock_value_minor = product.on_hand_milli > 0 ? values[product.id] : 0;
+        row.sold_milli = speed.sold_milli;
+        row.days_with_stock = speed.days_with_stock;
+        if (speed.known()) row.velocity_milli = speed.milli_per_day();
+        if (speed.sells()) row.coverage_days = speed.days_for(std::max<int64_t>(product.on_hand_milli - product.reserved_milli, 0));
+        row.next_arrival = product.next_arrival;
+        row.last_movement = product.last_movement;
+        row.advice = buying_advice(product.position_milli(), speed, product.reorder());
+        row.status = status_of(view, product, row);
+        analysis.rows.push_back(std::move(row));
+    }
+    return analysis;
+}
+
+}  // namespace
+
+InventoryOverview inventory_overview(const View& view) {
+    auto [products, rows] = analyse(view, nullopt);
+    InventoryOverview overview{window_days, 0, 0, std::move(rows)};
+    for (size_t i = 0; i < products.size(); ++i) {
+        overview.total_value_minor = add(overview.total_value_minor, overview.rows[i].stock_value_minor);
+        if (products[i].on_hand_milli > 0)
+            overview.total_sale_value_minor = add(overview.total_sale_value_minor, mul_div(products[i].on_hand_milli, products[i].price_minor, 1000));
+    }
+    return overview;
+}
+
+optional<StockRow> analyse_stock(const View& view, int64_t product_id) {
+    auto rows = analyse(view, product_id).rows;
+    return rows.empty() ? nullopt : optional(std::move(rows.front()));
+}
+
+}  // namespace orvane

@@ -1,0 +1,12 @@
+// One product's stock: every movement with its balance, each warehouse, and what to buy.
+#pragma once
+
+#include "areas/inventory/records.hpp"
+#include "store/company.hpp"
+
+namespace orvane {
+
+ProductInventory product_inventory(const View& view, const string& uid, const optional<string>& warehouse_uid);
+ProductInventory update_reorder_settings(Change& change, const string& uid, const ReorderInput& input);
+
+}  // namespace orvane

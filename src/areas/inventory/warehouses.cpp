@@ -1,0 +1,95 @@
+#include "areas/inventory/warehouses.hpp"
+
+#include "areas/catalog/products.hpp"
+#include "areas/stock/movements.hpp"
+#include "base/text.hpp"
+
+#include <unordered_map>
+
+namespace orvane {
+namespace {
+
+string require_warehouse_name(const string& text) {
+    string name = trim(text);
+    if (name.empty() || count_chars(name) > 80) refuse("el nombre de la bodega es obligatorio (hasta 80 caracteres)");
+    return name;
+}
+
+string next_warehouse_code(const View& view) {  // codes are never used twice
+    for (int64_t next = view.value<int64_t>("SELECT count(*) FROM warehouses") + 1;; ++next) {
+        string code = fmt::format("B{}", next);
+        if (view.value<int64_t>("SELECT count(*) FROM warehouses WHERE code = ?1", code) == 0) return code;
+    }
+}
+
+struct OnHand {
+    int64_t product_id, on_hand_milli;
+    RECORD(product_id, on_hand_milli)
+};
+
+}  // namespace
+
+Warehouse require_warehouse(const View& view, const string& uid) {
+    return found(view.row<Warehouse>("SELECT id, name, is_default, archived_at IS NOT NULL FROM warehouses WHERE uid = ?1", uid), "la bodega");
+}
+
+vector<WarehouseSummary> list_warehouses(const View& view) {
+    view.require("inventario.ver");
+    // Multiplied as a real number: quantity times cost can be larger than the engine's integers.
+    return view.rows<WarehouseSummary>(
+        "SELECT w.uid, w.code, w.name, w.is_default, w.archived_at IS NOT NULL,"
+        " ifnull(CAST(round(sum(max(b.on_hand_milli, 0) * 1.0 * b.avg_cost_e4) / 10000000) AS INTEGER), 0) * ?1,"
+        " count(b.product_id) FROM warehouses w LEFT JOIN stock_balances b ON b.warehouse_id = w.id AND b.on_hand_milli <> 0"
+        " GROUP BY w.id ORDER BY w.archived_at IS NOT NULL, w.is_default DESC, w.name COLLATE NOCASE, w.id",
+        view.can("costos.ver"));
+}
+
+vector<WarehouseSummary> create_warehouse(Change& change, const string& text) {
+    string name = require_warehouse_name(text), uid = change.new_uid();
+    default_warehouse(change);
+    change.run("INSERT INTO warehouses (uid, code, name, created_at) VALUES (?1, ?2, ?3, ?4)", uid, next_warehouse_code(change), name, change.now);
+    change.note("bodega.crear", "bodega", uid, fmt::format("Bodega {} creada", name));
+    return list_warehouses(change);
+}
+
+vector<WarehouseSummary> rename_warehouse(Change& change, const string& uid, const string& text) {
+    auto warehouse = require_warehouse(change, uid);
+    string name = require_warehouse_name(text);
+    change.run("UPDATE warehouses SET name = ?2 WHERE id = ?1", warehouse.id, name);
+    change.note("bodega.editar", "bodega", uid, fmt::format("Renombrada: {} → {}", warehouse.name, name));
+    return list_warehouses(change);
+}
+
+vector<WarehouseSummary> set_default_warehouse(Change& change, const string& uid) {
+    auto warehouse = require_warehouse(change, uid);
+    change.run("UPDATE warehouses SET is_default = 0 WHERE is_default = 1");  // first, since there is never more than one
+    change.run("UPDATE warehouses SET is_default = 1, archived_at = NULL WHERE id = ?1", warehouse.id);
+    change.note("bodega.principal", "bodega", uid, fmt::format("{} es ahora la bodega principal", warehouse.name));
+    return list_warehouses(change);
+}
+
+vector<WarehouseSummary> archive_warehouse(Change& change, const string& uid) {
+    auto warehouse = require_warehouse(change, uid);
+    if (warehouse.is_default) refuse("la bodega principal no se archiva: elige otra como principal primero");
+    auto has = [&](string_view sql) { return change.value<bool>(sql, warehouse.id); };
+    if (has("SELECT EXISTS (SELECT 1 FROM stock_balances WHERE warehouse_id = ?1 AND on_hand_milli <> 0)"))
+        refuse("la bodega tiene stock: transfiérelo antes de archivarla");
+    if (has("SELECT EXISTS (SELECT 1 FROM stock_reservations WHERE warehouse_id = ?1 AND status = 'activa')"))
+        refuse("la bodega tiene ventas por despachar: despáchalas antes de archivarla");
+    change.run("UPDATE warehouses SET archived_at = ?2 WHERE id = ?1", warehouse.id, change.now);
+    change.note("bodega.archivar", "bodega", uid, fmt::format("Bodega {} archivada", warehouse.name));
+    return list_warehouses(change);
+}
+
+vector<WarehouseStock> warehouse_stock(View& view, const string& uid) {
+    std::unordered_map<int64_t, int64_t> on_hand;
+    for (auto& row : view.rows<OnHand>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1", require_warehouse(view, uid).id))
+        on_hand[row.product_id] = row.on_hand_milli;
+    vector<WarehouseStock> stock;
+    for (auto& product : hide_costs(view, all_products(view))) {
+        if (product.track_stock) stock.push_back({product, on_hand[product.id]});
+    }
+    return stock;
+}
+
+}  // namespace orvane

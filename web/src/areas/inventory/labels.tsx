@@ -1,0 +1,37 @@
+import type { KardexEntry, StockDocumentKind, StockStatus } from "../../app/api";
+import { Badge, type Tone } from "../../ui";
+
+const STATUSES: Record<StockStatus, [Tone, string]> = {
+  sin_stock: ["danger", "Sin stock"],
+  riesgo_quiebre: ["warning", "Riesgo de quiebre"],
+  bajo_minimo: ["warning", "Bajo el mínimo"],
+  exceso: ["info", "Exceso"],
+  sin_movimiento: ["neutral", "Sin movimiento"],
+  ok: ["success", "Normal"],
+};
+
+const DOCUMENTS: Record<StockDocumentKind, [Tone, string]> = {
+  ingreso: ["success", "Ingreso"],
+  ajuste: ["warning", "Ajuste"],
+  conteo: ["info", "Conteo"],
+  transferencia: ["accent", "Transferencia"],
+};
+
+const labelled = ([tone, label]: [Tone, string]) => <Badge tone={tone}>{label}</Badge>;
+
+export const StockStatusBadge = ({ status }: { status: StockStatus }) => labelled(STATUSES[status]);
+export const StockDocumentBadge = ({ kind }: { kind: StockDocumentKind }) => labelled(DOCUMENTS[kind]);
+
+const MOVEMENTS: Record<KardexEntry["kind"], string> = {
+  entrada: "Compra",
+  salida: "Venta",
+  ajuste: "Ajuste",
+  transferencia_entrada: "Transferencia (entra)",
+  transferencia_salida: "Transferencia (sale)",
+  inicial: "Inicial",
+};
+
+export function movementLabel({ kind, source_type }: KardexEntry) {
+  if (source_type === "ING") return "Ingreso de stock";
+  return kind === "entrada" && source_type === "IMP" ? "Importación" : MOVEMENTS[kind];
+}

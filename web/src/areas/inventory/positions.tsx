@@ -1,0 +1,74 @@
+import { AlertTriangle, Boxes, CircleOff, Clock, TrendingUp, Wallet } from "lucide-react";
+import type { InventoryOverview, StockRow, StockStatus } from "../../app/api";
+import { Loaded, useLoad } from "../../app/hooks";
+import { navigate, useQuery } from "../../app/router";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { Button, EmptyState, SearchList, StatTile, classes, formatInt, formatMoney, formatQty, useFilter, type Columns } from "../../ui";
+import { StockStatusBadge } from "./labels";
+
+const COLUMNS: Columns<StockRow> = [
+  { key: "sku", header: "Código", width: "6.5rem", render: row => <span className="mono muted">{row.sku}</span> },
+  { key: "name", header: "Producto", width: "minmax(11rem, 1fr)", render: row => <span title={row.name}>{row.name}</span> },
+  {
+    key: "stock", header: "Stock", width: "6.5rem", align: "right",
+    render: row => <span className={classes(row.on_hand_milli <= 0 && "text-danger")}>{formatQty(row.on_hand_milli)} {row.unit}</span>,
+  },
+  { key: "coming", header: "Por llegar", width: "6.5rem", align: "right", render: row => (row.in_purchase_milli ? formatQty(row.in_purchase_milli) : "—") },
+  { key: "speed", header: "Vende/día", width: "6.5rem", align: "right", render: row => (row.velocity_milli === null ? "—" : formatQty(row.velocity_milli)) },
+  { key: "lasts", header: "Alcanza", width: "5.5rem", align: "right", render: row => (row.coverage_days === null ? "—" : `${formatInt(row.coverage_days)} d`) },
+  { key: "status", header: "Estado", width: "9.5rem", render: row => <StockStatusBadge status={row.status} /> },
+  { key: "advice", header: "Sugerencia", width: "8rem", render: row => (row.advice.quantity_milli ? `Comprar ${formatQty(row.advice.quantity_milli)}` : "—") },
+];
+
+export function StockPositions() {
+  const overview = useLoad(() => call("inventory_overview"), []);
+  return <Loaded from={overview} label="Analizando el inventario…">{data => <Positions overview={data} />}</Loaded>;
+}
+
+function Positions({ overview }: { overview: InventoryOverview }) {
+  const { can } = useSession();
+  const [query, setQuery] = useQuery();
+  const { rows, window_days, total_value_minor: cost, total_sale_value_minor: sale } = overview;
+  const search = useFilter(rows, row => `${row.name} ${row.sku}`);
+  const status = query.filtro as StockStatus | undefined;
+  const show = (filtro: StockStatus | null) => setQuery({ filtro });
+
+  const counted = (status: StockStatus) => rows.filter(row => row.status === status).length;
+  const tile = (wanted: StockStatus, label: string, tone: "danger" | "warning" | undefined, icon: typeof Boxes, hint?: string) => {
+    const count = counted(wanted);
+    return <StatTile label={label} value={count} tone={count ? tone : undefined} icon={icon} hint={hint} active={status === wanted} onClick={() => show(wanted)} />;
+  };
+  return (
+    <>
+      <div className="tiles">
+        {can("costos.ver") && (
+          <StatTile
+            label="Total invertido" value={formatMoney(cost)} icon={Wallet} onClick={() => show(null)}
+            hint={`Stock × costo · ${formatInt(rows.filter(row => row.on_hand_milli > 0).length)} productos con stock`}
+          />
+        )}
+        <StatTile
+          label="Valor total neto" value={formatMoney(sale)} tone="success" icon={TrendingUp} onClick={() => show(null)}
+          hint={cost > 0 ? `A precio de venta sin IVA · ganarías ${formatMoney(sale - cost)}` : "Stock × precio de venta, sin IVA"}
+        />
+        {tile("sin_stock", "Sin stock", "danger", CircleOff)}
+        {tile("riesgo_quiebre", "Riesgo de quiebre", "warning", AlertTriangle, "Se acaba antes de reponer")}
+        {tile("bajo_minimo", "Bajo el mínimo", "warning", Boxes)}
+        {tile("sin_movimiento", "Sin movimiento", "warning", Clock, `${window_days} días sin vender`)}
+      </div>
+      <SearchList
+        search={search} searchLabel="Buscar producto" placeholder="Nombre o código"
+        filters={(
+          <>
+            {status && <Button variant="secondary" onClick={() => show(null)}>Ver todos ({formatInt(rows.length)})</Button>}
+            <span className="muted small grow">Velocidad calculada con los últimos {window_days} días, contando solo los días con stock.</span>
+          </>
+        )}
+        where={row => !status || row.status === status}
+        label="Existencias" columns={COLUMNS} rowKey={row => row.uid} onOpen={row => navigate(`/inventario/producto/${row.uid}`)}
+        empty={<EmptyState icon={Boxes} title={rows.length ? "Ningún producto en esta situación" : "Aún no tienes productos con stock"} />}
+      />
+    </>
+  );
+}

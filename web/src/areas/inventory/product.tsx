@@ -1,0 +1,126 @@
+import { Plus, ShoppingCart } from "lucide-react";
+import { useState } from "react";
+import type { KardexEntry, ProductInventory, StockRow } from "../../app/api";
+import { Loaded, useLoad } from "../../app/hooks";
+import { Link, navigate } from "../../app/router";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { Button, Card, Notice, RecordPage, SelectField, StatTile, Table, Totals, TwoLines, classes, formatDate, formatInt, formatMoney, formatQty, type Columns } from "../../ui";
+import { pesosOf } from "../catalog/pricing";
+import { StockStatusBadge, movementLabel } from "./labels";
+import { ReorderSettings } from "./reorder";
+
+export default function ProductStockPage({ uid }: { uid: string }) {
+  const { can } = useSession();
+  const [warehouse, setWarehouse] = useState("");
+  const inventory = useLoad(() => call("product_inventory", { uid, warehouseUid: warehouse || null }), [uid, warehouse]);
+  const saved = (answer: ProductInventory) => (warehouse ? inventory.reload() : inventory.set(answer)); // it answers every warehouse's kardex
+
+  return (
+    <Loaded from={inventory}>
+      {({ product, analysis, by_warehouse, kardex, settings }) => (
+        <RecordPage
+          back={{ label: "Inventario", to: "/inventario" }}
+          title={product.name}
+          badges={analysis && <StockStatusBadge status={analysis.status} />}
+          subtitle={[
+            product.sku, `stock total ${formatQty(product.on_hand_milli)} ${product.unit}`,
+            can("costos.ver") && `costo promedio ${formatMoney(pesosOf(product.cost_e4))}`,
+          ].filter(Boolean).join(" · ")}
+          actions={product.kind === "producto" && can("inventario.ajustar") && (
+            <Button icon={Plus} onClick={() => navigate(`/inventario/ingreso?producto=${product.uid}`)}>Agregar stock</Button>
+          )}
+          side={(
+            <>
+              <Card title="Stock por bodega">
+                <Totals items={by_warehouse.map(({ warehouse_name, on_hand_milli }) => ({
+                  label: warehouse_name, value: `${formatQty(on_hand_milli)} ${product.unit}`, tone: on_hand_milli < 0 ? "danger" as const : undefined,
+                }))} />
+              </Card>
+              {analysis && <ReorderSettings product={product} settings={settings} onSaved={saved} />}
+            </>
+          )}
+        >
+          {analysis && <Analysis row={analysis} />}
+          <Card
+            flush title="Kárdex" subtitle="Todos los movimientos del producto, del más reciente al más antiguo."
+            actions={by_warehouse.length > 1 && (
+              <SelectField
+                aria-label="Bodega" value={warehouse} onChange={setWarehouse}
+                options={[{ value: "", label: "Todas las bodegas" }, ...by_warehouse.map(place => ({ value: place.warehouse_uid, label: place.warehouse_name }))]}
+              />
+            )}
+          >
+            <Table
+              columns={kardexColumns(by_warehouse.length > 1 && !warehouse, can("costos.ver"))} rows={kardex}
+              rowKey={entry => entry.id} rowTitle={entry => entry.reason ?? undefined} empty="Sin movimientos."
+            />
+          </Card>
+        </RecordPage>
+      )}
+    </Loaded>
+  );
+}
+
+const ADVICE = {
+  comprar: "",
+  no_comprar: "No necesitas comprar todavía",
+  exceso: "Tienes más stock del necesario",
+  sin_datos: "Aún no hay datos suficientes",
+};
+
+/** The program writes numbers with a decimal point: 1.500 u is one and a half. */
+const inWords = (explanation: string) => explanation.replace(/\d+(\.\d+)?/g, number => formatQty(Math.round(Number(number) * 1000)));
+
+function Analysis({ row }: { row: StockRow }) {
+  const { can } = useSession();
+  const { advice, unit } = row;
+  const buy = advice.kind === "comprar";
+  return (
+    <Card title="Análisis">
+      <div className="stack">
+        <div className="tiles">
+          <StatTile
+            label="Vende por día" value={row.velocity_milli === null ? "—" : `${formatQty(row.velocity_milli)} ${unit}`}
+            hint={`${formatQty(row.sold_milli)} en ${row.days_with_stock} días con stock`}
+          />
+          <StatTile label="Alcanza para" value={row.coverage_days === null ? "—" : `${formatInt(row.coverage_days)} días`} />
+          <StatTile
+            label="Por llegar" value={row.in_purchase_milli ? `${formatQty(row.in_purchase_milli)} ${unit}` : "—"}
+            hint={row.next_arrival && `Próxima llegada ${formatDate(row.next_arrival)}`}
+          />
+          <StatTile label="Último movimiento" value={formatDate(row.last_movement)} />
+        </div>
+        <Notice
+          icon={ShoppingCart} title={buy ? `Sugerencia: comprar ${formatQty(advice.quantity_milli ?? 0)} ${unit}` : ADVICE[advice.kind]}
+          actions={buy && can("compras.crear") && <Button size="sm" onClick={() => navigate("/compras/oc/nueva")}>Crear orden de compra</Button>}
+        >
+          {inWords(advice.explanation)}
+        </Notice>
+      </div>
+    </Card>
+  );
+}
+
+const DOCUMENT_PAGES: Record<string, string> = { VEN: "/ventas", FV: "/ventas", OC: "/compras/oc", COM: "/compras/doc", IMP: "/comex/importacion" };
+
+function DocumentLink({ entry }: { entry: KardexEntry }) {
+  const page = DOCUMENT_PAGES[entry.source_type];
+  return page && entry.source_uid ? <Link to={`${page}/${entry.source_uid}`}>{entry.document}</Link> : entry.document;
+}
+
+const kardexColumns = (warehouses: boolean, costs: boolean): Columns<KardexEntry> => [
+  { key: "date", header: "Fecha", width: "6.5rem", render: entry => <span className="nowrap">{formatDate(entry.date)}</span> },
+  {
+    key: "kind", header: "Movimiento",
+    render: entry => <TwoLines main={movementLabel(entry)} sub={(entry.kind === "ajuste" || entry.source_type === "ING") && entry.reason} />,
+  },
+  { key: "document", header: "Documento", render: entry => <span className="nowrap"><DocumentLink entry={entry} /></span> },
+  warehouses && { key: "warehouse", header: "Bodega", render: entry => entry.warehouse_name },
+  {
+    key: "qty", header: "Cantidad", align: "right",
+    render: ({ qty_milli: qty }) => <span className={classes(qty > 0 ? "text-success" : "text-danger")}>{qty > 0 ? "+" : "−"}{formatQty(Math.abs(qty))}</span>,
+  },
+  costs && { key: "cost", header: "Costo", align: "right", render: entry => formatMoney(pesosOf(entry.unit_cost_e4)) },
+  { key: "balance", header: "Saldo", align: "right", render: entry => formatQty(entry.balance_milli) },
+];

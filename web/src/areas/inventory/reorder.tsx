@@ -1,0 +1,53 @@
+import { useState } from "react";
+import type { ProductInventory, ProductSummary, ReorderView } from "../../app/api";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { QtyField, SettingsSection, TextField, useToast } from "../../ui";
+
+interface DaysFieldProps {
+  label: string;
+  hint?: string;
+  value: string;
+  onChange(digits: string): void;
+  disabled: boolean;
+}
+
+const DaysField = ({ onChange, ...rest }: DaysFieldProps) => (
+  <TextField suffix="días" inputMode="numeric" className="number-field" onChange={text => onChange(text.replace(/\D/g, ""))} {...rest} />
+);
+
+const digits = (days: number | null) => (days === null ? "" : String(days));
+
+interface ReorderSettingsProps {
+  product: ProductSummary;
+  settings: ReorderView;
+  onSaved(answer: ProductInventory): void;
+}
+
+export function ReorderSettings({ product, settings, onSaved }: ReorderSettingsProps) {
+  const toast = useToast();
+  const disabled = !useSession().can("inventario.ajustar");
+  const [min, setMin] = useState(product.min_milli || null);
+  const [lead, setLead] = useState(digits(settings.lead_time_days));
+  const [safety, setSafety] = useState(digits(settings.safety_days));
+  const [target, setTarget] = useState(digits(settings.target_coverage_days));
+  const [excess, setExcess] = useState(digits(settings.excess_coverage_days));
+
+  const save = async () => {
+    const input = {
+      min_milli: min ?? 0, lead_time_days: lead ? Number(lead) : null,
+      safety_days: Number(safety), target_coverage_days: Number(target), excess_coverage_days: Number(excess) || 1,
+    };
+    onSaved(await call("update_reorder_settings", { uid: product.uid, input }));
+    toast("success", "Parámetros guardados.");
+  };
+  return (
+    <SettingsSection title="Reposición" subtitle="Con estos datos ORVANE calcula cuándo y cuánto comprar." action="Guardar" onSave={disabled ? undefined : save}>
+      <QtyField label="Stock mínimo" suffix={product.unit} hint="Bajo esta cantidad se marca “Bajo el mínimo”." value={min} onChange={setMin} disabled={disabled} />
+      <DaysField label="Plazo del proveedor" hint="Días desde que pides hasta que llega (vacío = 7)." value={lead} onChange={setLead} disabled={disabled} />
+      <DaysField label="Seguridad" value={safety} onChange={setSafety} disabled={disabled} />
+      <DaysField label="Cobertura objetivo" value={target} onChange={setTarget} disabled={disabled} />
+      <DaysField label="Exceso sobre" hint="Más días de cobertura que esto se considera exceso." value={excess} onChange={setExcess} disabled={disabled} />
+    </SettingsSection>
+  );
+}

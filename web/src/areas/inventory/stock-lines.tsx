@@ -1,0 +1,56 @@
+import { useRef, useState } from "react";
+import type { ProductSummary, WarehouseBalance, WarehouseSummary } from "../../app/api";
+import { useLoad } from "../../app/hooks";
+import { call } from "../../app/shell";
+import { formatQty, newKey, useToast, type LineEditorHandle } from "../../ui";
+
+export interface StockLine {
+  key: number;
+  product: ProductSummary;
+  qty_milli: number | null;
+  /** What there is in each warehouse, once it has been read. */
+  stock?: WarehouseBalance[];
+}
+
+/** The lines of a document that moves stock: goods only, each product once. `onlyProducts` answers a text that is no product. */
+export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | "product" | "stock">, onlyProducts: string) {
+  const toast = useToast();
+  const editor = useRef<LineEditorHandle>(null);
+  const picker = useRef<HTMLInputElement>(null);
+  const [lines, setLines] = useState<Line[]>([]);
+
+  const add = (product: ProductSummary | null) => {
+    if (!product) return toast("info", onlyProducts);
+    if (product.kind === "servicio") return toast("info", `${product.name} es un servicio: no lleva stock.`);
+    const listed = lines.find(line => line.product.uid === product.uid);
+    const key = listed?.key ?? newKey();
+    editor.current?.focus(key, "qty_milli");
+    if (listed) return;
+    setLines(lines => [...lines, { ...blank, key, product } as Line]);
+    call("product_inventory", { uid: product.uid, warehouseUid: null }).then(
+      ({ by_warehouse: stock }) => setLines(lines => lines.map(line => (line.key === key ? { ...line, stock } : line))),
+      () => {}, // the line says "…" and can be saved all the same
+    );
+  };
+  return { editor, picker, lines, setLines, add };
+}
+
+/** What the line's product has there; undefined until it is known. */
+export const stockIn = (line: StockLine, warehouse: string) => line.stock?.find(place => place.warehouse_uid === warehouse);
+
+/** The same for the user's eyes. */
+export const StockNow = ({ line, warehouse }: { line: StockLine; warehouse: string }) => (
+  <span className="muted">{line.stock ? `${formatQty(stockIn(line, warehouse)?.on_hand_milli ?? 0)} ${line.product.unit}` : "…"}</span>
+);
+
+/** The warehouses that can be used, and the one that documents start with. */
+export function useWarehouses() {
+  const { data } = useLoad(() => call("warehouses"), []);
+  const open = data?.filter(warehouse => !warehouse.archived) ?? [];
+  return { loaded: !!data, warehouses: open, first: (open.find(warehouse => warehouse.is_default) ?? open[0])?.uid ?? "" };
+}
+
+export const warehouseOptions = (warehouses: readonly WarehouseSummary[]) => warehouses.map(({ uid, name }) => ({ value: uid, label: name }));
+
+/** 1 producto, 2 productos */
+export const counted = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`;

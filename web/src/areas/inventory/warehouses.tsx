@@ -1,0 +1,102 @@
+import { Plus } from "lucide-react";
+import { useState } from "react";
+import type { WarehouseSummary } from "../../app/api";
+import { Loaded, useAction, useLoad } from "../../app/hooks";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { Badge, Button, Card, Checkbox, FormDialog, Row, TextField, TwoLines, formatInt, formatMoney, useToast } from "../../ui";
+
+export function Warehouses() {
+  const { can } = useSession();
+  const warehouses = useLoad(() => call("warehouses"), []);
+  const [editing, setEditing] = useState<WarehouseSummary | "new" | null>(null);
+  const changes = can("inventario.ajustar");
+  return (
+    <>
+      <Card
+        flush title="Bodegas"
+        subtitle="Las ventas descuentan y las compras ingresan en la bodega principal. Mueve stock entre bodegas con una transferencia."
+        actions={changes && <Button size="sm" variant="secondary" icon={Plus} onClick={() => setEditing("new")}>Nueva bodega</Button>}
+      >
+        <Loaded from={warehouses}>
+          {list => list.map(warehouse => (
+            <WarehouseRow key={warehouse.uid} warehouse={warehouse} onChanged={warehouses.set} onRename={changes ? () => setEditing(warehouse) : undefined} />
+          ))}
+        </Loaded>
+      </Card>
+      <StockRules />
+      {editing && (
+        <WarehouseName
+          warehouse={editing === "new" ? undefined : editing} onClose={() => setEditing(null)}
+          onSaved={list => {
+            warehouses.set(list);
+            setEditing(null);
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+interface WarehouseRowProps {
+  warehouse: WarehouseSummary;
+  onChanged(list: WarehouseSummary[]): void;
+  /** Left out for whoever may only look. */
+  onRename?(): void;
+}
+
+function WarehouseRow({ warehouse, onChanged, onRename }: WarehouseRowProps) {
+  const { uid, code, name, is_default, archived, products_with_stock: products, stock_value_minor: value } = warehouse;
+  const promote = useAction(async () => onChanged(await call("set_default_warehouse", { uid })), { done: `${name} es ahora la bodega principal.`, errorAsToast: true });
+  const archive = useAction(async () => onChanged(await call("archive_warehouse", { uid })), { done: "Bodega archivada.", errorAsToast: true });
+  return (
+    <Row>
+      <TwoLines
+        main={<span className="line">{name}{is_default && <Badge tone="accent">Principal</Badge>}{archived && <Badge>Archivada</Badge>}</span>}
+        sub={`${code} · ${formatInt(products)} ${products === 1 ? "producto" : "productos"} con stock${value ? ` · ${formatMoney(value)}` : ""}`}
+      />
+      {onRename && (
+        <span className="line push">
+          <Button size="sm" variant="ghost" onClick={onRename}>Renombrar</Button>
+          {!is_default && <Button size="sm" variant="ghost" disabled={promote.busy} onClick={promote.run}>Hacer principal</Button>}
+          {!is_default && !archived && <Button size="sm" variant="ghost" disabled={archive.busy} onClick={archive.run}>Archivar</Button>}
+        </span>
+      )}
+    </Row>
+  );
+}
+
+function WarehouseName({ warehouse, onSaved, onClose }: { warehouse?: WarehouseSummary; onSaved(list: WarehouseSummary[]): void; onClose(): void }) {
+  const toast = useToast();
+  const [name, setName] = useState(warehouse?.name ?? "");
+  const save = async () => {
+    onSaved(warehouse ? await call("rename_warehouse", { uid: warehouse.uid, name }) : await call("create_warehouse", { name }));
+    toast("success", warehouse ? "Bodega renombrada." : "Bodega creada.");
+  };
+  return (
+    <FormDialog size="sm" title={warehouse ? "Renombrar bodega" : "Nueva bodega"} action="Guardar" disabled={!name.trim()} onSave={save} onClose={onClose}>
+      <TextField label="Nombre" placeholder="Ej. Sala de ventas, Sucursal centro" value={name} onChange={setName} maxLength={80} autoFocus />
+    </FormDialog>
+  );
+}
+
+function StockRules() {
+  const { can } = useSession();
+  const toast = useToast();
+  const settings = useLoad(() => call("inventory_settings"), []);
+  const save = useAction(
+    async (allow_negative: boolean) => settings.set(await call("update_inventory_settings", { settings: { allow_negative } })),
+    { done: "Regla de stock guardada.", errorAsToast: true },
+  );
+  const change = (allowed: boolean) =>
+    can("config.editar") ? save.run(allowed) : toast("danger", "Solo el dueño o un administrador cambia esta regla.");
+  if (!settings.data) return null;
+  return (
+    <Card title="Reglas de stock">
+      <Checkbox
+        label="Permitir vender aunque no haya stock" checked={settings.data.allow_negative} onChange={change}
+        hint="Si lo desactivas, ORVANE no deja efectuar una venta que deje la bodega principal con stock negativo."
+      />
+    </Card>
+  );
+}
