@@ -70,7 +70,7 @@ struct Quantity {
 vector<Quantity> voided_sales(const View& view, const optional<int64_t>& product_id, const string& from) {
     static constexpr string_view sql =
         "SELECT product_id, qty_milli FROM stock_movements m"
-        " WHERE movement_date >= ?2 AND kind = 'ajuste' AND source_type IN ('VEN', 'FV') AND qty_milli > 0 AND {}"
+        " WHERE movement_date >= ?2 AND kind = 'ajuste' AND +source_type IN ('VEN', 'FV') AND qty_milli > 0 AND {}"
         " AND (SELECT min(movement_date) FROM stock_movements WHERE source_type = m.source_type AND source_id = m.source_id) >= ?2";
     return view.rows<Quantity>(for_product(sql, "product_id", product_id), product_id, from);
 }
@@ -152,6 +152,7 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
     auto histories = sales_histories(view, analysis.products, product_id);
     bool costs = view.can("costos.ver");
     auto values = costs ? stock_values(view, product_id) : std::unordered_map<int64_t, int64_t>();
+    analysis.rows.reserve(analysis.products.size());
     for (auto& product : analysis.products) {
         auto& history = histories[product.id];
         SalesSpeed speed{std::max<int64_t>(history.sold_milli, 0), history.days_with_stock};

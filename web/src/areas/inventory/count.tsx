@@ -8,6 +8,7 @@ import {
   BackLink, Button, DateField, PageHeader, SearchList, SelectField, TextField, TwoLines, classes, formatDate, formatQty, parseQty, plainDecimal, todayIso,
   useFilter, useToast, type Columns,
 } from "../../ui";
+import "./inventory.css";
 import { counted, useWarehouses, warehouseOptions } from "./stock-lines";
 
 export default function StockCountPage() {
@@ -24,10 +25,10 @@ export default function StockCountPage() {
         above={<BackLink onClick={() => goBack("/inventario")}>Inventario</BackLink>} title="Realizar inventario"
         subtitle="Anota lo que hay en bodega. Lo que cambie queda en el kárdex y en la auditoría. Nada se borra."
       />
-      <div className="columns">
+      <div className="count-head">
         <SelectField label="Bodega" value={warehouse} onChange={setChosen} options={warehouseOptions(warehouses)} />
         <DateField label="Fecha" value={date} onChange={setDate} />
-        <TextField label="Motivo" optional maxLength={300} placeholder={`Ej. conteo mensual, merma. Vacío: «${usualReason}»`} value={reason} onChange={setReason} />
+        <TextField label="Motivo" optional maxLength={300} placeholder={`Si lo dejas vacío: «${usualReason}». Ej. conteo mensual, producto dañado, merma`} value={reason} onChange={setReason} />
       </div>
       {warehouse && <Count key={warehouse} warehouse={warehouse} date={date ?? ""} reason={reason.trim() || usualReason} />}
     </div>

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import type { SupplierSummary } from "../../app/api";
 import { navigate, useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
@@ -7,6 +8,7 @@ import {
 } from "../../ui";
 import { netFromGross, pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
+import { SupplierPicker } from "../purchases/supplier-picker";
 import { StockNow, counted, stockIn, useStockLines, useWarehouses, warehouseOptions, type StockLine } from "./stock-lines";
 
 interface EntryLine extends StockLine {
@@ -25,6 +27,7 @@ export default function StockEntryPage() {
   const [chosen, setChosen] = useState("");
   const warehouse = chosen || first;
   const [date, setDate] = useState<string | null>(todayIso());
+  const [supplier, setSupplier] = useState<SupplierSummary | null>(null);
   const [reference, setReference] = useState("");
   const [notes, setNotes] = useState("");
   const [withTax, setWithTax] = useState(false);
@@ -58,7 +61,7 @@ export default function StockEntryPage() {
     }
     const { number, moved_lines } = await call("add_stock", {
       input: {
-        warehouse_uid: warehouse, date: date ?? "", supplier_uid: null, reference: reference.trim() || null, notes: notes.trim() || null,
+        warehouse_uid: warehouse, date: date ?? "", supplier_uid: supplier?.uid ?? null, reference: reference.trim() || null, notes: notes.trim() || null,
         lines: lines.map(line => ({ product_uid: line.product.uid, qty_milli: line.qty_milli!, unit_cost_minor: costs ? typedCost(line) : null })),
       },
     });
@@ -78,6 +81,7 @@ export default function StockEntryPage() {
           <SelectField label="Bodega" value={warehouse} onChange={setChosen} options={warehouseOptions(warehouses)} />
           <DateField label="Fecha de llegada" value={date} onChange={setDate} />
           <TextField label="Documento de respaldo" optional maxLength={80} placeholder="Ej. factura 1234, guía 88" value={reference} onChange={setReference} />
+          {can("proveedores.ver") && <SupplierPicker supplier={supplier} onChange={setSupplier} optional />}
           <TextField label="Notas" optional maxLength={500} placeholder="Ej. llegó con la caja dañada, reposición de temporada" value={notes} onChange={setNotes} />
         </div>
       </Card>
@@ -110,7 +114,7 @@ export default function StockEntryPage() {
       </Card>
       <Notice
         title="¿Tienes la factura del proveedor?"
-        actions={can("compras.crear") && <Button size="sm" variant="secondary" onClick={() => navigate("/compras/doc/nueva")}>Registrar compra</Button>}
+        actions={can("compras.crear") && <Button size="sm" variant="secondary" onClick={() => navigate(`/compras/doc/nueva${supplier ? `?proveedor=${supplier.uid}` : ""}`)}>Registrar compra</Button>}
       >
         Agregar stock solo mueve el inventario: no registra lo que le debes al proveedor ni el IVA crédito. Si la mercadería viene con factura,
         regístrala como compra (también ingresa el stock), así no la cuentas dos veces.

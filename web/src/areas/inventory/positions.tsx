@@ -4,12 +4,12 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { navigate, useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, EmptyState, SearchList, StatTile, classes, formatInt, formatMoney, formatQty, useFilter, type Columns } from "../../ui";
+import { Button, EmptyState, SearchList, StatTile, TwoLines, classes, formatInt, formatMoney, formatQty, useFilter, type Columns } from "../../ui";
+import "./inventory.css";
 import { StockStatusBadge } from "./labels";
 
 const COLUMNS: Columns<StockRow> = [
-  { key: "sku", header: "Código", width: "6.5rem", render: row => <span className="mono muted">{row.sku}</span> },
-  { key: "name", header: "Producto", width: "minmax(11rem, 1fr)", render: row => <span title={row.name}>{row.name}</span> },
+  { key: "name", header: "Producto", width: "minmax(11rem, 1fr)", render: row => <TwoLines main={<span title={row.name}>{row.name}</span>} sub={row.sku} /> },
   {
     key: "stock", header: "Stock", width: "6.5rem", align: "right",
     render: row => <span className={classes(row.on_hand_milli <= 0 && "text-danger")}>{formatQty(row.on_hand_milli)} {row.unit}</span>,
@@ -41,7 +41,7 @@ function Positions({ overview }: { overview: InventoryOverview }) {
   };
   return (
     <>
-      <div className="tiles">
+      <div className="tiles stock-tiles">
         {can("costos.ver") && (
           <StatTile
             label="Total invertido" value={formatMoney(cost)} icon={Wallet} onClick={() => show(null)}

@@ -7,6 +7,7 @@ import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import { Button, Card, Notice, RecordPage, SelectField, StatTile, Table, Totals, TwoLines, classes, formatDate, formatInt, formatMoney, formatQty, type Columns } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
+import "./inventory.css";
 import { StockStatusBadge, movementLabel } from "./labels";
 import { ReorderSettings } from "./reorder";
 
@@ -79,7 +80,7 @@ function Analysis({ row }: { row: StockRow }) {
   return (
     <Card title="Análisis">
       <div className="stack">
-        <div className="tiles">
+        <div className="tiles stock-tiles">
           <StatTile
             label="Vende por día" value={row.velocity_milli === null ? "—" : `${formatQty(row.velocity_milli)} ${unit}`}
             hint={`${formatQty(row.sold_milli)} en ${row.days_with_stock} días con stock`}
