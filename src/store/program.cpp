@@ -4,6 +4,8 @@
 #include "base/text.hpp"
 #include "store/migrate.hpp"
 
+#include <malloc.h>
+
 namespace orvane {
 namespace {
 
@@ -60,10 +62,20 @@ void write_birth(Database& db, const CompanyRef& company) {
     transaction.commit();
 }
 
+// A long list needs many megabytes for a moment. Handing them back to the system each time took longer than the list itself.
+void keep_freed_memory() {
+    constexpr int most = 256 << 20;
+    mallopt(M_MMAP_THRESHOLD, most);
+    mallopt(M_TRIM_THRESHOLD, most);
+    mallopt(M_TOP_PAD, 16 << 20);
+}
+
 }  // namespace
 
 Program::Program(Place place, KeyStore& keys, Shell& shell)
-    : place(std::move(place)), keys(keys), shell(shell), registry(open_registry(this->place.data_folder)) {}
+    : place(std::move(place)), keys(keys), shell(shell), registry(open_registry(this->place.data_folder)) {
+    keep_freed_memory();
+}
 
 vector<CompanyRef> Program::companies() {
     return registry.rows<CompanyRef>("SELECT uid, name, profile, created_at FROM companies WHERE archived_at IS NULL ORDER BY created_at, uid");

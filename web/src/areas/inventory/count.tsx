@@ -5,7 +5,7 @@ import { Loaded, Problem, useAction, useLoad } from "../../app/hooks";
 import { goBack } from "../../app/router";
 import { call } from "../../app/shell";
 import {
-  BackLink, Button, DateField, PageHeader, SearchList, SelectField, TextField, TwoLines, classes, formatDate, formatQty, parseQty, plainDecimal, todayIso,
+  BackLink, Badge, Button, DateField, PageHeader, SearchList, SelectField, TextField, TwoLines, classes, formatDate, formatQty, parseQty, plainDecimal, todayIso,
   useFilter, useToast, type Columns,
 } from "../../ui";
 import "./inventory.css";
@@ -45,6 +45,8 @@ interface Row {
   saved: boolean;
 }
 
+const LINES_PER_DOCUMENT = 500; // a first inventory has more
+
 const isWrong = (row: Row) => row.text !== "" && row.counted === null;
 
 function Count({ warehouse, date, reason }: { warehouse: string; date: string; reason: string }) {
@@ -64,12 +66,16 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
   const changed = rows.filter(row => row.difference !== 0);
 
   const update = useAction(async (rows: Row[]) => {
-    const lines = rows.map(row => ({ product_uid: row.uid, qty_milli: row.counted! }));
-    const { number, moved_lines } = await call("adjust_stock", { input: { warehouse_uid: warehouse, date, kind: "conteo", reason, lines } });
-    const now = new Map(rows.map(row => [row.uid, row.counted!]));
-    stock.set(stock.data!.map(item => ({ ...item, on_hand_milli: now.get(item.product.uid) ?? item.on_hand_milli })));
-    setSaved(old => ({ ...old, ...Object.fromEntries(rows.map(row => [row.uid, true])) }));
-    toast("success", `${number}: ${counted(moved_lines, "producto actualizado", "productos actualizados")}.`);
+    const now = new Map(stock.data!.map(item => [item.product.uid, item.on_hand_milli]));
+    for (let first = 0; first < rows.length; first += LINES_PER_DOCUMENT) {
+      const part = rows.slice(first, first + LINES_PER_DOCUMENT);
+      const lines = part.map(row => ({ product_uid: row.uid, qty_milli: row.counted! }));
+      const { number, moved_lines } = await call("adjust_stock", { input: { warehouse_uid: warehouse, date, kind: "conteo", reason, lines } });
+      for (const row of part) now.set(row.uid, row.counted!);
+      stock.set(stock.data!.map(item => ({ ...item, on_hand_milli: now.get(item.product.uid)! })));
+      setSaved(old => ({ ...old, ...Object.fromEntries(part.map(row => [row.uid, true])) }));
+      toast("success", `${number}: ${counted(moved_lines, "producto actualizado", "productos actualizados")}.`);
+    }
   });
   const updateAll = () => {
     if (rows.some(isWrong)) toast("danger", "Hay cantidades con letras o símbolos: escribe solo números (ej. 12 o 2,5).");
@@ -98,7 +104,7 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
       key: "update", header: "", width: "10rem", align: "center",
       render: row => row.difference !== 0
         ? <Button size="sm" variant="secondary" disabled={update.busy} onClick={() => update.run([row])}>Actualizar stock</Button>
-        : <span className="muted">{row.saved ? <span className="text-success"><Check size={14} aria-hidden /> Actualizado</span> : row.counted === null ? "—" : "Sin cambios"}</span>,
+        : row.saved ? <Badge tone="success" icon={Check}>Actualizado</Badge> : <span className="muted">{row.counted === null ? "—" : "Sin cambios"}</span>,
     },
   ];
 

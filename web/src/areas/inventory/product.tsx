@@ -44,7 +44,7 @@ export default function ProductStockPage({ uid }: { uid: string }) {
         >
           {analysis && <Analysis row={analysis} />}
           <Card
-            flush title="Kárdex" subtitle="Todos los movimientos del producto, del más reciente al más antiguo."
+            flush className="kardex" title="Kárdex" subtitle="Todos los movimientos del producto, del más reciente al más antiguo."
             actions={by_warehouse.length > 1 && (
               <SelectField
                 aria-label="Bodega" value={warehouse} onChange={setWarehouse}
