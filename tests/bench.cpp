@@ -37,6 +37,12 @@ void Bench::measure(const string& name, double goal_ms, const function<void()>& 
               << std::endl;
 }
 
+void BigBusiness::ask(string_view name, string_view args) {
+    dispatch(program, fmt::format(R"({{"call":"{}","args":{}}})", name, args), [](const string& answer) {
+        if (!answer.starts_with("{\"ok\"")) throw std::runtime_error(answer);
+    });
+}
+
 void BigBusiness::fill(int64_t count, string_view sql) {
     Transaction transaction(db(), Transaction::writing);
     for (int64_t i = 1; i <= count; ++i) db().run(sql, i);

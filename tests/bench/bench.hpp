@@ -26,6 +26,7 @@ struct Section {
 };
 
 struct BigBusiness : TestBusiness {
+    void ask(string_view name, string_view args = "{}");  // as the window does, which does not read the answer in the program
     void fill(int64_t count, string_view sql);  // the statement for each ?1 from 1 to count, all in one transaction
 };
 

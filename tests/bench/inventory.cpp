@@ -12,9 +12,9 @@ const Section inventory("inventory", [](Bench& bench) {
                              " source_type, source_id, source_line_id, created_at) SELECT iif(?1 % 20 = 0, 1, 1 + ?1 * 7919 % 20000), 1,"
                              " date('2025-03-14', (?1 / 914 - 1094) || ' days'), iif(?1 % 6 = 0, 'entrada', 'salida'), iif(?1 % 6 = 0, 6000, -1000),"
                              " 10000000, 10000000, iif(?1 % 6 = 0, 'ING', 'VEN'), ?1 / 3, 1, '2025'");
-    bench.measure("inventory_overview", 200, [&] { business.call("inventory_overview"); },
+    bench.measure("inventory_overview", 200, [&] { business.ask("inventory_overview"); },
                   [&] { business.db().rows<int64_t>("SELECT on_hand_milli FROM v_stock_position"); });
-    bench.measure("product_inventory of the busiest product", 20, [&] { business.call("product_inventory", R"({"uid":"p1","warehouseUid":null})"); },
+    bench.measure("product_inventory of the busiest product", 20, [&] { business.ask("product_inventory", R"({"uid":"p1","warehouseUid":null})"); },
                   [&] { business.db().rows<int64_t>("SELECT qty_milli FROM stock_movements WHERE product_id = 1 ORDER BY movement_date DESC, id DESC LIMIT 300"); });
 });
 
