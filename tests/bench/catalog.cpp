@@ -21,7 +21,7 @@ const Section catalog("catalog", [](Bench& bench) {
             business.db().rows<int64_t>("SELECT rowid FROM products_fts WHERE products_fts MATCH ?1 ORDER BY rank LIMIT 300", terms);
         });
     }
-    auto everything = [&] { dispatch(business.program, R"({"call":"search_products","args":{"query":""}})", [](const string&) {}); };
+    auto everything = [&] { business.ask("search_products", R"({"query":""})"); };
     bench.measure("search_products: all 20,000", 150, everything, [&] {
         business.db().rows<string>("SELECT json_array(uid, sku, name, unit_code, price_minor, avg_cost_e4, category_id) FROM products ORDER BY name COLLATE NOCASE");
     });
