@@ -6,6 +6,7 @@ import { customers } from "./customers";
 import { documents } from "./documents";
 import { inventory } from "./inventory";
 import { money } from "./money";
+import { promotions } from "./sales/promotions-area";
 import { shipments } from "./sales/shipments-area";
 import { sales } from "./sales";
 
@@ -32,6 +33,7 @@ export const areas: Area[] = [
   sales,
   customers,
   catalog,
+  promotions,
   shipments,
   inventory,
   money,

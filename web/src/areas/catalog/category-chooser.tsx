@@ -1,7 +1,6 @@
 import { Star, X } from "lucide-react";
 import type { CategoryRow } from "../../app/api";
 import { Button, SelectField, classes } from "../../ui";
-import "./catalog.css";
 
 interface CategoryChooserProps {
   categories: CategoryRow[];
