@@ -5,7 +5,7 @@ namespace {
 
 const Section catalog("catalog", [](Bench& bench) {
     BigBusiness business;
-    auto word = [](string_view words, int of) { return fmt::format("json_extract('{}', '$[' || ?1 % {} || ']')", words, of); };
+    auto word = [](string_view words, int of) { return fmt::format("json_extract('{}', '$[' || (?1 % {}) || ']')", words, of); };
     business.fill(20'000, "INSERT INTO products (uid, sku, name, price_minor, avg_cost_e4, category_id, created_at)"
                           " VALUES (printf('0196%08x-0000-7000-8000-%012x', ?1, ?1), printf('P-%05d', ?1), " +
                               word(R"(["Taladro","Silla","Tornillo","Cable","Sensor","Pintura","Martillo","Ampolleta","Broca","Mesa"])", 10) + " || ' ' || " +

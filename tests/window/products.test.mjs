@@ -1,6 +1,7 @@
+import { spawnSync } from "node:child_process";
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { PROGRAM, Window, createBusiness } from "./window.mjs";
 
 test("a product bought in dollars gets its real cost, its price and its opening stock, and is changed", async () => {
   const window = await Window.open(newHome());
@@ -39,15 +40,25 @@ test("a product bought in dollars gets its real cost, its price and its opening 
   await window.close();
 });
 
-test("the list of 20,000 products is drawn at once", async t => {
-  const window = await Window.open(newHome());
-  await createBusiness(window, "Ferretería Ñuñoa");
-  const add = async from => {
-    const shell = webkit.messageHandlers.orvane;
-    const input = at => ({ name: `Tornillo ${at}`, kind: "producto", price_minor: 1000 + at, cost_minor: 500, initial_stock_milli: 5000 });
-    await Promise.all(Array.from({ length: 1000 }, (_, at) => shell.postMessage(JSON.stringify({ call: "add_product", args: { input: input(from + at) } }))));
+/** A business that `calls` filled before the window opens; there it needs its recovery key. */
+function fill(home, sql) {
+  const say = messages => {
+    const { stdout } = spawnSync(PROGRAM.replace("orvane-erp", "calls"), [home.XDG_DATA_HOME], { input: messages.map(message => JSON.stringify(message) + "\n").join(""), encoding: "utf8" });
+    return stdout.trim().split("\n").map(line => JSON.parse(line).ok);
   };
-  for (let from = 0; from < 20_000; from += 1000) await window.run(add, from);
+  const [{ company, recovery_key }] = say([{ call: "create_company", args: { name: "Ferretería Ñuñoa", profile: "negocio" } }]);
+  say([{ call: "open_company", args: { uid: company.uid } }, { sql }]);
+  return recovery_key;
+}
+
+test("the list of 20,000 products is drawn at once, and whole a moment later", async t => {
+  const home = newHome();
+  const key = fill(home, `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000)
+    INSERT INTO products (uid, sku, name, price_minor, created_at) SELECT 'p' || i, printf('P-%05d', i), 'Tornillo ' || i, 1000 + i, '' FROM n`);
+  const window = await Window.open(home);
+  await window.type("Clave de recuperación", key);
+  await window.press("Enter");
+  await window.shows("listo para trabajar");
 
   const drawn = await window.run(async () => {
     const begin = performance.now();
@@ -57,7 +68,7 @@ test("the list of 20,000 products is drawn at once", async t => {
     return performance.now() - begin;
   });
   t.diagnostic(`the list of 20,000 products was drawn in ${Math.round(drawn)} ms (goal 300 ms)`);
-  await window.shows("20000");
+  await window.shows("20.000");
   await window.type("Buscar productos", "tornillo 19999");
   await window.shows("$20.999");
   await window.close();

@@ -16,13 +16,15 @@ const string columns = R"(
 const string from_products = columns + "FROM products p LEFT JOIN categories c ON c.id = p.category_id ";
 const string by_id = from_products + "WHERE p.id = ?1";
 const string by_uid = from_products + "WHERE p.uid = ?1";
-const string by_name = from_products + "WHERE p.archived_at IS NULL ORDER BY p.name COLLATE NOCASE, p.id";
+const string by_name = from_products + "WHERE p.archived_at IS NULL ORDER BY p.name COLLATE NOCASE, p.id LIMIT ?1";
 // The ranking comes first, so that only what is answered is read.
 const string by_match = columns + R"(
     FROM (SELECT a.id, bm25(products_fts) AS place FROM products_fts JOIN products a ON a.id = products_fts.rowid
           WHERE products_fts MATCH ?1 AND a.archived_at IS NULL ORDER BY place, a.id LIMIT min(?2, 300)) hit
     JOIN products p ON p.id = hit.id LEFT JOIN categories c ON c.id = p.category_id ORDER BY hit.place, p.id
 )";
+
+constexpr int64_t no_limit = -1;
 
 struct ProductRow {
     ProductSummary product;
@@ -70,11 +72,11 @@ optional<ProductSummary> read_product(const View& view, const string& sql, const
 
 optional<ProductSummary> product_by_id(const View& view, int64_t id) { return read_product(view, by_id, id); }
 ProductSummary require_product(const View& view, const string& uid) { return found(read_product(view, by_uid, uid), "el producto"); }
-vector<ProductSummary> all_products(const View& view) { return read_products(view, by_name); }
+vector<ProductSummary> all_products(const View& view) { return read_products(view, by_name, no_limit); }
 
 vector<ProductSummary> search_products(View& view, const string& query, optional<int64_t> limit) {
     auto terms = fts_match_terms(query);
-    return hide_costs(view, terms ? read_products(view, by_match, *terms, limit.value_or(300)) : all_products(view));
+    return hide_costs(view, terms ? read_products(view, by_match, *terms, limit.value_or(300)) : read_products(view, by_name, limit.value_or(no_limit)));
 }
 
 }  // namespace orvane

@@ -1,6 +1,7 @@
 import { AlertTriangle, ArrowLeft, CheckCircle2, Info, XCircle, type LucideIcon } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { Button, classes } from "./controls";
+import { groupDigits } from "./format";
 
 export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";
 export type MessageTone = "info" | "success" | "warning" | "danger";
@@ -155,7 +156,7 @@ export function Tabs<Value extends string>({ tabs, value, onChange, label }: Tab
           onClick={() => onChange(tab.value)}
         >
           {tab.label}
-          {tab.count !== undefined && <span className="count">{tab.count}</span>}
+          {tab.count !== undefined && <span className="count">{groupDigits(tab.count)}</span>}
         </button>
       ))}
     </div>

@@ -1,5 +1,5 @@
 import { Package, Pencil, Plus, Tags } from "lucide-react";
-import { useMemo } from "react";
+import { useMemo, useState } from "react";
 import type { CategoryRow, ProductSummary } from "../../app/api";
 import { useLoad } from "../../app/hooks";
 import { useQuery } from "../../app/router";
@@ -13,6 +13,9 @@ import { ProductEditor } from "./editor";
 import { formatRatio, grossFromNet, marginOnPrice, markupOnCost, pesosOf } from "./pricing";
 
 type Filter = "todos" | "bajo" | "servicios";
+
+// Reading a long list takes a moment, so what the window shows of it comes first.
+const SCREENFUL = 50;
 
 const isLow = (product: ProductSummary) => product.kind === "producto" && product.on_hand_milli <= product.min_milli;
 const categoriesOf = (product: ProductSummary) => [product.category, ...product.extra_categories].filter(Boolean).join(" · ");
@@ -28,7 +31,16 @@ function belongs(product: ProductSummary, tab: Filter, category: string | undefi
 export default function ProductsPage() {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
-  const search = useSearch(text => call("search_products", { query: text }));
+  const [top, setTop] = useState<ProductSummary[]>();
+  const search = useSearch(async text => {
+    if (!top) {
+      const first = await call("search_products", { query: text, limit: SCREENFUL });
+      if (first.length < SCREENFUL) return first;
+      setTop(first);
+      await new Promise(done => setTimeout(done, 50)); // in which the window draws them
+    }
+    return call("search_products", { query: text });
+  });
   const categories = useLoad(() => call("product_categories"), []);
   const rate = useVatRate();
   const products = search.rows ?? [];
@@ -42,6 +54,7 @@ export default function ProductsPage() {
     else categories.reload();
   };
 
+  const shown = { ...search, rows: search.rows ?? (query.filtro || query.cat ? undefined : top) };
   const edits = can("productos.editar");
   const costs = can("costos.ver");
   const edit = (product: ProductSummary) => setQuery({ ver: product.uid, editar: "1", lista: "1" });
@@ -60,15 +73,15 @@ export default function ProductsPage() {
       {tab => (
         <>
           <SearchList
-            search={search} searchLabel="Buscar productos" placeholder="Nombre o código (ej. taladro 18v)"
+            search={shown} searchLabel="Buscar productos" placeholder="Nombre o código (ej. taladro 18v)"
             filters={<CategoryFilter categories={categories.data ?? []} value={query.cat ?? ""} onChange={cat => setQuery({ cat, ver: null })} />}
             where={product => belongs(product, tab, query.cat)}
             label="Productos" columns={columns} rowKey={product => product.uid} onOpen={product => setQuery({ ver: product.uid })}
-            empty={<EmptyState icon={Package} title="Sin productos en esta vista" action={products.length === 0 && !search.text && add} />}
+            empty={<EmptyState icon={Package} title="Sin productos en esta vista" action={!products.length && !search.text && add} />}
           />
           {costs && <p className="muted small">Margen = ganancia ÷ precio neto · Ganancia = ganancia ÷ costo (sin IVA).</p>}
           {open && !query.editar && <ProductDetail product={open} rate={rate} onEdit={() => setQuery({ editar: "1" })} onClose={() => setQuery({ ver: null })} />}
-          {((open && query.editar) || query.nuevo) && categories.data && (
+          {edits && (query.nuevo || (open && query.editar)) && categories.data && (
             <ProductEditor
               key={query.nuevo ? "nuevo" : open!.uid}
               product={query.nuevo ? undefined : open} categories={categories.data} firstCategory={query.cat} rate={rate}
@@ -80,7 +93,7 @@ export default function ProductsPage() {
               }}
             />
           )}
-          {query.categorias && categories.data && (
+          {edits && query.categorias && categories.data && (
             <CategoryManager categories={categories.data} products={products} onChanged={changed} onClose={() => setQuery({ categorias: null })} />
           )}
         </>
@@ -108,7 +121,7 @@ function columnsFor(rate: number | null, costs: boolean, edit?: (product: Produc
     { key: "sku", header: "Código", width: "6.25rem", render: product => <span className="mono muted">{product.sku}</span> },
     { key: "name", header: "Nombre", width: "minmax(9rem, 1fr)", render: product => <TwoLines main={product.name} sub={categoriesOf(product)} /> },
     {
-      key: "stock", header: "Stock", width: "5.75rem", align: "right",
+      key: "stock", header: "Stock", width: "5.5rem", align: "right",
       render: product => product.kind === "servicio"
         ? <Badge>Servicio</Badge>
         : <span className={classes(isLow(product) && "text-danger")}>{formatQty(product.on_hand_milli)} {product.unit}</span>,
@@ -126,7 +139,7 @@ function columnsFor(rate: number | null, costs: boolean, edit?: (product: Produc
       render: product => ratio(marginOnPrice(product.price_minor, product.cost_e4 / 10_000), 0.15),
     },
     costs && {
-      key: "markup", header: "Ganancia", width: "5.75rem", align: "right", title: MARKUP_HELP,
+      key: "markup", header: "Ganancia", width: "6.25rem", align: "right", title: MARKUP_HELP,
       render: product => ratio(product.price_minor ? markupOnCost(product.price_minor, product.cost_e4 / 10_000) : null, 0.2),
     },
     edit && { key: "edit", header: "", width: "3.75rem", render: product => <IconButton icon={Pencil} iconSize={16} label={`Editar ${product.name}`} onClick={() => edit(product)} /> },
