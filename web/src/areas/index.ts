@@ -29,7 +29,6 @@ const settings: Area = {
 /** In the order of the sidebar. */
 export const areas: Area[] = [
   start,
-  frame,
   sales,
   customers,
   catalog,
