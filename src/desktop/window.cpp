@@ -6,8 +6,6 @@
 
 #include <boost/json.hpp>
 
-#include <iostream>
-
 namespace orvane {
 namespace {
 
@@ -126,7 +124,7 @@ Window::Window(WindowMode mode) : context_(new_context()), folder_(first_folder(
     if (mode.automation) allow_automation();
     save_downloads();
     view_ = new_view(mode);
-    if (mode.until_usable) tell_when_usable();
+    if (mode.until_usable) end_when_usable();
     webkit_web_view_load_uri(view_, page_address);
 
     if (GdkPixbuf* icon = program_icon()) gtk_window_set_default_icon(icon);
@@ -256,21 +254,18 @@ void Window::allow_automation() {
     g_signal_connect(context_, "automation-started", G_CALLBACK(started), this);
 }
 
-// Says so as soon as the page offers something to click or to type in, and ends.
-void Window::tell_when_usable() {
-    auto loaded = +[](WebKitWebView* view, WebKitLoadEvent event, gpointer window) {
+// Ends the process at once when the page offers something to click or to type in.
+void Window::end_when_usable() {
+    auto loaded = +[](WebKitWebView* view, WebKitLoadEvent event, gpointer) {
         constexpr const char* wait = R"(
             while (!document.querySelector("#root :is(button, input):enabled")) await new Promise(requestAnimationFrame);
             await new Promise(requestAnimationFrame);
         )";
-        auto usable = +[](GObject*, GAsyncResult*, gpointer window) {
-            std::cout << "usable" << std::endl;
-            gtk_widget_destroy(GTK_WIDGET(static_cast<Window*>(window)->window_));
-        };
+        auto usable = +[](GObject*, GAsyncResult*, gpointer) { std::_Exit(0); };
         if (event == WEBKIT_LOAD_FINISHED)
-            webkit_web_view_call_async_javascript_function(view, wait, -1, nullptr, nullptr, nullptr, nullptr, usable, window);
+            webkit_web_view_call_async_javascript_function(view, wait, -1, nullptr, nullptr, nullptr, nullptr, usable, nullptr);
     };
-    g_signal_connect(view_, "load-changed", G_CALLBACK(loaded), this);
+    g_signal_connect(view_, "load-changed", G_CALLBACK(loaded), nullptr);
 }
 
 }  // namespace orvane

@@ -9,7 +9,7 @@ namespace orvane {
 
 struct WindowMode {
     bool automation = false;    // a test drives this window
-    bool until_usable = false;  // for measuring the start: says so once the page can be used, and ends
+    bool until_usable = false;  // ends once the page can be used: for measuring the start
 };
 
 class Window : public Shell {
@@ -29,7 +29,7 @@ private:
     void answer(string_view message, const Reply& reply);
     void save_downloads();
     void allow_automation();
-    void tell_when_usable();
+    void end_when_usable();
 
     WebKitWebContext* context_;
     WebKitWebView* view_;
