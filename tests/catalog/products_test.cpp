@@ -106,6 +106,11 @@ TEST_F(Catalog, AnEmptySearchAnswersEverything) {
     EXPECT_EQ(found("clavo").size(), 300u);
     EXPECT_EQ(at(found("cafe nandu"), "/0/name"), "Ñandú café");
     EXPECT_EQ(found("zz-").size(), 1u);
+    EXPECT_EQ(call("search_products", R"({"query":"clavo","limit":10})").as_array().size(), 10u);
+    EXPECT_EQ(at(call("search_products", R"({"query":"","limit":1})"), "/0/name"), "Clavo 1");
+
+    db().run("UPDATE products SET cost_sheet_json = '5'");
+    EXPECT_EQ(at(found("zz-"), "/0/cost_sheet"), "null");
 }
 
 TEST_F(Catalog, CategoriesMoveUpWhenTheMainOneGoes) {

@@ -6,9 +6,8 @@
 
 namespace orvane {
 
-optional<ProductSummary> product_by_id(const View& view, int64_t id);   // archived ones too
-ProductSummary require_product(const View& view, const string& uid);
-vector<ProductSummary> all_products(const View& view);                  // by name, without the archived ones
+ProductSummary require_product(const View& view, const string& uid);  // archived ones too
+vector<ProductSummary> all_products(const View& view);                // by name, without the archived ones
 
 // What an answer shows to someone who may not see costs: no cost and no sheet.
 ProductSummary hide_costs(const View& view, ProductSummary product);

@@ -14,7 +14,6 @@ const string columns = R"(
             WHERE x.product_id = p.id AND k.archived_at IS NULL ORDER BY k.name COLLATE NOCASE) e)
 )";
 const string from_products = columns + "FROM products p LEFT JOIN categories c ON c.id = p.category_id ";
-const string by_id = from_products + "WHERE p.id = ?1";
 const string by_uid = from_products + "WHERE p.uid = ?1";
 const string by_name = from_products + "WHERE p.archived_at IS NULL ORDER BY p.name COLLATE NOCASE, p.id LIMIT ?1";
 // The ranking comes first, so that only what is answered is read.
@@ -62,16 +61,9 @@ vector<ProductSummary> read_products(const View& view, const string& sql, const 
     return products;
 }
 
-template <class Key>
-optional<ProductSummary> read_product(const View& view, const string& sql, const Key& key) {
-    auto row = view.row<ProductRow>(sql, key);
-    return row ? optional(complete(std::move(*row))) : nullopt;
-}
-
 }  // namespace
 
-optional<ProductSummary> product_by_id(const View& view, int64_t id) { return read_product(view, by_id, id); }
-ProductSummary require_product(const View& view, const string& uid) { return found(read_product(view, by_uid, uid), "el producto"); }
+ProductSummary require_product(const View& view, const string& uid) { return complete(found(view.row<ProductRow>(by_uid, uid), "el producto")); }
 vector<ProductSummary> all_products(const View& view) { return read_products(view, by_name, no_limit); }
 
 vector<ProductSummary> search_products(View& view, const string& query, optional<int64_t> limit) {
