@@ -49,6 +49,15 @@ TEST(Purchases, GoodsDebtAndInstalmentsFollowTheDocument) {
     EXPECT_EQ(shop.value<string>("SELECT status FROM payables"), "pagada");
 }
 
+TEST(Purchases, WithoutGoodsTheReceiptIsVoid) {
+    Shop shop;
+    auto purchase = shop.call("register_purchase", shop.purchase(R"({"description":"Aseo","qty_milli":1000,"unit_cost_minor":0,"taxable":false})",
+                                                                 R"("receive_stock":true,"paid_method":"efectivo")"));
+    EXPECT_EQ(at(purchase, "/received_stock") + " " + at(purchase, "/payment_state") + " " + shop.notes(purchase), "false pagada Registrado\n");
+    EXPECT_EQ(shop.value<string>("SELECT number || status FROM receipts"), "REC-000001anulada");
+    EXPECT_EQ(shop.rows("stock_movements") + shop.rows("payables") + shop.rows("payments"), 0);
+}
+
 TEST(Purchases, VoidingUndoesStockAndPaymentsAndFreesTheNumber) {
     Shop shop;
     shop.call("register_purchase", shop.purchase(shop.line(3000, 1000)));

@@ -61,13 +61,18 @@ int64_t store(Change& change, const CheckedPurchase& document, const string& uid
     return id;
 }
 
-// The receipt's number, when any of the goods keeps stock.
+void void_receipt(Change& change, int64_t id) { change.run("UPDATE receipts SET status = 'anulada' WHERE id = ?1", id); }
+
+// The receipt's number. When none of the goods keeps stock, the receipt stands voided and there is none to tell.
 optional<string> receive(Change& change, const CheckedPurchase& document, int64_t purchase_id) {
     vector<ReceivedLine> goods;
     for (auto& line : document.priced.lines)
         if (line.stocked) goods.push_back({*line.product_id, line.line.qty_milli, line.line.unit_cost_minor});
-    if (goods.empty()) return nullopt;
     Receipt receipt = receive_goods(change, document.supplier.id, {}, document.issue_date, goods);
+    if (goods.empty()) {
+        void_receipt(change, receipt.id);
+        return nullopt;
+    }
     link_documents(change, {"COM", purchase_id}, {"REC", receipt.id}, "origina");
     return receipt.number;
 }
@@ -91,7 +96,7 @@ bool take_back_goods(Change& change, const PurchaseDetail& purchase) {
     for (auto& [receipt, warehouse, product, qty_milli, unit_cost_e4] : goods)
         move_stock_at(change, unit_cost_e4,
                       {product, warehouse, -qty_milli, change.today, "ajuste", "REC", receipt, {}, "Anulación de " + purchase.summary.number});
-    if (!goods.empty()) change.run("UPDATE receipts SET status = 'anulada' WHERE id = ?1", goods[0].receipt_id);
+    if (!goods.empty()) void_receipt(change, goods[0].receipt_id);
     return !goods.empty();
 }
 
@@ -136,6 +141,7 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
 
 PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method, const string& date,
                             const optional<string>& account_uid) {
+    change.require("dinero.registrar");
     PurchaseDetail purchase = find_purchase(change, uid);
     if (purchase.summary.status != PurchaseStatus::registrada) refuse("solo se pagan documentos registrados");
     if (amount_minor < 1) refuse("el monto debe ser mayor que cero");

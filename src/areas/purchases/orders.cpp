@@ -37,7 +37,7 @@ map<int64_t, int64_t> arriving(const vector<PurchaseOrderLine>& lines, const vec
 void require_receivable(OrderStatus status) {
     if (status == OrderStatus::borrador) refuse("emite la orden antes de recibir mercadería");
     if (status == OrderStatus::recibida) refuse("esta orden ya fue recibida completa");
-    if (status == OrderStatus::anulada) refuse("esta orden no admite recepciones");
+    if (status != OrderStatus::emitida && status != OrderStatus::parcial) refuse("esta orden no admite recepciones");
 }
 
 void set_status(Change& change, int64_t order_id, OrderStatus status) {

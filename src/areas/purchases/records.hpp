@@ -10,8 +10,9 @@ namespace orvane {
 enum class PurchaseStatus { registrada, anulada };
 TEXTS(PurchaseStatus, registrada, anulada)
 
-enum class OrderStatus { borrador, emitida, parcial, recibida, anulada };
-TEXTS(OrderStatus, borrador, emitida, parcial, recibida, anulada)
+// Nothing here makes an order "despachada_proveedor" or "cerrada"; the schema knows them, so one that is must still be shown.
+enum class OrderStatus { borrador, emitida, despachada_proveedor, parcial, recibida, cerrada, anulada };
+TEXTS(OrderStatus, borrador, emitida, despachada_proveedor, parcial, recibida, cerrada, anulada)
 
 struct PurchaseSummary {  // a purchase as lists show it
     string uid, number, supplier_name;
