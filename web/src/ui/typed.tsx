@@ -1,5 +1,6 @@
 import { Calendar as CalendarIcon, ChevronLeft, ChevronRight } from "lucide-react";
 import { useLayoutEffect, useRef, useState, type ComponentProps, type FocusEvent } from "react";
+import { mulDiv } from "./arithmetic";
 import { classes, IconButton } from "./controls";
 import { useDropdown } from "./dropdown";
 import { TextField } from "./fields";
@@ -106,7 +107,10 @@ const decimalNotation = (decimals: number, parse: (text: string) => number | nul
   return { shown: text, typed: text, parse, complaint };
 };
 const QTY = decimalNotation(3, parseQty, "Escribe solo números (ej. 12 o 2,5).");
-const PERCENT = decimalNotation(4, parsePercent, "Escribe un porcentaje entre 0 y 100.");
+const PERCENT = {
+  ...decimalNotation(4, parsePercent, "Escribe un porcentaje entre 0 y 100."),
+  shown: (ppm: number) => plainDecimal(mulDiv(ppm, 1, 100), 2), // a pack's share may have more decimals than anybody reads
+};
 const RATE = decimalNotation(6, parseRate, "Escribe solo números (ej. 951,34).");
 
 /** A quantity in thousandths. */

@@ -78,7 +78,7 @@ function Actions({ account, last, onChange, onClose }: AccountLedgerProps) {
         Archivar
       </Button>
       <Button variant="secondary" icon={Pencil} onClick={() => setQuery({ editar: "1" })}>Editar</Button>
-      <Button icon={ArrowLeftRight} onClick={() => setQuery({ cuenta: null, traspaso: "1" })}>Traspasar</Button>
+      <Button autoFocus icon={ArrowLeftRight} onClick={() => setQuery({ cuenta: null, traspaso: "1" })}>Traspasar</Button>
     </>
   );
 }

@@ -1,5 +1,6 @@
-import type { DispatchRow, QuoteStatus, SaleListRow } from "../../app/api";
+import type { DispatchRow, QuoteStatus, SaleListRow, ShipmentStatus } from "../../app/api";
 import { Badge, formatQty, todayIso, type Tone } from "../../ui";
+import { SHIPMENT_STATUSES } from "./shipment";
 
 type SaleStates = Pick<SaleListRow, "commercial_state" | "payment_state" | "documentation_state" | "due_date">;
 
@@ -46,4 +47,9 @@ export function DispatchStatusBadge({ row }: { row: DispatchRow }) {
   if (row.missing_milli <= 0) return <Badge tone="success">Listo para despachar</Badge>;
   if (row.reserved_milli <= 0) return <Badge tone="danger">Falta stock</Badge>;
   return <Badge tone="warning">Apartado {formatQty(row.reserved_milli)} · faltan {formatQty(row.missing_milli)}</Badge>;
+}
+
+export function ShipmentStatusBadge({ status }: { status: ShipmentStatus }) {
+  const { label, tone, icon } = SHIPMENT_STATUSES[status];
+  return <Badge tone={tone} icon={icon}>{label}</Badge>;
 }

@@ -11,6 +11,7 @@ import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
 import { openDraft, receiverOf, withCustomer, type Draft, type Kind, type Line, type Opened } from "./draft";
 import { PaymentTermsCard } from "./payment-terms";
+import { PromotionsCard } from "./promotions-card";
 import { ReceiverCard } from "./receiver";
 import { ReferencesCard } from "./references";
 import "./sales.css";
@@ -25,7 +26,7 @@ const COLUMNS: LineColumn<Line>[] = [
   { kind: "text", field: "description", header: "Descripción" },
   { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0, finishes: true },
   { kind: "money", field: "unit_price_minor", header: "Precio unitario", width: "7.5rem" },
-  { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "5.5rem" },
+  { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "6rem" },
   { key: "total", header: "Total", width: "6.5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
 
@@ -42,6 +43,7 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
   const [keepReceiver, setKeepReceiver] = useState(false);
   const products = useRef<HTMLInputElement>(null);
   const lines = useRef<LineEditorHandle>(null);
+  const costs = useRef(new Map<string, number>()); // of the products picked here
   const toast = useToast();
 
   const quote = kind === "COT";
@@ -51,6 +53,7 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
   const change = (part: Partial<Draft>) => setDraft(old => ({ ...old, ...part }));
 
   const add = (product: ProductSummary | null, text: string) => {
+    if (product) costs.current.set(product.uid, product.cost_e4);
     const there = product && draft.lines.find(line => line.product_uid === product.uid);
     const line = there ? { ...there, qty_milli: there.qty_milli + 1000 } : {
       key: newKey(), product_uid: product?.uid ?? null, description: product?.name ?? text, qty_milli: 1000,
@@ -83,7 +86,12 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
       back={{ label: "Volver", to: "/ventas" }}
       title={number ? `Editar ${number}` : TEXTS[kind].title} subtitle={TEXTS[kind].subtitle}
       action={quote ? "Guardar cotización" : "Guardar y continuar"} disabled={draft.lines.length === 0} onSave={save}
-      side={<Summary totals={totals} rate_ppm={rate_ppm} ruleSource={business?.tax_rule_source} />}
+      side={(
+        <>
+          <Summary totals={totals} rate_ppm={rate_ppm} ruleSource={business?.tax_rule_source} />
+          <PromotionsCard lines={draft.lines} customer={customer} costs={costs.current} onChange={lines => change({ lines })} />
+        </>
+      )}
     >
       <Card>
         <div className="sale-who">

@@ -45,8 +45,7 @@ export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps
         )}
         {(payment === "transferencia" || payment === "cheque") && (
           <div className="columns">
-            <TextField label="Banco" optional list="banks" value={terms.bank ?? ""} onChange={bank => onChange({ bank })} />
-            <datalist id="banks">{BANKS.map(bank => <option key={bank} value={bank} />)}</datalist>
+            <TextField label="Banco" optional suggestions={BANKS} value={terms.bank ?? ""} onChange={bank => onChange({ bank })} />
             {payment === "transferencia" && (
               <DateField label="Fecha de la transferencia" optional value={terms.transfer_date} onChange={transfer_date => onChange({ transfer_date })} />
             )}

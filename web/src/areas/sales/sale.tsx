@@ -16,6 +16,7 @@ import { EffectSaleDialog, MarkDocumentedDialog, RegisterPaymentDialog, VoidSale
 import { DispatchDialog } from "./dispatch";
 import { LinesTable, TotalsCard } from "./lines";
 import { PrintButton, SaleDocumentPrint } from "./print";
+import { ShipmentsCard } from "./shipments-card";
 import "./sales.css";
 
 type Dialog = "effect" | "pay" | "document" | "void";
@@ -85,6 +86,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
           <LinesTable document={sale} />
           {sale.terms && <DocumentConditions terms={sale.terms} />}
           {sale.dispatch.length > 0 && <PendingCard rows={sale.dispatch} onDone={onReload} />}
+          {effected && <ShipmentsCard sale={sale} onDone={onReload} />}
           {sale.payments.length > 0 && (
             <Card flush title="Pagos recibidos">
               {sale.payments.map(payment => (

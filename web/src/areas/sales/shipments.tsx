@@ -4,14 +4,10 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Badge, Button, EmptyState, ListPage, SearchList, StatTile, TwoLines, formatDate, useFilter, type Columns } from "../../ui";
+import { Button, EmptyState, ListPage, SearchList, StatTile, TwoLines, formatDate, useFilter, type Columns } from "../../ui";
+import { ShipmentStatusBadge } from "./badges";
 import { ALL_STATUSES, SHIPMENT_STATUSES } from "./shipment";
 import { ShipmentEditor } from "./shipment-editor";
-
-export function ShipmentStatusBadge({ status }: { status: ShipmentStatus }) {
-  const { label, tone, icon } = SHIPMENT_STATUSES[status];
-  return <Badge tone={tone} icon={icon}>{label}</Badge>;
-}
 
 const joined = (separator: string, ...texts: (string | null)[]) => texts.filter(Boolean).join(separator);
 const recipient = (shipment: Shipment) => joined(" ", shipment.first_name, shipment.last_name) || shipment.customer_name || "—";

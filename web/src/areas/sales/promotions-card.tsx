@@ -1,0 +1,52 @@
+import type { CustomerSummary, ProductSummary } from "../../app/api";
+import { useLoad } from "../../app/hooks";
+import { call } from "../../app/shell";
+import { Button, Card, Notice, TwoLines, formatMoney, useToast } from "../../ui";
+import type { Line } from "./draft";
+import { applyPromotions } from "./promotions";
+import "./promotions.css";
+
+interface PromotionsCardProps {
+  lines: Line[];
+  customer: CustomerSummary | null;
+  /** What the products cost that were added since the editor opened. */
+  costs: ReadonlyMap<string, ProductSummary["cost_e4"]>;
+  onChange(lines: Line[]): void;
+}
+
+/** The promotions that fit what is being sold, to apply them as discounts of its lines. */
+export function PromotionsCard({ lines, customer, costs, onChange }: PromotionsCardProps) {
+  const toast = useToast();
+  const promotions = useLoad(() => call("promotions"), []).data ?? [];
+  const { lines: won, applied, total_saving_minor } = applyPromotions(promotions, lines, customer);
+  if (!applied.length) return null;
+
+  const saving = formatMoney(total_saving_minor);
+  const done = lines.every((line, index) => !won[index] || won[index].discount_ppm === line.discount_ppm);
+  const belowCost = lines.filter((line, index) => {
+    const cost = costs.get(line.product_uid ?? "");
+    return won[index] && cost !== undefined && line.unit_price_minor * (1_000_000 - won[index].discount_ppm) < cost * 100;
+  });
+  const apply = () => {
+    onChange(lines.map((line, index) => ({ ...line, discount_ppm: won[index]?.discount_ppm ?? line.discount_ppm })));
+    toast("success", `Promociones aplicadas: ahorro ${saving} sin IVA.`);
+  };
+  return (
+    <Card title="Promociones" subtitle={done ? "Aplicadas como descuento en cada línea." : "Calzan con esta venta."}>
+      <div className="stack tight">
+        {applied.map(promotion => (
+          <div key={promotion.uid} className="line">
+            <span className="grow"><TwoLines main={promotion.name} sub={promotion.detail} /></span>
+            <span className="nowrap">−{formatMoney(promotion.saving_minor)}</span>
+          </div>
+        ))}
+        {done
+          ? <p className="text-success">Ahorro {saving} (sin IVA)</p>
+          : <Button variant="secondary" className="apply-promotions" onClick={apply}>Aplicar promociones <span className="nowrap">(−{saving})</span></Button>}
+        {belowCost.length > 0 && (
+          <Notice tone="warning">Con el descuento, {belowCost.map(line => line.description).join(", ")} queda bajo el costo.</Notice>
+        )}
+      </div>
+    </Card>
+  );
+}
