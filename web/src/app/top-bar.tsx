@@ -13,7 +13,7 @@ export function TopBar({ onSearch }: { onSearch(): void }) {
   const { prefs, setPrefs } = usePrefs();
   const { can } = useSession();
   return (
-    <header className="top no-print">
+    <header className="top-bar no-print">
       <button type="button" className="top-search" onClick={onSearch}>
         <Search size={16} aria-hidden />
         <span>Buscar o hacer cualquier cosa…</span>

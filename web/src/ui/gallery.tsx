@@ -382,7 +382,7 @@ function Gallery() {
   return (
     <div className="frame">
       <nav className="side" style={innerWidth < 1200 ? { width: 68, overflow: "hidden" } : undefined}>{Object.entries(PAGES).map(([id, { title, icon: Icon }]) => <a key={id} className="side-item" href={`#/${id}`}><Icon size={18} />{title}</a>)}</nav>
-      <div className="frame-column"><header className="top" style={{ height: 56 }} /><main key={segments[0]} className="frame-page"><div><Page /></div></main></div>
+      <div className="frame-column"><header className="top-bar" style={{ height: 56 }} /><main key={segments[0]} className="frame-page"><div><Page /></div></main></div>
     </div>
   );
 }

@@ -52,6 +52,11 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
   const totals = documentTotals(draft.lines, rate_ppm);
   const change = (part: Partial<Draft>) => setDraft(old => ({ ...old, ...part }));
 
+  // Whoever has said for whom goes on to what.
+  const choose = (next: Draft) => {
+    setDraft(next);
+    if (next.customer || next.prospect) products.current?.focus();
+  };
   const add = (product: ProductSummary | null, text: string) => {
     if (product) costs.current.set(product.uid, product.cost_e4);
     const there = product && draft.lines.find(line => line.product_uid === product.uid);
@@ -96,11 +101,13 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
       <Card>
         <div className="sale-who">
           <CustomerPicker
-            customer={customer} onChange={next => setDraft(old => withCustomer(old, next))} walkIn={!quote} autoFocus={quote && !customer && !draft.prospect}
-            {...(quote && { prospect: draft.prospect, onProspect: (prospect: string | null) => change({ prospect }) })}
+            customer={customer} onChange={next => choose(withCustomer(draft, next))} walkIn={!quote} autoFocus={quote && !customer && !draft.prospect}
+            {...(quote && { prospect: draft.prospect, onProspect: (prospect: string | null) => choose({ ...draft, prospect }) })}
           />
-          <DateField label="Fecha" value={draft.issue_date} onChange={issue_date => change({ issue_date })} />
-          {quote && <DateField label="Válida hasta" value={draft.valid_until} onChange={valid_until => change({ valid_until })} />}
+          <div className="sale-dates">
+            <DateField label="Fecha" value={draft.issue_date} onChange={issue_date => change({ issue_date })} />
+            {quote && <DateField label="Válida hasta" value={draft.valid_until} onChange={valid_until => change({ valid_until })} />}
+          </div>
         </div>
         {!quote && !customer && <p className="small muted sale-hint">Sin cliente = venta a cliente ocasional (solo al contado).</p>}
       </Card>

@@ -61,7 +61,7 @@ function KindCell({ kind, kinds, onKinds, onChange }: KindsProps & { kind: strin
   if (!options.some(option => option.value === kind)) options.unshift({ value: kind, label: referenceKindLabel(kind) });
   return (
     <SelectField
-      aria-label="Tipo" options={[...options, { value: NEW_KIND, label: "+ Nuevo tipo…" }]}
+      className="sale-kind" aria-label="Tipo" options={[...options, { value: NEW_KIND, label: "+ Nuevo tipo…" }]}
       value={kind} onChange={value => (value === NEW_KIND ? setCreating(true) : onChange(value))}
     />
   );
