@@ -61,7 +61,8 @@ vector<SaleListRow> list_sales(View& view, const SaleFilter& filter) {
     auto list = [&](const char* sql) { return view.rows<SaleListRow>(sql, pattern, most); };
 #define SALES_WHERE(condition)                                                                                        \
     "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES " WHERE " condition                                                    \
-    " AND (?1 = '%%' OR s.number LIKE ?1 OR ifnull(c.name, 'Cliente ocasional') LIKE ?1)"                             \
+    " AND (?1 = '%%' OR s.number LIKE ?1 OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?1)"           \
+    "      OR (s.customer_id IS NULL AND 'Cliente ocasional' LIKE ?1))"                                               \
     " ORDER BY s.issue_date DESC, s.id DESC LIMIT ?2"
     string view_name = filter.view.value_or("");
     if (view_name == "por_cobrar") return list(SALES_WHERE("s.commercial_state IN ('efectuada', 'cerrada') AND s.payment_state <> 'pagada'"));

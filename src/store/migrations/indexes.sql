@@ -4,6 +4,8 @@ CREATE INDEX IF NOT EXISTS idx_payments_balance ON payments (money_account_id, d
 CREATE INDEX IF NOT EXISTS idx_transfers_from ON money_transfers (from_account_id, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_transfers_to ON money_transfers (to_account_id, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_sales_list ON sales (issue_date);
+CREATE INDEX IF NOT EXISTS idx_sales_drafts ON sales (issue_date) WHERE commercial_state IN ('borrador', 'cotizada', 'aceptada');
+CREATE INDEX IF NOT EXISTS idx_sales_owed ON sales (issue_date) WHERE commercial_state IN ('efectuada', 'cerrada') AND payment_state <> 'pagada';
 CREATE INDEX IF NOT EXISTS ix_attachment_links_attachment ON attachment_links (attachment_id);
 CREATE INDEX IF NOT EXISTS ix_purchases_list ON purchases (status, issue_date);
 CREATE INDEX IF NOT EXISTS ix_purchase_orders_list ON purchase_orders (order_date);

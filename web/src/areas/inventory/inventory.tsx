@@ -1,26 +1,30 @@
 import { ArrowLeftRight, ClipboardCheck, Plus } from "lucide-react";
+import { useLoad } from "../../app/hooks";
 import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
 import { Button, ListPage } from "../../ui";
+import { PendingDispatches } from "../sales/dispatch";
 import { StockDocuments } from "./documents";
 import { StockPositions } from "./positions";
 import { Warehouses } from "./warehouses";
-
-const TABS = [
-  { value: "existencias", label: "Existencias" },
-  { value: "movimientos", label: "Movimientos" },
-  { value: "bodegas", label: "Bodegas" },
-] as const;
 
 const CONTENTS = { existencias: StockPositions, movimientos: StockDocuments, bodegas: Warehouses };
 
 export default function InventoryPage() {
   const { can } = useSession();
+  const pending = useLoad(() => call("pending_dispatches"), []);
+  const tabs = [
+    { value: "existencias", label: "Existencias" },
+    { value: "despachar", label: "Por despachar", count: pending.data?.length ?? 0 },
+    { value: "movimientos", label: "Movimientos" },
+    { value: "bodegas", label: "Bodegas" },
+  ] as const;
   return (
     <ListPage
       title="Inventario"
       subtitle="Cuánto tienes, dónde está, cuánto vendes por día y cuándo se te acaba. Cada movimiento queda en el kárdex."
-      tabs={TABS}
+      tabs={tabs}
       actions={can("inventario.ajustar") && (
         <>
           <Button variant="ghost" icon={ArrowLeftRight} onClick={() => navigate("/inventario/transferencia")}>Transferir</Button>
@@ -30,6 +34,7 @@ export default function InventoryPage() {
       )}
     >
       {tab => {
+        if (tab === "despachar") return <PendingDispatches pending={pending} />;
         const Content = CONTENTS[tab];
         return <Content />;
       }}

@@ -62,16 +62,16 @@ export function PendingDispatches({ pending }: { pending: Load<DispatchRow[]> })
             <DataTable
               label="Por despachar" rows={rows} rowKey={row => row.id} onOpen={row => navigate(`/ventas/${row.sale_uid}`)}
               columns={[
-                { key: "sale", header: "Venta", width: "9rem", render: row => <TwoLines main={<span className="mono">{row.sale_number}</span>} sub={formatDate(row.issue_date)} /> },
-                { key: "customer", header: "Cliente", render: row => row.customer ?? "Cliente ocasional" },
-                { key: "product", header: "Producto", render: row => <TwoLines main={row.product_name} sub={row.sku} /> },
+                { key: "sale", header: "Venta", width: "8rem", render: row => <TwoLines main={<span className="mono">{row.sale_number}</span>} sub={formatDate(row.issue_date)} /> },
+                { key: "customer", header: "Cliente", width: "minmax(8rem, 1fr)", render: row => row.customer ?? "Cliente ocasional" },
+                { key: "product", header: "Producto", width: "minmax(8rem, 1fr)", render: row => <TwoLines main={row.product_name} sub={row.sku} /> },
                 {
-                  key: "pending", header: "Por despachar", width: "9rem", align: "right",
+                  key: "pending", header: "Por despachar", width: "8.5rem", align: "right",
                   render: row => <TwoLines main={`${formatQty(row.pending_milli)} ${row.unit}`} sub={`de ${formatQty(row.ordered_milli)} vendidos`} />,
                 },
-                { key: "status", header: "Estado", width: "14rem", render: row => <DispatchStatusBadge row={row} /> },
+                { key: "status", header: "Estado", width: "12.5rem", render: row => <DispatchStatusBadge row={row} /> },
                 can("ventas.efectuar") && {
-                  key: "dispatch", header: "", width: "8rem", align: "right",
+                  key: "dispatch", header: "", width: "7.5rem", align: "right",
                   render: row => <Button size="sm" variant="secondary" disabled={row.reserved_milli <= 0} onClick={() => setOpen(row)}>Despachar</Button>,
                 },
               ]}
