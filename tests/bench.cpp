@@ -6,8 +6,8 @@
 namespace orvane {
 namespace {
 
-map<string_view, void (*)(Bench&)>& sections() {
-    static map<string_view, void (*)(Bench&)> all;
+map<string_view, const Section*>& sections() {
+    static map<string_view, const Section*> all;
     return all;
 }
 
@@ -28,7 +28,9 @@ string shown(double ms) { return ms < 1 ? fmt::format("{:.1f} µs", ms * 1000) :
 
 }  // namespace
 
-Section::Section(const char* name, void (*run)(Bench&)) : name(name), run(run) { sections()[name] = run; }
+Section::Section(const char* name, void (*run)(Bench&), bool only_named) : name(name), run(run), only_named(only_named) {
+    sections()[name] = this;
+}
 
 void Bench::measure(const string& name, double goal_ms, const function<void()>& work, const function<void()>& plain) {
     double time = median_ms(work);
@@ -43,6 +45,10 @@ void BigBusiness::ask(string_view name, string_view args) {
     });
 }
 
+void Bench::compare(const string& name, double goal_times, const function<void()>& work, const function<void()>& plain) {
+    measure(name, goal_times * median_ms(plain), work, plain);
+}
+
 void BigBusiness::fill(int64_t count, string_view sql) {
     Transaction transaction(db(), Transaction::writing);
     for (int64_t i = 1; i <= count; ++i) db().run(sql, i);
@@ -53,6 +59,6 @@ void BigBusiness::fill(int64_t count, string_view sql) {
 
 int main(int count, char** names) {
     orvane::Bench bench;
-    for (auto& [name, run] : orvane::sections())
-        if (count == 1 || std::ranges::count(orvane::span(names, count), name)) run(bench);
+    for (auto& [name, section] : orvane::sections())
+        if (count == 1 ? !section->only_named : std::ranges::count(orvane::span(names, count), name) > 0) section->run(bench);
 }

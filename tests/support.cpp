@@ -47,10 +47,9 @@ TestBusiness::TestBusiness(string_view profile) {
     TestProgram& original = created_once(profile);
     CompanyRef company = original.program.companies().front();
     uid = company.uid;
-    keys.keys = original.keys.keys;
-    path folder = program.place.data_folder / "companies" / uid;
-    copy(original.program.company_folder(uid), folder, std::filesystem::copy_options::recursive);
-    program.register_company(company, folder);
+    UnfinishedFolder folder(program.new_company_folder(uid));
+    copy(original.program.company_folder(uid), folder.folder, std::filesystem::copy_options::recursive);
+    program.add_company(company, *parse_recovery_key(original.keys.load(uid)), folder);
     call("open_company", fmt::format(R"({{"uid":"{}"}})", uid));
     db().script("PRAGMA synchronous = OFF");  // no test cuts the power
 }

@@ -26,6 +26,8 @@ void open_new_window(Program& program, const string& uid) {
     program.shell.open_window(uid);
 }
 
+optional<WorkStep> work_progress(Program& program) { return program.long_work(); }
+
 optional<string> launch_company(Program& program) { return program.place.launch_company; }
 
 }  // namespace
@@ -37,6 +39,7 @@ vector<Command> program_commands() {
         command("recover_key", anyone, recover_key, "uid", "recovery"),
         command("set_window_title", anyone, set_window_title, "title"),
         command("open_new_window", anyone, open_new_window, "uid"),
+        command("work_progress", signed_in, work_progress),
         command("launch_company", anyone, launch_company),
     };
 }

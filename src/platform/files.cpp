@@ -28,6 +28,14 @@ size_t all_of(size_t size, const Transfer& transfer) {
     return done;
 }
 
+// A new name is on the disk once its folder is. Where a file system cannot say so, it has its own way.
+void flush_folder(const path& folder) {
+    int handle = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (handle < 0) return;
+    fsync(handle);
+    close(handle);
+}
+
 }  // namespace
 
 void make_folders(const path& folder) {
@@ -62,8 +70,8 @@ void File::write(span<const unsigned char> bytes) {
     all_of(bytes.size(), [&](size_t done) { return ::write(handle_, bytes.data() + done, bytes.size() - done); });
 }
 
-void File::rewind() {
-    if (lseek(handle_, 0, SEEK_SET) != 0) file_error_now();
+void File::go_to(uint64_t offset) {
+    if (lseek(handle_, off_t(offset), SEEK_SET) < 0) file_error_now();
 }
 
 void File::flush() {
@@ -80,6 +88,7 @@ void NewFile::keep() {
     flush();
     if (rename(name_.c_str(), place_.c_str()) != 0) file_error_now();
     kept_ = true;
+    flush_folder(place_.parent_path());
 }
 
 bool is_half_written(const path& file) { return file.filename().string().starts_with(half_written); }
@@ -90,8 +99,10 @@ bool move_if_free(const path& from, const path& to) {
         if (access(to.c_str(), F_OK) == 0) return false;
         code = rename(from.c_str(), to.c_str());
     }
-    if (code != 0 && errno != EEXIST) file_error_now();
-    return code == 0;
+    if (code != 0 && errno == EEXIST) return false;
+    if (code != 0) file_error_now();
+    flush_folder(to.parent_path());
+    return true;
 }
 
 // The mark says that the folder may go, the lock that somebody works there: whoever finds the first and gets the second removes it.

@@ -18,7 +18,7 @@ public:
     uint64_t size() const;
     size_t read(span<unsigned char> into);  // fills it; less only at the end of the file
     void write(span<const unsigned char> bytes);
-    void rewind();
+    void go_to(uint64_t offset);
     void flush();  // onto the disk
 
 protected:

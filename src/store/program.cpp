@@ -42,6 +42,14 @@ DataKey load_key(KeyStore& keys, const string& uid) {
     return *key;
 }
 
+void forget_key(KeyStore& keys, const string& uid) {
+    try {
+        keys.remove(uid);
+    } catch (const Error&) {
+        // There was none, or it stays: a key without a business opens nothing.
+    }
+}
+
 string meta(Database& db, string_view key, const string& otherwise) {
     return db.row<string>("SELECT value FROM app_meta WHERE key = ?1", key).value_or(otherwise);
 }
@@ -75,6 +83,19 @@ void keep_freed_memory() {
 Program::Program(Place place, KeyStore& keys, Shell& shell)
     : place(std::move(place)), keys(keys), shell(shell), registry(open_registry(this->place.data_folder)) {
     keep_freed_memory();
+    remove_abandoned();
+}
+
+// What a killed backup or restore, or a business that was being created, left behind.
+void Program::remove_abandoned() {
+    auto left = std::make_shared<vector<UnfinishedFolder>>(UnfinishedFolder::abandoned(place.data_folder / "companies"));
+    for (auto& folder : *left) {
+        string uid = folder.folder.filename().string();
+        if (registry.value<bool>("SELECT EXISTS (SELECT 1 FROM companies WHERE uid = ?1)", uid)) folder.keep();
+        else forget_key(keys, uid);
+    }
+    std::ranges::move(UnfinishedFolder::abandoned(backups_folder()), std::back_inserter(*left));
+    if (!left->empty()) shell.run([left] { left->clear(); }, [] {});
 }
 
 vector<CompanyRef> Program::companies() {
@@ -85,9 +106,16 @@ path Program::company_folder(const string& uid) {
     return found(registry.row<string>("SELECT dir FROM companies WHERE uid = ?1 AND archived_at IS NULL", uid), "la empresa");
 }
 
-void Program::register_company(const CompanyRef& company, const path& folder) {
-    registry.run("INSERT INTO companies (uid, name, profile, dir, created_at) VALUES (?1, ?2, ?3, ?4, ?5)", company.uid,
-                 company.name, company.profile, folder.string(), company.created_at);
+void Program::add_company(const CompanyRef& company, const DataKey& key, UnfinishedFolder& folder) {
+    keys.store(company.uid, format_recovery_key(key));
+    try {
+        registry.run("INSERT INTO companies (uid, name, profile, dir, created_at) VALUES (?1, ?2, ?3, ?4, ?5)", company.uid, company.name,
+                     company.profile, folder.folder.string(), company.created_at);
+    } catch (...) {
+        forget_key(keys, company.uid);
+        throw;
+    }
+    folder.keep();
 }
 
 void Program::rename_company(const string& uid, const string& name, CompanyProfile profile) {
@@ -99,29 +127,30 @@ OpenCompany& Program::company() {
     return *company_;
 }
 
+std::shared_ptr<Progress> Program::begin_long_work() {
+    if (!long_work_.expired()) refuse("espera a que termine el respaldo o la restauración en curso");
+    auto progress = std::make_shared<Progress>();
+    long_work_ = progress;
+    return progress;
+}
+
+optional<WorkStep> Program::long_work() const {
+    auto progress = long_work_.lock();
+    return progress ? optional(progress->step()) : nullopt;
+}
+
 CompanyCreated create_company(Program& program, const string& name, CompanyProfile profile) {
     CompanyRef company{new_uid(), require_name(name), profile, now_text()};
     DataKey key = DataKey::random();
-    string recovery_key = format_recovery_key(key);
-    path folder = program.place.data_folder / "companies" / company.uid;
-    program.keys.store(company.uid, recovery_key);
-    try {
-        make_folder(folder / "documents");
-        Database db(folder / "company.db", OpenMode::create, key.bytes);
+    UnfinishedFolder folder(program.new_company_folder(company.uid));
+    make_folder(folder.folder / "documents");
+    {
+        Database db(folder.folder / "company.db", OpenMode::create, key.bytes);
         migrate(db);
         write_birth(db, company);
-        program.register_company(company, folder);
-    } catch (...) {
-        std::error_code ignored;
-        std::filesystem::remove_all(folder, ignored);
-        try {
-            program.keys.remove(company.uid);
-        } catch (const Error&) {
-            // The first error is the one to tell; a key without a business opens nothing.
-        }
-        throw;
     }
-    return {std::move(company), std::move(recovery_key)};
+    program.add_company(company, key, folder);
+    return {std::move(company), format_recovery_key(key)};
 }
 
 OpenCompany open_company(Program& program, const string& uid) {

@@ -1,8 +1,10 @@
 // The one state of a process: the list of businesses, their keys, and the business that is open in this window.
 #pragma once
 
+#include "platform/files.hpp"
 #include "platform/secrets.hpp"
 #include "store/company.hpp"
+#include "store/progress.hpp"
 
 namespace orvane {
 
@@ -39,7 +41,8 @@ public:
 
     vector<CompanyRef> companies();  // oldest first
     path company_folder(const string& uid);
-    void register_company(const CompanyRef& company, const path& folder);
+    path new_company_folder(const string& uid) const { return place.data_folder / "companies" / uid; }
+    void add_company(const CompanyRef& company, const DataKey& key, UnfinishedFolder& folder);
     void rename_company(const string& uid, const string& name, CompanyProfile profile);
 
     OpenCompany& company();          // refuses when none is open
@@ -63,8 +66,14 @@ public:
         }
     }
 
+    std::shared_ptr<Progress> begin_long_work();  // refuses while this window is at another
+    optional<WorkStep> long_work() const;
+
 private:
+    void remove_abandoned();
+
     unique_ptr<OpenCompany> company_;
+    std::weak_ptr<Progress> long_work_;
 };
 
 struct CompanyCreated {

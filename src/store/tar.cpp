@@ -16,8 +16,6 @@ static_assert(sizeof(Header) == block_size);
 constexpr char long_name = 'L';
 constexpr size_t longest_name = 64 * 1024;
 
-[[noreturn]] void malformed() { throw Error("archivo", "error de archivo: el contenido del respaldo no se puede leer"); }
-
 // The sum of the header's bytes, those of the sum itself counted as blanks.
 unsigned sum_of(Header header) {
     std::memset(header.checksum, ' ', sizeof header.checksum);
@@ -61,6 +59,8 @@ string block(string_view name, uint64_t size, char type) {
 }
 
 }  // namespace
+
+void malformed() { throw Error("archivo", "error de archivo: el contenido del respaldo no se puede leer"); }
 
 string header(const string& name, uint64_t size) {
     string text;

@@ -17,6 +17,8 @@ struct Entry {
     uint64_t size;
 };
 
+[[noreturn]] void malformed();
+
 using Take = function<void(span<unsigned char> into)>;  // the archive's next bytes
 optional<Entry> next_entry(const Take& take);            // none at the end; refuses what is no plain file
 

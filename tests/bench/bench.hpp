@@ -16,13 +16,16 @@ class Bench {
 public:
     // Prints the median time of the work, its goal in milliseconds, and the time of the plain statement where there is one.
     void measure(const string& name, double goal_ms, const function<void()>& work, const function<void()>& plain = {});
+    // The goal is so many times the plain statement.
+    void compare(const string& name, double goal_times, const function<void()>& work, const function<void()>& plain);
 };
 
 struct Section {
     const char* name;
     void (*run)(Bench&);
+    bool only_named;
 
-    Section(const char* name, void (*run)(Bench&));  // takes its place in the program by itself
+    Section(const char* name, void (*run)(Bench&), bool only_named = false);  // takes its place in the program by itself
 };
 
 struct BigBusiness : TestBusiness {

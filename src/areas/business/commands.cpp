@@ -1,3 +1,4 @@
+#include "areas/business/backups.hpp"
 #include "areas/business/numbering.hpp"
 #include "areas/business/profile.hpp"
 #include "areas/business/rates.hpp"
@@ -17,6 +18,9 @@ vector<Command> business_commands() {
         command("currencies", signed_in, currencies),
         command("rates", signed_in, rates, "currency"),
         command("set_rate", "config.editar", set_rate, "currency", "date", "rateE6", "note"),
+
+        command("create_backup", "respaldos.crear", create_backup, "password"),
+        command("restore_backup", anyone, restore_backup, "path", "password"),
     };
 }
 

@@ -1,4 +1,4 @@
-import { Coins, Hash, Palette, ShieldCheck, Store, Users, type LucideIcon } from "lucide-react";
+import { Coins, DatabaseBackup, Hash, Palette, ShieldCheck, Store, Users, type LucideIcon } from "lucide-react";
 import type { ComponentType } from "react";
 import { PageHeader } from "../ui";
 import { onDemand } from "./on-demand";
@@ -20,6 +20,7 @@ const SECTIONS: Section[] = [
   { id: "usuarios", label: "Usuarios y roles", icon: Users, page: onDemand(() => import("../areas/security/users")) },
   { id: "numeracion", label: "Numeración", icon: Hash, right: "config.ver", page: onDemand(() => import("../areas/business/numbering")) },
   { id: "monedas", label: "Monedas", icon: Coins, page: onDemand(() => import("../areas/business/currencies")) },
+  { id: "respaldos", label: "Respaldos", icon: DatabaseBackup, page: onDemand(() => import("../areas/business/backups")) },
   { id: "seguridad", label: "Seguridad y auditoría", icon: ShieldCheck, page: onDemand(() => import("../areas/security/security")) },
   { id: "apariencia", label: "Apariencia", icon: Palette, page: onDemand(() => import("./appearance")) },
 ];

@@ -1,0 +1,24 @@
+#include "store/integrity.hpp"
+
+#include "base/text.hpp"
+
+namespace orvane {
+
+void check_integrity(Database& db) {
+    vector<string> problems;
+    for (auto& text : db.rows<string>("SELECT integrity_check FROM pragma_integrity_check"))
+        if (text != "ok") problems.push_back('"' + text + '"');
+    for (auto& table : db.rows<string>("SELECT \"table\" FROM pragma_foreign_key_check"))
+        problems.push_back("\"clave foránea rota en " + table + '"');
+    if (!problems.empty()) throw Error("base_de_datos", "la verificación de integridad encontró problemas: [" + join(problems, ", ") + "]");
+}
+
+map<string, int64_t> count_rows(Database& db) {
+    map<string, int64_t> counts;
+    for (auto& table : db.rows<string>("SELECT name FROM sqlite_master"
+                                       " WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name NOT LIKE '%_fts%' ORDER BY name"))
+        counts[table] = db.value<int64_t>(fmt::format("SELECT count(*) FROM \"{}\"", table));
+    return counts;
+}
+
+}  // namespace orvane

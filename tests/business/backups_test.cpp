@@ -1,0 +1,118 @@
+#include "other_window.hpp"
+
+#include <fstream>
+#include <thread>
+
+namespace orvane {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* password = R"({"password":"ñandúes1"})";
+
+struct Backups : testing::Test {
+    TestBusiness business;
+    path companies = business.program.place.data_folder / "companies";
+
+    json::value create() { return business.call("create_backup", password); }
+    json::value restore(const json::value& backup) {
+        return business.call("restore_backup", fmt::format(R"({{"path":"{}","password":"ñandúes1"}})", at(backup, "/path")));
+    }
+    vector<string> names(const path& folder) {
+        vector<string> names;
+        for (auto& entry : fs::directory_iterator(folder)) names.push_back(entry.path().filename().string());
+        std::ranges::sort(names);
+        return names;
+    }
+    string attach(string_view content) {
+        std::ofstream(business.temporary.folder / "foto.png") << content;
+        return at(business.call("add_attachment", fmt::format(R"({{"path":"{}"}})", (business.temporary.folder / "foto.png").string())), "/uid");
+    }
+};
+
+TEST_F(Backups, BringABusinessBackBesideTheOthers) {
+    business.call("add_customer", R"({"input":{"name":"Ana"}})");
+    string document = attach("hola");
+    auto backup = create();
+    EXPECT_EQ(at(backup, "/verified") + at(backup, "/manifest/counts/customers") + at(backup, "/manifest/counts/attachments"), "true11");
+    EXPECT_EQ(at(backup, "/size_bytes"), std::to_string(fs::file_size(at(backup, "/path"))));
+    EXPECT_EQ(business.value<string>("SELECT entity_id FROM audit_log WHERE action = 'respaldo.crear'"), at(backup, "/file_name"));
+    business.call("add_customer", R"({"input":{"name":"Después"}})");
+
+    auto restored = restore(backup);
+    EXPECT_EQ(at(restored, "/name"), "Prueba (restaurada 2025-03-14)");
+    EXPECT_EQ(at(business.call("session_info"), "/company/name"), "Prueba");  // the open one stays open
+    string uid = at(restored, "/uid");
+    EXPECT_EQ(names(companies).size(), 2u);
+    EXPECT_EQ(names(companies / uid), (vector<string>{"company.db", "documents"}));
+
+    business.call("open_company", fmt::format(R"({{"uid":"{}"}})", uid));
+    EXPECT_EQ(at(business.call("session_info"), "/company/name"), "Prueba (restaurada 2025-03-14)");
+    EXPECT_EQ(business.db().rows<string>("SELECT name FROM customers"), vector<string>{"Ana"});
+    EXPECT_EQ(at(business.call("attachment_preview", fmt::format(R"({{"uid":"{}"}})", document)), ""), "data:image/png;base64,aG9sYQ==");
+    EXPECT_EQ(at(business.call("verify_audit"), "/ok"), "true");
+    EXPECT_EQ(business.value<string>("SELECT after_json FROM audit_log ORDER BY id DESC"),
+              fmt::format(R"({{"creado":"2025-03-14T18:00:00Z","desde_respaldo":"prueba_2025-03-14.erpbackup","empresa_original":"{}"}})", business.uid));
+}
+
+TEST_F(Backups, NeverReplaceAFile) {
+    business.call("update_business", R"({"patch":{"name":" ¡Minimarket & La Unión de los Ñandúes del Sur Austral! "}})");
+    string start = "minimarket-la-union-de-los-nandues-del-s_2025-03-14";
+    EXPECT_EQ(at(create(), "/file_name"), start + ".erpbackup");
+    business.call("update_business", R"({"patch":{"name":"¿?"}})");
+    vector<string> taken = {"", "_1800", "_180000", "_180000-2"};
+    auto file = [&](const string& end) { return business.program.backups_folder() / ("empresa_2025-03-14" + end + ".erpbackup"); };
+    for (auto& end : taken) std::ofstream(file(end)) << "otro";
+    EXPECT_EQ(at(create(), "/path"), file("_180000-3"));
+    for (auto& end : taken) EXPECT_EQ(fs::file_size(file(end)), 4u);
+}
+
+TEST_F(Backups, ThatFailLeaveNothingBehind) {
+    EXPECT_EQ(business.refused("create_backup", R"({"password":"ñandúes"})"), "La contraseña del respaldo debe tener al menos 8 caracteres");
+    auto backup = create();
+    auto refused = [&](string_view with) {
+        return business.refused("restore_backup", fmt::format(R"({{"path":"{}","password":"{}"}})", at(backup, "/path"), with));
+    };
+    EXPECT_EQ(refused("otra clave"), "Contraseña incorrecta o archivo dañado");
+    business.program.registry.script("CREATE TRIGGER full BEFORE INSERT ON companies BEGIN SELECT RAISE(ABORT, 'no cabe'); END");
+    EXPECT_EQ(refused("ñandúes1"), "Error de base de datos: no cabe");
+    business.program.company().user.reset();
+    EXPECT_EQ(refused("ñandúes1"), "No tienes permiso para restaurar respaldos");
+    EXPECT_EQ(names(companies), vector<string>{business.uid});
+    EXPECT_EQ(names(business.program.backups_folder()), vector<string>{at(backup, "/file_name")});
+    EXPECT_EQ(business.keys.keys.size(), 1u);
+}
+
+TEST_F(Backups, KilledAtAnyMomentLeaveWholeBusinessesOnly) {
+    path home = business.temporary.folder / "home", backups = home / "Documentos" / "ORVANE ERP Respaldos";
+    string open, backup, restore;
+    {
+        OtherWindow window(home);
+        string uid = at(json::parse(window.call(R"({"call":"create_company","args":{"name":"A","profile":"negocio"}})")), "/ok/company/uid");
+        open = fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", uid);
+        window.call(open);
+        backup = fmt::format(R"({{"call":"create_backup","args":{}}})", password);
+        restore = fmt::format(R"({{"call":"restore_backup","args":{{"path":"{}","password":"ñandúes1"}}}})", at(json::parse(window.call(backup)), "/ok/path"));
+    }
+    for (int i = 0; i < 12; ++i) {
+        OtherWindow window(home);
+        window.call(open);
+        window.ask(i % 2 ? backup : restore);
+        std::this_thread::sleep_for(std::chrono::milliseconds(i * 50));
+        window.kill();
+    }
+    OtherWindow window(home);
+    auto info = json::parse(window.call(R"({"call":"app_info"})"));
+    vector<string> registered;
+    for (auto& company : info.at_pointer("/ok/companies").as_array()) {
+        registered.push_back(at(company, "/uid"));
+        EXPECT_THAT(window.call(fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", registered.back())), testing::StartsWith(R"({"ok")"));
+    }
+    std::ranges::sort(registered);
+    EXPECT_EQ(names(home / "OrvaneERP" / "companies"), registered);
+    EXPECT_EQ(names(home / "keys"), registered);
+    EXPECT_THAT(names(backups), testing::Each(testing::EndsWith(".erpbackup")));
+}
+
+}  // namespace
+}  // namespace orvane
