@@ -1,102 +1,127 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState, type ReactNode } from "react";
 import type { WorkStep } from "../../app/api";
-import { Problem, useAction } from "../../app/hooks";
+import { Problem, submits, useAction } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call, openDialog } from "../../app/shell";
-import { Button, Card, Meter, Notice, TextField, formatBytes, useToast } from "../../ui";
+import { Button, Card, Meter, Notice, TextField, TwoLines, formatBytes, useToast } from "../../ui";
 
 const MIN_PASSWORD = 8;
 
 export default function BackupsSection() {
-  const { info, can, refresh } = useSession();
-  const [password, setPassword] = useState("");
-  const [repeated, setRepeated] = useState("");
-  const [file, setFile] = useState<string | null>(null);
-  const [filePassword, setFilePassword] = useState("");
-  const [created, setCreated] = useState<string | null>(null);
-  const [restored, setRestored] = useState<string | null>(null);
+  const [kind, setKind] = useState<"create" | "restore">();
+  const [done, setDone] = useState<string | null>(null);
   const toast = useToast();
 
-  // Both may take minutes. Who goes on working elsewhere is told by a toast.
+  // It may take minutes. Who went on working elsewhere is told by a toast.
   const here = useRef(true);
   useEffect(() => {
     here.current = true;
     return () => { here.current = false; };
   }, []);
-  const begin = () => {
-    setCreated(null);
-    setRestored(null);
-  };
-  const create = useAction(async () => {
-    begin();
+  const work = useAction(async (next: typeof kind, task: Task) => {
+    setKind(next);
+    setDone(null);
+    const text = await task();
+    if (here.current) setDone(text);
+    else toast("success", text);
+  });
+
+  const step = useLongWork(work.busy);
+  const idle = !work.busy && !step;
+  const creating = kind === "create" && work.busy, restoring = kind === "restore" && work.busy;
+  const bar = step && <StepBar {...step} />;
+  const success = done && <Notice tone="success">{done}</Notice>;
+  return (
+    <div className="stack">
+      {!work.busy && bar}
+      <CreateCard idle={idle} working={creating} start={task => work.run("create", task)}>
+        {creating && bar}
+        {kind === "create" && success}
+      </CreateCard>
+      <RestoreCard idle={idle} working={restoring} start={task => work.run("restore", task)}>{restoring && bar}</RestoreCard>
+      <Problem text={work.error} />
+      {kind === "restore" && success}
+    </div>
+  );
+}
+
+/** Answers what tells of its success. */
+type Task = () => Promise<string>;
+
+interface WorkCardProps {
+  /** Nothing of this kind is under way. */
+  idle: boolean;
+  working: boolean;
+  start(task: Task): void;
+  /** How it goes, and how it went. */
+  children: ReactNode;
+}
+
+function CreateCard({ idle, working, start, children }: WorkCardProps) {
+  const { info, can } = useSession();
+  const [password, setPassword] = useState("");
+  const [repeated, setRepeated] = useState("");
+  const ready = idle && can("respaldos.crear") && [...password].length >= MIN_PASSWORD && repeated === password;
+
+  const create = async () => {
     const { file_name, size_bytes, manifest } = await call("create_backup", { password });
-    const text = `Respaldo verificado ✓ — ${file_name} (${formatBytes(size_bytes)}), ${manifest.counts.customers ?? 0} clientes.`;
-    if (!here.current) return toast("success", text);
-    setCreated(text);
+    const customers = manifest.counts.customers ?? 0;
     setPassword("");
     setRepeated("");
-  });
-  const restore = useAction(async () => {
-    begin();
-    const { name } = await call("restore_backup", { path: file!, password: filePassword });
-    await refresh();
-    const text = `Respaldo restaurado como “${name}”. Ábrelo desde el selector de negocio.`;
-    if (!here.current) return toast("success", text);
-    setRestored(text);
-    setFile(null);
-    setFilePassword("");
-  });
+    return `Respaldo verificado ✓ — ${file_name} (${formatBytes(size_bytes)}), ${customers} ${customers === 1 ? "cliente" : "clientes"}.`;
+  };
+  return (
+    <Card title="Crear respaldo" subtitle={<>Queda cifrado con la contraseña que elijas y se verifica al terminar. Carpeta: <span className="mono">{info.backups_dir}</span></>}>
+      <form className="stack" onSubmit={submits(() => start(create))}>
+        <div className="columns">
+          <TextField
+            type="password" autoComplete="new-password" label="Contraseña del respaldo" hint="Mínimo 8 caracteres. Sin ella no se puede restaurar."
+            value={password} onChange={setPassword}
+          />
+          <TextField
+            type="password" autoComplete="new-password" label="Repetir contraseña" error={repeated && repeated !== password && "Las contraseñas no coinciden."}
+            value={repeated} onChange={setRepeated}
+          />
+        </div>
+        <div className="actions"><Button type="submit" disabled={!ready}>{working ? "Trabajando…" : "Crear respaldo"}</Button></div>
+        {children}
+      </form>
+    </Card>
+  );
+}
+
+function RestoreCard({ idle, working, start, children }: WorkCardProps) {
+  const { can, refresh } = useSession();
+  const [file, setFile] = useState<string | null>(null);
+  const [password, setPassword] = useState("");
+  const ready = idle && can("respaldos.restaurar") && file && [...password].length >= MIN_PASSWORD;
+
   const choose = async () => {
     const chosen = await openDialog({ title: "Elegir un respaldo", filters: [{ name: "Respaldo ORVANE", extensions: ["erpbackup"] }] });
     if (chosen) setFile(chosen);
   };
-
-  const step = useLongWork(create.busy || restore.busy);
-  const busy = create.busy || restore.busy || step !== null;
-  const different = repeated !== "" && repeated !== password;
-  const problem = create.error ?? restore.error;
+  const restore = async () => {
+    const { name } = await call("restore_backup", { path: file!, password });
+    setFile(null);
+    setPassword("");
+    await refresh();
+    return `Respaldo restaurado como “${name}”. Ábrelo desde el selector de negocio.`;
+  };
+  const end = file ? file.lastIndexOf("/") : 0;
   return (
-    <div className="stack">
-      <Card title="Crear respaldo" subtitle={<>Queda cifrado con la contraseña que elijas y se verifica al terminar. Carpeta: <span className="mono">{info.backups_dir}</span></>}>
-        <form className="stack" onSubmit={event => { event.preventDefault(); create.run(); }}>
-          <div className="columns">
-            <TextField
-              type="password" autoComplete="new-password" label="Contraseña del respaldo" hint="Mínimo 8 caracteres. Sin ella no se puede restaurar."
-              value={password} onChange={setPassword}
-            />
-            <TextField
-              type="password" autoComplete="new-password" label="Repetir contraseña" error={different && "Las contraseñas no coinciden."}
-              value={repeated} onChange={setRepeated}
-            />
-          </div>
-          <div className="actions">
-            <Button type="submit" disabled={busy || !can("respaldos.crear") || [...password].length < MIN_PASSWORD || repeated !== password}>
-              {create.busy ? "Trabajando…" : "Crear respaldo"}
-            </Button>
-          </div>
-          {created && <Notice tone="success">{created}</Notice>}
-        </form>
-      </Card>
-      <Card title="Restaurar respaldo" subtitle="Se restaura como un negocio nuevo: nunca reemplaza al actual.">
-        <form className="stack" onSubmit={event => { event.preventDefault(); restore.run(); }}>
-          <div className="line">
-            <Button variant="secondary" disabled={busy} onClick={choose}>Elegir archivo .erpbackup</Button>
-            <span className={file ? "truncate grow" : "muted"} title={file ?? undefined}>{file ?? "Ningún archivo elegido"}</span>
-          </div>
-          <div className="columns">
-            <TextField type="password" autoComplete="off" label="Contraseña del respaldo" value={filePassword} onChange={setFilePassword} />
-          </div>
-          <div className="actions">
-            <Button type="submit" disabled={busy || !can("respaldos.restaurar") || !file || [...filePassword].length < MIN_PASSWORD}>
-              {restore.busy ? "Trabajando…" : "Restaurar"}
-            </Button>
-          </div>
-        </form>
-      </Card>
-      {step && <StepBar {...step} />}
-      <Problem text={problem} />
-      {restored && <Notice tone="success">{restored}</Notice>}
-    </div>
+    <Card title="Restaurar respaldo" subtitle="Se restaura como un negocio nuevo: nunca reemplaza al actual.">
+      <form className="stack" onSubmit={submits(() => start(restore))}>
+        <div className="line">
+          <Button variant="secondary" disabled={working} onClick={choose}>Elegir archivo .erpbackup</Button>
+          {file ? <TwoLines main={file.slice(end + 1)} sub={file.slice(0, end)} /> : <span className="muted">Ningún archivo elegido</span>}
+        </div>
+        <div className="columns">
+          <TextField type="password" label="Contraseña del respaldo" aria-label="Contraseña del respaldo elegido" value={password} onChange={setPassword} />
+        </div>
+        <div className="actions"><Button type="submit" disabled={!ready}>{working ? "Trabajando…" : "Restaurar"}</Button></div>
+        {children}
+      </form>
+    </Card>
   );
 }
 
