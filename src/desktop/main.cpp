@@ -36,8 +36,7 @@ void run(const Arguments& arguments) {
 int main(int count, char** arguments) {
     g_set_prgname("orvane-erp");
     g_set_application_name("ORVANE ERP");
-    g_setenv("LANGUAGE", "es", true);     // of the desktop's own dialogs
-    g_setenv("GDK_GL", "disable", true);  // nothing here draws with it, and looking for it takes a while
+    g_setenv("LANGUAGE", "es", true);  // of the desktop's own dialogs
     if (!gtk_init_check(nullptr, nullptr)) {
         std::cerr << "no se pudo iniciar ORVANE ERP: no hay una pantalla\n";
         return 1;

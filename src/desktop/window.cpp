@@ -6,6 +6,8 @@
 
 #include <boost/json.hpp>
 
+#include <iostream>
+
 namespace orvane {
 namespace {
 
@@ -80,6 +82,19 @@ gboolean keep_editing_items(WebKitWebView*, WebKitContextMenu* menu, GdkEvent*, 
     }
     g_list_free(items);
     return webkit_context_menu_get_n_items(menu) == 0;
+}
+
+// A page that broke off comes back by itself. One that breaks off again at once never would.
+void revive(WebKitWebView* view, WebKitWebProcessTerminationReason, gpointer) {
+    static gint64 last = -G_USEC_PER_SEC * 60;
+    gint64 now = g_get_monotonic_time();
+    if (now - last > G_USEC_PER_SEC * 10) {
+        last = now;
+        return webkit_web_view_reload(view);
+    }
+    std::cerr << "la ventana de ORVANE ERP no puede mostrar nada\n";
+    show_error(nullptr, "ORVANE no puede mostrar su ventana", "Tus datos están a salvo. Reinicia el computador y vuelve a abrir el programa.");
+    gtk_main_quit();
 }
 
 // Answers once the pages have left, for only then may the page change what it shows.
@@ -171,7 +186,7 @@ WebKitWebView* Window::new_view(WindowMode mode) {
     webkit_web_view_set_background_color(view, &colour);
     g_signal_connect(view, "decide-policy", G_CALLBACK(decide_policy), nullptr);
     g_signal_connect(view, "context-menu", G_CALLBACK(keep_editing_items), nullptr);
-    g_signal_connect(view, "web-process-terminated", G_CALLBACK(webkit_web_view_reload), nullptr);
+    g_signal_connect(view, "web-process-terminated", G_CALLBACK(revive), nullptr);
     return view;
 }
 

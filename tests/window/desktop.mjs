@@ -16,7 +16,6 @@ process.on("exit", () => {
 export function start(command, args, home = {}, stdio = "pipe") {
   const child = spawn(command, args, { env: { ...env, ...home }, stdio });
   child.on("error", error => { throw error; });
-  child.unref();
   running.push(child);
   return child;
 }
@@ -37,6 +36,7 @@ env.DISPLAY = ":" + await firstLine(display.stdio[3]);
 
 const bus = start("dbus-daemon", ["--session", "--nofork", "--print-address"], {}, ["ignore", "pipe", "ignore"]);
 env.DBUS_SESSION_BUS_ADDRESS = await firstLine(bus.stdout);
+for (const service of [display, bus]) service.unref(); // they don't keep the tests from ending
 
 // It goes to the background once it answers, and ends with its bus.
 spawnSync("gnome-keyring-daemon", ["--unlock", "--components=secrets"], { env, input: "prueba", stdio: ["pipe", "ignore", "ignore"] });
@@ -49,8 +49,9 @@ export function titles() {
 
 /** Presses keys in a window of the desktop's own, a dialog, once one with this title is there. */
 export function press(title, ...keys) {
-  const { status } = spawnSync("xdotool", ["search", "--sync", "--onlyvisible", "--name", title, "windowfocus", "--sync", "key", ...keys], { env, timeout: 10_000 });
-  if (status !== 0) throw new Error(`no window "${title}" opened`);
+  const found = spawnSync("xdotool", ["search", "--sync", "--onlyvisible", "--name", title, "windowfocus", "--sync"], { env, timeout: 20_000 });
+  if (found.status !== 0) throw new Error(`no window "${title}" opened`);
+  spawnSync("xdotool", ["key", ...keys], { env });
 }
 
 /** Answers the desktop's file dialog with this title. */

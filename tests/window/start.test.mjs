@@ -18,7 +18,7 @@ test("a business is created, its key is shown once, and the next start opens it 
   await window.click("Ya guardé mi clave de recuperación en un lugar seguro.");
   await window.click("Continuar");
   await window.shows("Panadería Ñuñoa");
-  assert.ok(titles().includes("ORVANE ERP — Panadería Ñuñoa"));
+  await window.until(() => titles().includes("ORVANE ERP — Panadería Ñuñoa"));
   await window.picture("inicio");
 
   await window.click("Oscuro");
@@ -76,4 +76,10 @@ test("a start that fails says why, on the screen and to whoever started it", asy
   const [status] = await once(program, "close");
   assert.equal(status, 1);
   assert.match(said, /^no se pudo iniciar ORVANE ERP: error de archivo: /m);
+});
+
+test("a desktop on which no page can be drawn is told apart from an empty window", async () => {
+  const program = start(PROGRAM, [], { ...newHome(), __EGL_VENDOR_LIBRARY_FILENAMES: "/dev/null" });
+  press("ORVANE no puede mostrar su ventana", "Escape");
+  await once(program, "close");
 });

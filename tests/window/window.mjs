@@ -35,6 +35,7 @@ export class Window {
     const window = new Window();
     const port = await freePort();
     window.driver = start("WebKitWebDriver", [`--port=${port}`], home, "inherit");
+    window.driver.unref();
     window.address = `http://127.0.0.1:${port}`;
     const options = { binary: PROGRAM, args: ["--automation", ...args] };
     const capabilities = { alwaysMatch: { "webkitgtk:browserOptions": options, timeouts: { script: 10_000 } } };
