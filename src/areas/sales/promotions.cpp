@@ -30,8 +30,8 @@ PromotionEntry complete(const View& view, const StoredPromotion& stored) {
     if (!entry.rule.category_uid) return entry;
     entry.category = view.row<string>("SELECT name FROM categories WHERE uid = ?1 AND archived_at IS NULL", entry.rule.category_uid);
     entry.category_product_uids = view.rows<string>(
-        "SELECT p.uid FROM categories c JOIN products p ON p.category_id = c.id"
-        "  OR p.id IN (SELECT product_id FROM product_extra_categories WHERE category_id = c.id)"
+        "SELECT p.uid FROM categories c JOIN products p ON p.id IN (SELECT id FROM products WHERE category_id = c.id"
+        " UNION SELECT product_id FROM product_extra_categories WHERE category_id = c.id)"
         " WHERE c.uid = ?1 AND c.archived_at IS NULL AND p.archived_at IS NULL ORDER BY p.id", entry.rule.category_uid);
     return entry;
 }
