@@ -37,7 +37,7 @@ export default function ProductsPage() {
       const first = await call("search_products", { query: text, limit: SCREENFUL });
       if (first.length < SCREENFUL) return first;
       setTop(first);
-      await new Promise(done => setTimeout(done, 50)); // in which the window draws them
+      await new Promise(done => requestAnimationFrame(() => setTimeout(done, 50))); // in which the window draws them
     }
     return call("search_products", { query: text });
   });
