@@ -6,7 +6,7 @@ export const inventory: Area = {
   menu: [{
     id: "inventario", label: "Inventario", icon: Boxes, path: "/inventario", right: "inventario.ver",
     text: "Cuánto tienes, dónde está y cuándo se te acaba.",
-    children: { Movimientos: "/inventario?tab=movimientos", Bodegas: "/inventario?tab=bodegas" },
+    children: { "Por despachar": "/inventario?tab=despachar", Movimientos: "/inventario?tab=movimientos", Bodegas: "/inventario?tab=bodegas" },
   }],
   pages: {
     "/inventario": onDemand(() => import("./inventory")),
