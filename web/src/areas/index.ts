@@ -6,6 +6,7 @@ import { customers } from "./customers";
 import { documents } from "./documents";
 import { inventory } from "./inventory";
 import { money } from "./money";
+import { purchases } from "./purchases";
 import { promotions } from "./sales/promotions-area";
 import { shipments } from "./sales/shipments-area";
 import { sales } from "./sales";
@@ -33,8 +34,9 @@ export const areas: Area[] = [
   customers,
   catalog,
   promotions,
-  shipments,
+  purchases,
   inventory,
+  shipments,
   money,
   documents,
   settings,

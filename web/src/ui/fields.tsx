@@ -55,7 +55,8 @@ export function TextField({ label, optional, hint, error, leading, suffix, sugge
 interface SelectFieldProps<Value extends string> extends Omit<ComponentProps<"select">, "onChange" | "value">, FrameProps {
   value: Value;
   onChange(value: NoInfer<Value>): void;
-  options: readonly { value: Value; label: string }[];
+  /** A text alone stands for itself. */
+  options: readonly (Value | { value: Value; label: string })[];
 }
 
 export function SelectField<Value extends string>({ label, optional, hint, error, options, onChange, className, id, ...rest }: SelectFieldProps<Value>) {
@@ -63,7 +64,10 @@ export function SelectField<Value extends string>({ label, optional, hint, error
   return (
     <FieldFrame {...{ label, optional, hint, error, className }} htmlFor={id ?? ownId}>
       <select id={id ?? ownId} aria-invalid={error ? true : undefined} onChange={event => onChange(event.target.value as Value)} {...rest}>
-        {options.map(option => <option key={option.value} value={option.value}>{option.label}</option>)}
+        {options.map(option => {
+          const { value, label } = typeof option === "string" ? { value: option, label: option } : option;
+          return <option key={value} value={value}>{label}</option>;
+        })}
       </select>
     </FieldFrame>
   );

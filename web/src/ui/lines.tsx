@@ -19,6 +19,8 @@ interface CommonColumn<Line> {
 }
 
 interface TypedColumn<Line> extends CommonColumn<Line> {
+  /** Names the field where the header is too short to: "Cantidad recibida" of a product. */
+  label?: string;
   placeholder?: string | ((line: Line) => string | undefined);
   /** Outlined as wrong. */
   wrong?(line: Line): boolean;
@@ -206,7 +208,7 @@ function LineField<Line>({ column, line, name, set }: LineFieldProps<Line>) {
   const common = {
     value,
     onChange: (next: unknown) => set({ [column.field]: next ?? empty } as Partial<Line>),
-    "aria-label": name ? `${column.header} de ${name}` : column.header,
+    "aria-label": [column.label ?? column.header, name].filter(Boolean).join(" de "),
     placeholder: typeof column.placeholder === "function" ? column.placeholder(line) : column.placeholder,
     disabled: column.disabled,
     className: classes(column.wrong?.(line) && "wrong"),

@@ -1,5 +1,5 @@
 import { Search as SearchIcon } from "lucide-react";
-import { Fragment, useEffect, useMemo, useState, type ReactNode } from "react";
+import { Fragment, useEffect, useMemo, useRef, useState, type ComponentProps, type ReactNode } from "react";
 import { Problem, useLoad } from "../app/hooks";
 import { goBack, useQuery } from "../app/router";
 import { BackLink, Card, Notice, PageHeader, Spinner, Tabs, type Tab } from "./blocks";
@@ -152,14 +152,22 @@ interface EditorPageProps {
   disabled?: boolean;
   /** Does the work, tells of it and goes on to the next page. What it throws is shown, and everything typed stays. */
   onSave(): Promise<unknown>;
+  /** Saves and takes the next step as well. Then this is what the large button does. */
+  further?: { action: string; onSave(): Promise<unknown> };
   /** Totals and other cards that follow the typing. */
   side?: ReactNode;
   children: ReactNode;
 }
 
 /** Writing a document: Ctrl+Enter saves from anywhere. */
-export function EditorPage({ back, title, subtitle, action, busyAction = "Guardando…", disabled, onSave, side, children }: EditorPageProps) {
-  const { fields, save, busy, error } = useSaving(onSave, disabled);
+export function EditorPage({ back, title, subtitle, action, busyAction = "Guardando…", disabled, onSave, further, side, children }: EditorPageProps) {
+  const goesFurther = useRef(false);
+  const saving = useSaving(() => (goesFurther.current ? further! : { onSave }).onSave(), disabled);
+  const { fields, busy, error } = saving;
+  const save = (goes = false) => {
+    goesFurther.current = goes;
+    saving.save();
+  };
   useEffect(() => {
     const keys = (event: KeyboardEvent) => {
       if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || event.defaultPrevented) return;
@@ -169,13 +177,14 @@ export function EditorPage({ back, title, subtitle, action, busyAction = "Guarda
     addEventListener("keydown", keys);
     return () => removeEventListener("keydown", keys);
   });
-  const button = (size: "md" | "lg", keys?: string) => (
-    <Button size={size} keys={keys} onClick={save} disabled={disabled || busy}>{busy ? busyAction : action}</Button>
+  const button = (goes: boolean, look: Partial<ComponentProps<typeof Button>>) => (
+    <Button {...look} onClick={() => save(goes)} disabled={disabled || busy}>{busy ? busyAction : goes ? further!.action : action}</Button>
   );
-  const finish = <><Problem text={error} />{button("lg")}</>;
+  const finish = <><Problem text={error} />{button(!!further, { size: "lg" })}</>;
+  const buttons = <>{button(false, { keys: "Ctrl Enter", variant: further && "secondary" })}{further && button(true, {})}</>;
   return (
     <div ref={fields} className="stack">
-      <PageHeader above={backLink(back)} title={title} subtitle={subtitle} actions={button("md", "Ctrl Enter")} />
+      <PageHeader above={backLink(back)} title={title} subtitle={subtitle} actions={buttons} />
       <div className={side ? "with-side" : undefined}>
         <div className="stack">{children}{!side && finish}</div>
         {side && <aside className="stack sticky">{side}{finish}</aside>}

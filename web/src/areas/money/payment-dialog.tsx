@@ -37,7 +37,7 @@ export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialo
           label={sale ? "Monto recibido" : "Monto"} hint={sale ? undefined : "Puedes pagar una parte (abono)."}
           value={amount} onChange={setAmount} autoFocus
         />
-        <SelectField label="Medio de pago" value={method} onChange={setMethod} options={PAYMENT_METHODS.map(value => ({ value, label: value }))} />
+        <SelectField label="Medio de pago" value={method} onChange={setMethod} options={PAYMENT_METHODS} />
         <DateField label="Fecha" value={date} onChange={setDate} />
         <AccountPicker label={sale ? "Entra a la cuenta" : "Sale de la cuenta"} value={account} onChange={setAccount} method={method} />
       </div>

@@ -7,7 +7,7 @@ import { PAYMENT_METHODS } from "../money/accounts";
 import { PaymentDialog } from "../money/payment-dialog";
 import { balanceOf, isEffected } from "./badges";
 import { useCreditWarning } from "./credit";
-import { paymentMethodLabel, paymentTermsText } from "./texts";
+import { TAX_DOCUMENT_KINDS, paymentMethodLabel, paymentTermsText } from "./texts";
 
 interface SaleDialogProps {
   sale: SaleDetail;
@@ -15,8 +15,6 @@ interface SaleDialogProps {
   onDone(sale: SaleDetail): void;
   onClose(): void;
 }
-
-const options = (labels: readonly string[]) => labels.map(label => ({ value: label, label }));
 
 export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const { terms } = sale;
@@ -54,7 +52,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
         ? <DateField label="Fecha en que te pagará" hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros." value={dueDate} onChange={date => setDueDate(date ?? "")} />
         : (
           <div className="columns">
-            <SelectField label="Medio de pago" options={options(method === "Otro" ? [...PAYMENT_METHODS, "Otro"] : PAYMENT_METHODS)} value={method} onChange={setMethod} />
+            <SelectField label="Medio de pago" options={method === "Otro" ? [...PAYMENT_METHODS, "Otro"] : PAYMENT_METHODS} value={method} onChange={setMethod} />
             <AccountPicker label="Entra a la cuenta" method={method} value={account} onChange={setAccount} />
           </div>
         )}
@@ -73,8 +71,6 @@ export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps
     }}
   />
 );
-
-const TAX_DOCUMENT_KINDS = ["Factura", "Boleta", "Factura exenta", "Guía de despacho", "Otro"];
 
 export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const [kind, setKind] = useState("Factura");
@@ -96,7 +92,7 @@ export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps)
         emite, no envía nada y no se conecta con ningún sistema tributario.
       </Notice>
       <div className="columns">
-        <SelectField label="Tipo de documento" options={options(TAX_DOCUMENT_KINDS)} value={kind} onChange={setKind} />
+        <SelectField label="Tipo de documento" options={TAX_DOCUMENT_KINDS} value={kind} onChange={setKind} />
         <TextField label="Número o folio externo" optional placeholder="Ej. 563" value={number} onChange={setNumber} autoFocus />
         <DateField label="Fecha de emisión" optional value={date} onChange={setDate} />
       </div>

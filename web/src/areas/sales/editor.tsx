@@ -99,12 +99,12 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
       )}
     >
       <Card>
-        <div className="sale-who">
+        <div className="document-head">
           <CustomerPicker
             customer={customer} onChange={next => choose(withCustomer(draft, next))} walkIn={!quote} autoFocus={quote && !customer && !draft.prospect}
             {...(quote && { prospect: draft.prospect, onProspect: (prospect: string | null) => choose({ ...draft, prospect }) })}
           />
-          <div className="sale-dates">
+          <div className="document-dates">
             <DateField label="Fecha" value={draft.issue_date} onChange={issue_date => change({ issue_date })} />
             {quote && <DateField label="Válida hasta" value={draft.valid_until} onChange={valid_until => change({ valid_until })} />}
           </div>

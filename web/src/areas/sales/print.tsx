@@ -40,7 +40,7 @@ export const PrintTitle = ({ title, number, legend }: { title: string; number: s
 );
 
 /** "Cliente: Ana Rojas"; nothing when there is nothing to say. */
-const Fact = ({ label, wide, right, children }: { label: string; wide?: boolean; right?: boolean; children: ReactNode }) =>
+export const Fact = ({ label, wide, right, children }: { label: string; wide?: boolean; right?: boolean; children: ReactNode }) =>
   children ? <div className={wide ? "wide" : right ? "right" : undefined}><strong>{label}:</strong> {children}</div> : null;
 
 interface PrintedDocument {

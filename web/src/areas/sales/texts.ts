@@ -1,6 +1,9 @@
 import type { SaleReference, SaleTerms } from "../../app/api";
 import { formatDate } from "../../ui";
 
+/** What the tax authority's own systems issue; stored as these texts. */
+export const TAX_DOCUMENT_KINDS = ["Factura", "Boleta", "Factura exenta", "Guía de despacho", "Otro"];
+
 /** What a sale can refer to; a business adds kinds of its own, which travel as "C:" and their name. */
 const REFERENCE_SHORT: Record<string, string> = {
   801: "OC",

@@ -1,0 +1,76 @@
+import { test } from "node:test";
+import { newHome } from "./desktop.mjs";
+import { Window, createBusiness } from "./window.mjs";
+
+test("goods are ordered, arrive in part, are invoiced and paid in two instalments; a wrong document is voided", async () => {
+  const window = await Window.open(newHome());
+  await createBusiness(window, "Panadería Ñandú");
+  await window.click("Productos y servicios");
+  await window.click("Nuevo producto");
+  await window.type("Nombre", "Harina 25 kg");
+  await window.click("Guardar");
+  await window.shows("Harina 25 kg agregado.");
+
+  await window.click("Más módulos");
+  await window.click("Comprar"); // now it stands in the menu
+  await window.click("Comprar");
+  await window.click("Crear la primera");
+  await window.type("Proveedor", "Molino Sur");
+  await window.click("Crear proveedor “Molino Sur”");
+  await window.type("Plazo de pago habitual", "30");
+  await window.click("Guardar proveedor");
+  await window.shows("a 30 días");
+  await window.type("Agregar producto o servicio", "harina");
+  await window.click("Harina 25 kg");
+  await window.type("Cantidad de Harina 25 kg", "10");
+  await window.type("Costo unitario de Harina 25 kg", "12.000");
+  await window.shows("$120.000");
+  await window.picture("compras-orden-nueva");
+  await window.click("Guardar y emitir");
+  await window.shows("OC-000001 emitida.");
+
+  await window.click("Recibir mercadería");
+  await window.type("Cantidad recibida de Harina 25 kg", "seis");
+  await window.click("Confirmar recepción");
+  await window.shows("Escribe solo números (ej. 12 o 2,5).");
+  await window.type("Cantidad recibida de Harina 25 kg", "6");
+  await window.picture("compras-recibir");
+  await window.click("Confirmar recepción");
+  await window.shows("Recibida en parte");
+  await window.shows("Pendiente por recibir: 4 unidades.");
+
+  await window.click("Registrar factura");
+  await window.shows("Se copiaron las cantidades recibidas.");
+  await window.type("Número", "8841");
+  await window.picture("compras-factura-nueva");
+  await window.click("Registrar documento");
+  await window.shows("Factura Nº 8841");
+  await window.click("Registrar pago");
+  await window.type("Monto", "50.000");
+  await window.click("Registrar pago");
+  await window.shows("Abonado · por pagar");
+  await window.click("Registrar pago");
+  await window.click("Registrar pago");
+  await window.shows("Documento pagado completo.");
+  await window.picture("compras-pagada");
+
+  await window.press("Control", "k");
+  await window.type("Buscar", "molino");
+  await window.click("Molino Sur");
+  await window.shows("Última compra");
+  await window.click("Registrar documento");
+  await window.type("Agregar producto o servicio", "harina");
+  await window.click("Harina 25 kg");
+  await window.shows("Último precio: $12.000 · Molino Sur");
+  await window.click("Ya lo pagué");
+  await window.click("Registrar documento");
+  await window.shows("La mercadería ya está en bodega.");
+  await window.click("Anular");
+  await window.type("Motivo", "monto mal digitado");
+  await window.click("Anular documento");
+  await window.shows("Mercadería retirada del stock");
+  await window.shows("Pagos anulados: si pagaste, pide la devolución al proveedor");
+  await window.click("Productos y servicios");
+  await window.shows("6 un");
+  await window.close();
+});

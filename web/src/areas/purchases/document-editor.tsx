@@ -1,0 +1,144 @@
+import { useState } from "react";
+import type { PurchaseDetail, PurchaseOrderDetail } from "../../app/api";
+import { Loaded, useLoad } from "../../app/hooks";
+import { navigate, useRoute } from "../../app/router";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import { Card, Checkbox, DateField, EditorPage, FieldFrame, Notice, SelectField, TextArea, TextField, addDays, formatMoney, todayIso, useToast } from "../../ui";
+import { useVatRate } from "../business/vat";
+import { AccountPicker } from "../money/account-picker";
+import { DEFAULT_METHOD, PAYMENT_METHODS } from "../money/accounts";
+import { TAX_DOCUMENT_KINDS } from "../sales/texts";
+import { documentTitle } from "./badges";
+import { LinesCard, SummaryCard, asInput, editable } from "./lines";
+import { chosen, readSupplier, type Supplier } from "./supplier-choice";
+import { SupplierPicker } from "./supplier-picker";
+
+interface Opened {
+  /** The order that the document belongs to, and what was registered for it before. */
+  order: PurchaseOrderDetail | null;
+  earlier: PurchaseDetail[];
+  supplier: Supplier | null;
+}
+
+export default function DocumentEditorPage() {
+  const { query } = useRoute();
+  const opened = useLoad(async (): Promise<Opened> => {
+    const order = query.oc ? await call("purchase_order", { uid: query.oc }) : null;
+    const [supplier, earlier] = await Promise.all([
+      readSupplier(order?.supplier_uid ?? query.proveedor, order?.supplier_name),
+      Promise.all((order?.purchases ?? []).map(({ uid }) => call("purchase", { uid: uid! }))),
+    ]);
+    return { order, earlier, supplier };
+  }, []);
+  return <Loaded from={opened}>{data => <DocumentEditor {...data} />}</Loaded>;
+}
+
+/** What arrived is what the supplier charges; before anything arrives, what was ordered. */
+function linesOf(order: PurchaseOrderDetail) {
+  const arrived = order.lines.filter(line => line.received_milli > 0);
+  return arrived.length > 0 ? arrived.map(line => editable({ ...line, qty_milli: line.received_milli })) : order.lines.map(editable);
+}
+
+function DocumentEditor({ order, earlier, supplier: known }: Opened) {
+  const { can } = useSession();
+  const rate_ppm = useVatRate();
+  const toast = useToast();
+  const [supplier, setSupplier] = useState(known);
+  const [date, setDate] = useState<string | null>(todayIso());
+  const [due, setDue] = useState<string | null>(null); // only when it was typed
+  const [kind, setKind] = useState(TAX_DOCUMENT_KINDS[0]!);
+  const [number, setNumber] = useState("");
+  const [notes, setNotes] = useState("");
+  const [lines, setLines] = useState(() => (order ? linesOf(order) : []));
+  const [receive, setReceive] = useState(true);
+  const [paid, setPaid] = useState(false);
+  const [method, setMethod] = useState(DEFAULT_METHOD);
+  const [account, setAccount] = useState<string | null>(null);
+  const terms = supplier?.payment_terms_days ?? 0;
+  const mayReceive = !order && can("compras.recibir");
+
+  async function save() {
+    const saved = await call("register_purchase", {
+      input: {
+        supplier_uid: chosen(supplier).uid, doc_kind: kind, doc_number: number, issue_date: date ?? "", due_date: due, order_uid: order?.uid ?? null,
+        receive_stock: mayReceive && receive, lines: asInput(lines), notes, paid_method: paid ? method : null, paid_account_uid: paid ? account : null,
+      },
+    });
+    toast("success", `${saved.number} registrado.${saved.received_stock ? " La mercadería ya está en bodega." : ""}`);
+    navigate(`/compras/doc/${saved.uid}`, true);
+  }
+
+  return (
+    <EditorPage
+      back={{ label: "Volver", to: "/compras" }} title="Registrar documento de compra"
+      subtitle="La factura o boleta que te entregó el proveedor. Queda en “Dinero que debes” hasta que la pagues."
+      action="Registrar documento" busyAction="Registrando…" disabled={lines.length === 0} onSave={save}
+      side={(
+        <>
+          <SummaryCard lines={lines} rate_ppm={rate_ppm} />
+          {(mayReceive || can("dinero.registrar")) && (
+            <Card>
+              <div className="stack">
+                {mayReceive && (
+                  <Checkbox
+                    label="Ingresar la mercadería a bodega" checked={receive} onChange={setReceive}
+                    hint="Suma el stock y actualiza el costo promedio. Desmárcalo si la recibiste con una orden de compra."
+                  />
+                )}
+                {can("dinero.registrar") && (
+                  <Checkbox label="Ya lo pagué" hint="Registra el pago completo con este documento." checked={paid} onChange={setPaid} />
+                )}
+                {paid && (
+                  <>
+                    <SelectField label="Medio de pago" value={method} onChange={setMethod} options={PAYMENT_METHODS} />
+                    <AccountPicker label="Sale de la cuenta" value={account} onChange={setAccount} method={method} />
+                  </>
+                )}
+              </div>
+            </Card>
+          )}
+        </>
+      )}
+    >
+      <Card>
+        <div className="stack">
+          <div className="document-head">
+            {order
+              ? <FieldFrame label="Proveedor"><div className="box"><strong>{order.supplier_name}</strong></div></FieldFrame>
+              : <SupplierPicker supplier={supplier} onChange={setSupplier} autoFocus={!supplier} />}
+            <div className="document-dates">
+              <DateField label="Fecha del documento" value={date} onChange={setDate} />
+              <DateField label="Vence" value={due ?? (date && addDays(date, terms))} onChange={setDue} hint={terms > 0 && `Plazo del proveedor: ${terms} días`} />
+            </div>
+          </div>
+          <div className="columns">
+            <SelectField label="Tipo de documento" value={kind} onChange={setKind} options={TAX_DOCUMENT_KINDS} />
+            <TextField label="Número" optional placeholder="Ej. 8841" value={number} onChange={setNumber} autoFocus={!!order} />
+          </div>
+          {order && (
+            <p className="small muted">
+              Asociado a la orden {order.number}. Se copiaron las cantidades {order.receipts.length > 0 ? "recibidas" : "pedidas"}.
+            </p>
+          )}
+        </div>
+      </Card>
+      <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} above={earlier.length > 0 && <Earlier documents={earlier} />} />
+      <Card>
+        <TextArea label="Observaciones" optional placeholder="Notas internas sobre esta compra" value={notes} onChange={setNotes} />
+      </Card>
+    </EditorPage>
+  );
+}
+
+/** The lines propose everything that arrived so far, also what these documents charged already. */
+const Earlier = ({ documents }: { documents: PurchaseDetail[] }) => (
+  <div className="purchase-earlier">
+    <Notice tone="warning" title="Esta orden ya tiene documentos registrados">
+      {documents.map(document => (
+        <div key={document.uid}>{documentTitle(document)} ({document.number}): <strong>{formatMoney(document.total_minor)}</strong></div>
+      ))}
+      Deja en las líneas solo lo que cobra este documento.
+    </Notice>
+  </div>
+);

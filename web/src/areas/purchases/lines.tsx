@@ -1,0 +1,116 @@
+import { useRef, type Dispatch, type ReactNode, type SetStateAction } from "react";
+import type { BuyLineInput, DocTotals, ProductSummary } from "../../app/api";
+import { usePrefs } from "../../app/prefs";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import {
+  Card, Checkbox, LineEditor, Totals, documentTotals, formatDate, formatMoney, formatPpm, formatQty, lineAmounts, newKey,
+  type LineColumn, type LineEditorHandle, type PricedLine, type Total,
+} from "../../ui";
+import { ProductPicker } from "../catalog/product-picker";
+import { pesosOf } from "../catalog/pricing";
+import "./purchases.css";
+
+/** A line while it is being written. Its price is what the supplier asks, without discounts. */
+export interface Line extends PricedLine {
+  key: number;
+  product_uid: string | null;
+  description: string;
+  /** What was paid the last time. */
+  hint?: string;
+}
+
+export const editable = ({ product_uid, description, qty_milli, unit_cost_minor, taxable }: Required<BuyLineInput>): Line =>
+  ({ key: newKey(), product_uid, description, qty_milli, unit_price_minor: unit_cost_minor, discount_ppm: 0, taxable });
+
+export const asInput = (lines: readonly Line[]): BuyLineInput[] =>
+  lines.map(({ product_uid, description, qty_milli, unit_price_minor, taxable }) =>
+    ({ product_uid, description, qty_milli, unit_cost_minor: unit_price_minor, taxable }));
+
+const COLUMNS: LineColumn<Line>[] = [
+  { kind: "text", field: "description", header: "Descripción", hint: line => line.hint },
+  { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", finishes: true, wrong: line => line.qty_milli <= 0 },
+  { kind: "money", field: "unit_price_minor", header: "Costo unitario", width: "7.5rem", finishes: true },
+  {
+    key: "taxable", header: "IVA", width: "3rem",
+    render: (line, change) => <Checkbox label={<span className="sr-only">Afecto a IVA</span>} checked={line.taxable} onChange={taxable => change({ taxable })} />,
+  },
+  { key: "total", header: "Total", width: "6.5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
+];
+
+interface LinesCardProps {
+  lines: Line[];
+  setLines: Dispatch<SetStateAction<Line[]>>;
+  /** Whose prices are proposed first. */
+  supplierUid: string | undefined;
+  above?: ReactNode;
+}
+
+export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProps) {
+  const { can } = useSession();
+  const editor = useRef<LineEditorHandle>(null);
+  const picker = useRef<HTMLInputElement>(null);
+
+  function add(product: ProductSummary | null, text: string) {
+    const there = product && lines.find(line => line.product_uid === product.uid);
+    const line = there ? { ...there, qty_milli: there.qty_milli + 1000 } : {
+      key: newKey(), product_uid: product?.uid ?? null, description: product?.name ?? text, qty_milli: 1000,
+      unit_price_minor: product ? pesosOf(product.cost_e4) : 0, discount_ppm: 0, taxable: product?.taxable ?? true,
+    };
+    setLines(there ? lines.map(old => (old === there ? line : old)) : [...lines, line]);
+    editor.current?.focus(line.key, "qty_milli");
+    if (product && !there && can("compras.ver")) propose(line, product.uid);
+  }
+
+  /** The last price that this supplier asked, or else any; a cost that was typed meanwhile stays. */
+  async function propose(line: Line, productUid: string) {
+    const prices = await call("price_history", { productUid }).catch(() => []);
+    const last = prices.find(price => price.supplier_uid === supplierUid) ?? prices[0];
+    if (!last) return;
+    const entries = prices.length > 1 ? ` (${prices.length} registros)` : "";
+    const hint = `Último precio: ${formatMoney(last.unit_price_minor)} · ${last.supplier_name} · ${formatDate(last.date)}${entries}`;
+    const proposed = (old: Line) => (old.unit_price_minor === line.unit_price_minor ? last.unit_price_minor : old.unit_price_minor);
+    setLines(lines => lines.map(old => (old.key === line.key ? { ...old, hint, unit_price_minor: proposed(old) } : old)));
+  }
+
+  return (
+    <Card flush title="Productos y servicios">
+      {above}
+      <LineEditor
+        ref={editor} label="Productos y servicios" columns={COLUMNS} lines={lines} onChange={setLines} lineName={line => line.description} adder={picker}
+        empty="Escribe parte del nombre y presiona Enter. El costo se sugiere con el último precio que pagaste."
+      >
+        <ProductPicker ref={picker} onPick={add} autoFocus={!!supplierUid && lines.length === 0} />
+      </LineEditor>
+    </Card>
+  );
+}
+
+export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_ppm: number | null }) {
+  const { term } = usePrefs();
+  const totals = documentTotals(lines, rate_ppm);
+  const units = lines.reduce((sum, line) => sum + line.qty_milli, 0);
+  const taxed = rate_ppm !== null;
+  return (
+    <Card title="Resumen">
+      <Totals
+        items={[
+          !taxed && { label: "Subtotal", value: formatMoney(totals.exempt_minor) },
+          taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
+          taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
+          taxed && { label: `IVA crédito (${formatPpm(rate_ppm, 0)})`, value: formatMoney(totals.tax_minor) },
+          { label: "Total", value: formatMoney(totals.total_minor), strong: true },
+        ]}
+      />
+      {lines.length > 0 && <p className="small muted purchase-below">{lines.length === 1 ? "1 línea" : `${lines.length} líneas`} · {formatQty(units)} unidades</p>}
+    </Card>
+  );
+}
+
+/** The amounts of a stored order or document. */
+export const totalItems = ({ net_minor, exempt_minor, tax_minor, total_minor }: DocTotals): (Total | false)[] => [
+  tax_minor > 0 && { label: "Neto", value: formatMoney(net_minor) },
+  exempt_minor > 0 && { label: tax_minor > 0 ? "Exento" : "Subtotal", value: formatMoney(exempt_minor) },
+  tax_minor > 0 && { label: "IVA crédito (estimado)", value: formatMoney(tax_minor) },
+  { label: "Total", value: formatMoney(total_minor), strong: true },
+];

@@ -1,0 +1,74 @@
+import { useRef, useState } from "react";
+import type { PurchaseOrderDetail } from "../../app/api";
+import { Loaded, useLoad } from "../../app/hooks";
+import { navigate, useRoute } from "../../app/router";
+import { call } from "../../app/shell";
+import { Card, DateField, EditorPage, TextArea, addDays, todayIso, useToast } from "../../ui";
+import { useVatRate } from "../business/vat";
+import { LinesCard, SummaryCard, asInput, editable } from "./lines";
+import { chosen, readSupplier, type Supplier } from "./supplier-choice";
+import { SupplierPicker } from "./supplier-picker";
+
+interface Opened {
+  /** The draft that is being changed. */
+  order: PurchaseOrderDetail | null;
+  supplier: Supplier | null;
+}
+
+export default function OrderEditorPage({ uid }: { uid?: string }) {
+  const { query } = useRoute();
+  const opened = useLoad(async (): Promise<Opened> => {
+    const order = uid ? await call("purchase_order", { uid }) : null;
+    return { order, supplier: await readSupplier(order?.supplier_uid ?? query.proveedor, order?.supplier_name) };
+  }, []);
+  return <Loaded from={opened}>{data => <OrderEditor {...data} />}</Loaded>;
+}
+
+function OrderEditor({ order, supplier: known }: Opened) {
+  const rate_ppm = useVatRate();
+  const toast = useToast();
+  const [supplier, setSupplier] = useState(known);
+  const [date, setDate] = useState<string | null>(order?.issue_date ?? todayIso());
+  const [expected, setExpected] = useState(order ? order.expected_date : addDays(todayIso(), 7));
+  const [notes, setNotes] = useState(order?.notes ?? "");
+  const [lines, setLines] = useState(() => (order?.lines ?? []).map(editable));
+  // Once saved it is this order, also when issuing it then fails.
+  const uid = useRef(order?.uid ?? null);
+
+  async function save() {
+    const input = { supplier_uid: chosen(supplier).uid, issue_date: date ?? "", expected_date: expected, lines: asInput(lines), notes };
+    const saved = await call("save_purchase_order", { input, uid: uid.current });
+    uid.current = saved.uid;
+    return saved;
+  }
+  const finish = ({ number, uid }: PurchaseOrderDetail, what: string) => {
+    toast("success", `${number} ${what}.`);
+    navigate(`/compras/oc/${uid}`, true);
+  };
+  const issue = async () => finish(await call("issue_purchase_order", { uid: (await save()).uid }), "emitida");
+
+  return (
+    <EditorPage
+      back={{ label: "Volver", to: "/compras" }}
+      title={order ? `Editar ${order.number}` : "Nueva orden de compra"}
+      subtitle="Lo que le pides al proveedor. No mueve stock ni dinero hasta que recibas la mercadería."
+      action="Guardar borrador" onSave={async () => finish(await save(), "guardada como borrador")}
+      further={{ action: "Guardar y emitir", onSave: issue }} disabled={lines.length === 0}
+      side={<SummaryCard lines={lines} rate_ppm={rate_ppm} />}
+    >
+      <Card>
+        <div className="document-head">
+          <SupplierPicker supplier={supplier} onChange={setSupplier} autoFocus={!supplier} />
+          <div className="document-dates">
+            <DateField label="Fecha de la orden" value={date} onChange={setDate} />
+            <DateField label="Llegada estimada" value={expected} onChange={setExpected} />
+          </div>
+        </div>
+      </Card>
+      <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} />
+      <Card>
+        <TextArea label="Observaciones" optional placeholder="Condiciones, lugar de entrega, contacto…" value={notes} onChange={setNotes} />
+      </Card>
+    </EditorPage>
+  );
+}

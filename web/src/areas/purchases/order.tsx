@@ -1,0 +1,113 @@
+import { PackageCheck, Pencil, ReceiptText } from "lucide-react";
+import { useState } from "react";
+import type { PurchaseOrderDetail, PurchaseOrderLine } from "../../app/api";
+import { Loaded, useAction, useLoad } from "../../app/hooks";
+import { navigate } from "../../app/router";
+import { useSession } from "../../app/session";
+import { call } from "../../app/shell";
+import {
+  Button, Card, Notice, ReasonDialog, RecordPage, Row, Table, Timeline, Totals, classes, formatDate, formatMoment, formatMoney, formatQty, type Column,
+} from "../../ui";
+import { DocumentChain } from "../documents/chain";
+import { AttachmentsPanel } from "../documents/attach";
+import { PrintButton } from "../sales/print";
+import { OrderStatusBadge } from "./badges";
+import { totalItems } from "./lines";
+import { PurchaseOrderPrint } from "./order-print";
+import { ReceiveOrderDialog } from "./receive-dialog";
+
+export default function OrderPage({ uid }: { uid: string }) {
+  const order = useLoad(() => call("purchase_order", { uid }), [uid]);
+  return <Loaded from={order}>{data => <Order order={data} onChange={order.set} />}</Loaded>;
+}
+
+const receivedTone = ({ received_milli, qty_milli }: PurchaseOrderLine) =>
+  received_milli >= qty_milli ? "text-success" : received_milli > 0 ? "text-warning" : "muted";
+
+const COLUMNS: Column<PurchaseOrderLine>[] = [
+  { key: "description", header: "Descripción", render: line => line.description },
+  { key: "ordered", header: "Pedido", align: "right", render: line => formatQty(line.qty_milli) },
+  { key: "received", header: "Recibido", align: "right", render: line => <span className={classes(receivedTone(line))}>{formatQty(line.received_milli)}</span> },
+  { key: "cost", header: "Costo unit.", align: "right", render: line => formatMoney(line.unit_cost_minor) },
+  { key: "total", header: "Total", align: "right", render: line => formatMoney(line.net_minor) },
+];
+
+interface OrderProps {
+  order: PurchaseOrderDetail;
+  onChange(order: PurchaseOrderDetail): void;
+}
+
+function Order({ order, onChange }: OrderProps) {
+  const { can } = useSession();
+  const [dialog, setDialog] = useState<"receive" | "void" | null>(null);
+  const issue = useAction(async () => onChange(await call("issue_purchase_order", { uid: order.uid })), { done: "Orden emitida.", errorAsToast: true });
+  const { status, receipts } = order;
+  const draft = status === "borrador";
+  const voided = status === "anulada";
+  const arriving = status === "emitida" || status === "parcial";
+  const buys = can("compras.crear");
+  const pending = order.lines.reduce((sum, line) => sum + Math.max(0, line.qty_milli - line.received_milli), 0);
+  const close = () => setDialog(null);
+
+  const actions = (
+    <>
+      {buys && (draft || status === "emitida") && <Button variant="ghost" onClick={() => setDialog("void")}>Anular</Button>}
+      {!voided && <PrintButton />}
+      {buys && draft && <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/compras/oc/${order.uid}/editar`)}>Editar</Button>}
+      {buys && !draft && !voided && (
+        <Button variant={arriving ? "secondary" : "primary"} icon={ReceiptText} onClick={() => navigate(`/compras/doc/nueva?oc=${order.uid}`)}>Registrar factura</Button>
+      )}
+      {buys && draft && <Button disabled={issue.busy} onClick={() => issue.run()}>Emitir</Button>}
+      {arriving && can("compras.recibir") && <Button icon={PackageCheck} onClick={() => setDialog("receive")}>Recibir mercadería</Button>}
+    </>
+  );
+  return (
+    <>
+      <div className="no-print">
+        <RecordPage
+          back={{ label: "Comprar", to: "/compras" }}
+          title={order.number} badges={<OrderStatusBadge status={status} />}
+          subtitle={[order.supplier_name, formatDate(order.issue_date), order.expected_date && `llegada estimada ${formatDate(order.expected_date)}`].filter(Boolean).join(" · ")}
+          actions={actions}
+          notices={voided && <Notice tone="warning" title="Orden anulada">{order.void_reason}</Notice>}
+          side={(
+            <>
+              <Card title="Totales">
+                <Totals items={totalItems(order.totals)} />
+                {arriving && <p className="small muted purchase-below">Pendiente por recibir: {formatQty(pending)} unidades.</p>}
+              </Card>
+              {receipts.length > 0 && (
+                <Card flush title="Recepciones">
+                  {receipts.map(({ number, date }) => <Row key={number}><span className="mono">{number}</span><span className="muted push">{formatDate(date)}</span></Row>)}
+                </Card>
+              )}
+              <Card title="Historial"><Timeline entries={order.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} /></Card>
+            </>
+          )}
+        >
+          {order.purchases.length > 0 && (
+            <DocumentChain entries={[{ number: order.number, kind: "OC", uid: order.uid, label: "Orden de compra" }, ...order.purchases]} current={order.number} />
+          )}
+          <Card flush title="Productos"><Table columns={COLUMNS} rows={order.lines} rowKey={line => line.line_no} /></Card>
+          {order.notes && <Card title="Observaciones"><p className="keep-lines">{order.notes}</p></Card>}
+          <AttachmentsPanel entity="orden_compra" uid={order.uid} />
+        </RecordPage>
+      </div>
+      <PurchaseOrderPrint order={order} />
+      {dialog === "receive" && <ReceiveOrderDialog order={order} onChange={onChange} onClose={close} />}
+      {dialog === "void" && <VoidOrderDialog order={order} onChange={onChange} onClose={close} />}
+    </>
+  );
+}
+
+function VoidOrderDialog({ order, onChange, onClose }: OrderProps & { onClose(): void }) {
+  const annul = async (reason: string) => {
+    onChange(await call("void_purchase_order", { uid: order.uid, reason }));
+    onClose();
+  };
+  return (
+    <ReasonDialog title={`Anular ${order.number}`} action="Anular orden" busyAction="Anulando…" placeholder="Ej. el proveedor no tiene stock" onSave={annul} onClose={onClose}>
+      La orden queda anulada con su motivo en el historial. No se borra.
+    </ReasonDialog>
+  );
+}
