@@ -67,15 +67,15 @@ function Orders() {
 }
 
 const documentColumns = (toPay: boolean): Columns<PurchaseSummary> => [
-  { key: "number", header: "Registro", width: "8rem", render: document => <span className="mono">{document.number}</span> },
-  { key: "document", header: "Documento", width: "minmax(9rem, 1fr)", render: document => documentName(document) || "—" },
-  { key: "supplier", header: "Proveedor", render: document => document.supplier_name },
+  { key: "number", header: "Registro", width: "7.5rem", render: document => <span className="mono">{document.number}</span> },
+  { key: "document", header: "Documento", width: "minmax(7.5rem, 1fr)", render: document => documentName(document) || "—" },
+  { key: "supplier", header: "Proveedor", width: "minmax(9rem, 1.5fr)", render: document => document.supplier_name },
   { key: "date", header: "Fecha", width: "7rem", render: document => formatDate(document.issue_date) },
   { key: "due", header: "Vence", width: "7rem", render: document => (document.payment_state === "pagada" ? "—" : formatDate(document.due_date)) },
-  { key: "status", header: "Estado", width: "11rem", render: document => <PurchaseDocBadge document={document} /> },
+  { key: "status", header: "Estado", width: "10.25rem", render: document => <PurchaseDocBadge document={document} /> },
   toPay
-    ? { key: "balance", header: "Saldo", width: "8rem", align: "right", render: document => formatMoney(balanceOf(document)) }
-    : { key: "total", header: "Total", width: "8rem", align: "right", render: document => formatMoney(document.total_minor) },
+    ? { key: "balance", header: "Saldo", width: "7rem", align: "right", render: document => formatMoney(balanceOf(document)) }
+    : { key: "total", header: "Total", width: "7rem", align: "right", render: document => formatMoney(document.total_minor) },
 ];
 const DOCUMENT_COLUMNS = documentColumns(false);
 const TO_PAY_COLUMNS = documentColumns(true);
