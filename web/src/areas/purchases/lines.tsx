@@ -102,7 +102,7 @@ export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_
           { label: "Total", value: formatMoney(totals.total_minor), strong: true },
         ]}
       />
-      {lines.length > 0 && <p className="small muted purchase-below">{lines.length === 1 ? "1 línea" : `${lines.length} líneas`} · {formatQty(units)} unidades</p>}
+      {lines.length > 0 && <p className="small muted purchase-below">{lines.length === 1 ? "1 línea" : `${lines.length} líneas`} · {units === 1000 ? "1 unidad" : `${formatQty(units)} unidades`}</p>}
     </Card>
   );
 }
