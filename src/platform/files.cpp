@@ -120,6 +120,9 @@ UnfinishedFolder::UnfinishedFolder(UnfinishedFolder&& other) noexcept : folder(o
 UnfinishedFolder::~UnfinishedFolder() {
     if (lock_ < 0) return;
     std::error_code ignored;
+    // The mark goes last: without it, what a killed removal leaves would stay for good.
+    for (std::filesystem::directory_iterator entry(folder, ignored), end; entry != end; entry.increment(ignored))
+        if (entry->path().filename() != unfinished) std::filesystem::remove_all(entry->path(), ignored);
     std::filesystem::remove_all(folder, ignored);
     close(lock_);
 }
