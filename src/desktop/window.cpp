@@ -100,6 +100,12 @@ void revive(WebKitWebView* view, WebKitWebProcessTerminationReason, gpointer) {
 // Answers once the pages have left, for only then may the page change what it shows.
 void print(WebKitWebView* view, GtkWindow* window, const Reply& reply) {
     WebKitPrintOperation* operation = webkit_print_operation_new(view);
+    GtkPageSetup* paper = gtk_page_setup_new();  // the engine passes over the margins that the page asks for
+    for (auto set_margin : {gtk_page_setup_set_top_margin, gtk_page_setup_set_bottom_margin, gtk_page_setup_set_left_margin,
+                            gtk_page_setup_set_right_margin})
+        set_margin(paper, 15, GTK_UNIT_MM);
+    webkit_print_operation_set_page_setup(operation, paper);
+    g_object_unref(paper);
     auto failed = +[](WebKitPrintOperation*, GError* error, gpointer window) {
         show_error(GTK_WINDOW(window), "No se pudo imprimir", error->message);
     };

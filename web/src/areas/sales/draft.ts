@@ -89,7 +89,7 @@ function storedDraft(document: SaleDetail | QuoteDetail, customer: CustomerSumma
     notes: document.notes ?? "",
     terms: dueByDays(terms, document.issue_date),
     references: references.map(({ kind, folio, date, note }) => ({ key: newKey(), kind, folio, date: date ?? "", note: note ?? "" })),
-    receiver: receiver ?? (customer && receiverOf(customer)),
+    receiver: receiver ? { ...receiver, rut: receiver.rut && formatRut(receiver.rut) } : customer && receiverOf(customer),
   };
 }
 
