@@ -136,15 +136,17 @@ void UnfinishedFolder::keep() noexcept {
     close(std::exchange(lock_, -1));
 }
 
+bool UnfinishedFolder::is(const path& folder) { return access((folder / unfinished).c_str(), F_OK) == 0; }
+
 vector<UnfinishedFolder> UnfinishedFolder::abandoned(const path& parent) {
     vector<UnfinishedFolder> found;
     std::error_code error;
     for (std::filesystem::directory_iterator entry(parent, error), end; !error && entry != end; entry.increment(error)) {
         const path& folder = entry->path();
-        if (access((folder / unfinished).c_str(), F_OK) != 0) continue;
+        if (!is(folder)) continue;
         int lock = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
         if (lock < 0) continue;
-        bool ours = flock(lock, LOCK_EX | LOCK_NB) == 0 && access((folder / unfinished).c_str(), F_OK) == 0;
+        bool ours = flock(lock, LOCK_EX | LOCK_NB) == 0 && is(folder);
         if (ours) found.push_back(UnfinishedFolder(folder, lock));
         else close(lock);
     }

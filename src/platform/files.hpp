@@ -54,6 +54,7 @@ public:
 
     const path folder;
 
+    static bool is(const path& folder);
     static vector<UnfinishedFolder> abandoned(const path& parent);  // what killed processes left there
 
 private:

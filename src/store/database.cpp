@@ -80,7 +80,8 @@ void database_error(sqlite3* db, int code) {
     if (kind == SQLITE_READONLY || system == EACCES || system == EROFS)
         throw Error("base_de_datos", "no se puede escribir en la carpeta de datos");
     if (kind == SQLITE_BUSY) text = "otra ventana u otro programa la está usando; espera un momento y vuelve a intentar";
-    if (kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB) text = "el archivo está dañado; restaura un respaldo";
+    if (kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB)
+        throw DamagedFile("base_de_datos", "error de base de datos: el archivo está dañado; restaura un respaldo");
     throw Error("base_de_datos", "error de base de datos: " + text);
 }
 

@@ -103,6 +103,10 @@ private:
     bool open_ = true;
 };
 
+struct DamagedFile : Error {  // what the engine cannot read as a database
+    using Error::Error;
+};
+
 [[noreturn]] void database_error(sqlite3* db, int code);  // what the engine answered, in words for the user
 
 }  // namespace orvane

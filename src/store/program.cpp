@@ -22,11 +22,26 @@ void make_folder(const path& folder) {
     if (error) file_error(error);
 }
 
+// The list of businesses can be made again from their folders, so a damaged one is laid aside.
 Database open_registry(const path& data_folder) {
     make_folder(data_folder / "companies");
-    Database registry(data_folder / "app.db", OpenMode::create);
-    registry.script(registry_table);
-    return registry;
+    path file = data_folder / "app.db";
+    auto open = [&] {
+        Database registry(file, OpenMode::create);
+        registry.script(registry_table);
+        if (registry.value<string>("PRAGMA quick_check(1)") != "ok") throw DamagedFile("base_de_datos", "");
+        return registry;
+    };
+    try {
+        return open();
+    } catch (const DamagedFile&) {
+        string aside = ".dañado-" + new_uid();
+        for (const char* part : {"", "-journal"}) {
+            std::error_code ignored;  // mostly there is no journal
+            std::filesystem::rename(file.string() + part, file.string() + aside + part, ignored);
+        }
+        return open();
+    }
 }
 
 // An empty file would open as a new business, and any key would fit it.
@@ -52,6 +67,13 @@ void forget_key(KeyStore& keys, const string& uid) {
 
 string meta(Database& db, string_view key, const string& otherwise) {
     return db.row<string>("SELECT value FROM app_meta WHERE key = ?1", key).value_or(otherwise);
+}
+
+// What a business knows of itself.
+void read_meta(Database& db, CompanyRef& company) {
+    company.name = meta(db, "company_name", company.name);
+    company.profile = find_text<CompanyProfile>(meta(db, "profile", "")).value_or(company.profile);
+    company.created_at = meta(db, "created_at", company.created_at);
 }
 
 void write_birth(Database& db, const CompanyRef& company) {
@@ -84,6 +106,7 @@ Program::Program(Place place, KeyStore& keys, Shell& shell)
     : place(std::move(place)), keys(keys), shell(shell), registry(open_registry(this->place.data_folder)) {
     keep_freed_memory();
     remove_abandoned();
+    list_lost();
 }
 
 // What a killed backup or restore, or a business that was being created, left behind.
@@ -98,6 +121,30 @@ void Program::remove_abandoned() {
     if (!left->empty()) shell.run([left] { left->clear(); }, [] {});
 }
 
+// Businesses whose folder is there and whole, but which the list does not know: it was damaged or deleted.
+void Program::list_lost() {
+    std::error_code error;
+    for (auto& entry : std::filesystem::directory_iterator(place.data_folder / "companies", error)) {
+        path folder = entry.path(), file = folder / "company.db";
+        string uid = folder.filename().string();
+        if (registry.value<bool>("SELECT EXISTS (SELECT 1 FROM companies WHERE uid = ?1)", uid)) continue;
+        if (UnfinishedFolder::is(folder) || !std::filesystem::exists(file, error)) continue;
+        CompanyRef company{uid, "Empresa recuperada", CompanyProfile::empresa, now_text()};
+        try {
+            Database db = open_existing(file, load_key(keys, uid));
+            read_meta(db, company);
+        } catch (const Error&) {
+            // Its key is not here. The user finds it in the list all the same, and opens it with his recovery key.
+        }
+        list_company(company, folder);
+    }
+}
+
+void Program::list_company(const CompanyRef& company, const path& folder) {
+    registry.run("INSERT INTO companies (uid, name, profile, dir, created_at) VALUES (?1, ?2, ?3, ?4, ?5) ON CONFLICT DO NOTHING", company.uid,
+                 company.name, company.profile, folder.string(), company.created_at);
+}
+
 vector<CompanyRef> Program::companies() {
     return registry.rows<CompanyRef>("SELECT uid, name, profile, created_at FROM companies WHERE archived_at IS NULL ORDER BY created_at, uid");
 }
@@ -109,8 +156,7 @@ path Program::company_folder(const string& uid) {
 void Program::add_company(const CompanyRef& company, const DataKey& key, UnfinishedFolder& folder) {
     keys.store(company.uid, format_recovery_key(key));
     try {
-        registry.run("INSERT INTO companies (uid, name, profile, dir, created_at) VALUES (?1, ?2, ?3, ?4, ?5)", company.uid, company.name,
-                     company.profile, folder.folder.string(), company.created_at);
+        list_company(company, folder.folder);
     } catch (...) {
         forget_key(keys, company.uid);
         throw;
@@ -170,8 +216,14 @@ void recover_key(Program& program, const string& uid, const string& recovery) {
     path file = program.company_folder(uid) / "company.db";
     auto key = parse_recovery_key(recovery);
     if (!key) refuse("la clave de recuperación no tiene el formato correcto");
-    open_existing(file, *key);
+    Database db = open_existing(file, *key);
     program.keys.store(uid, format_recovery_key(*key));
+    // The list may have lost the name while the key was missing.
+    for (auto& company : program.companies()) {
+        if (company.uid != uid) continue;
+        read_meta(db, company);
+        program.rename_company(uid, company.name, company.profile);
+    }
 }
 
 }  // namespace orvane

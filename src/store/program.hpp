@@ -71,6 +71,8 @@ public:
 
 private:
     void remove_abandoned();
+    void list_lost();
+    void list_company(const CompanyRef& company, const path& folder);
 
     unique_ptr<OpenCompany> company_;
     std::weak_ptr<Progress> long_work_;
