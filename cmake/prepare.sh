@@ -2,7 +2,7 @@
 
 packages="g++ cmake ninja-build pkg-config ccache mold ca-certificates
     libwebkit2gtk-4.1-dev libsecret-1-dev libboost-json1.81-dev libfmt-dev libicu-dev libssl-dev libargon2-dev libarchive-dev
-    libbrotli-dev libgtest-dev libgmock-dev"
+    libbrotli-dev libgtest-dev libgmock-dev fonts-inter"
 node -e 'process.exit(parseInt(process.versions.node) < 18 ? 1 : 0)' 2>/dev/null && command -v npm >/dev/null ||
     packages="$packages nodejs npm"
 
