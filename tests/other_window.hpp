@@ -34,11 +34,11 @@ public:
     OtherWindow(const OtherWindow&) = delete;
 
     void ask(const string& message) { fputs((message + "\n").c_str(), to_), fflush(to_); }
-    string answer() {
+    string answer() {  // nothing once it has died, also when it died in the middle of an answer
         char* line = nullptr;
         size_t room = 0;
         ssize_t size = getline(&line, &room, from_);
-        string text(line, size > 0 ? size - 1 : 0);
+        string text(line, size > 0 && line[size - 1] == '\n' ? size - 1 : 0);
         free(line);
         return text;
     }

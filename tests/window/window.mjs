@@ -20,10 +20,12 @@ async function freePort() {
 /** Runs in the page: the control that the user would call by this name, or that has it among its words; in the dialog in front, if any. */
 function findControl(selector, name) {
   const words = text => (text ?? "").replace(/\s+/g, " ").trim();
-  const namesOf = element => [element.getAttribute("aria-label"), element.innerText, ...[...(element.labels ?? [])].map(label => label.innerText)].map(words);
+  const namesOf = element => [element.getAttribute("aria-label"), element.title, element.innerText, ...[...(element.labels ?? [])].map(label => label.innerText)].map(words);
   const front = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document;
   const usable = [...front.querySelectorAll(selector)].filter(element => element.checkVisibility({ visibilityProperty: true }) && !element.disabled);
-  return usable.find(element => namesOf(element).includes(name)) ?? usable.find(element => namesOf(element).some(text => text.includes(name))) ?? null;
+  const found = usable.find(element => namesOf(element).includes(name)) ?? usable.find(element => namesOf(element).some(text => text.includes(name)));
+  found?.scrollIntoView({ block: "center", behavior: "instant" }); // the driver itself doesn't scroll inside a dialog
+  return found ?? null;
 }
 
 const CLICKABLE = "button, a[href], summary, label, tr, [role=row], [role=button], [role=option], [role=menuitem], [role=tab], [role=radio]";
