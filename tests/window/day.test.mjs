@@ -40,8 +40,10 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented and cl
   await window.click("Clientes");
   await window.click("Agregar cliente");
   await window.type("Nombre", "Ana Rojas");
+  await window.click("Habilitar crédito para este cliente");
+  await window.type("Monto de crédito", "30.000");
   await window.click("Guardar cliente");
-  await window.shows("Cliente Ana Rojas agregado.");
+  await window.shows("Crédito 30 días");
   await window.press("Escape");
 
   await window.click("Vender");
@@ -56,6 +58,7 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented and cl
   await window.type("Agregar producto o servicio", "Envoltorio de regalo");
   await window.press("Enter");
   await window.type("Precio unitario de Envoltorio de regalo", "1.500");
+  await window.shows("$1.785 con IVA");
   // 3 × 13.437 = 40.311, less 10 % = 36.280, and 1.500; 19 % of 37.780 = 7.178,2
   const price = { "Descuentos": "− $4.031", "Subtotal sin impuesto": "$37.780", "IVA (19 %)": "$7.178", "Total": "$44.958" };
   await amounts(window, "Resumen", price);
@@ -70,7 +73,7 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented and cl
 
   await window.click("Venta efectuada");
   await window.click("A crédito");
-  await window.shows("Este cliente no tiene crédito habilitado.");
+  await window.shows("con esta venta su deuda llega a $44.958 y su cupo es $30.000");
   await window.type("Fecha en que te pagará", "31-12-2099");
   await window.click("Confirmar venta");
   await amounts(window, "Montos", { ...price, "Pagado": "$0", "Saldo": "$44.958", "Vence": "31-12-2099" });

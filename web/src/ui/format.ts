@@ -45,6 +45,8 @@ export function formatMoneyShort(amount: number): string {
 }
 
 export const formatInt = (n: number) => decimal(n, 0, 0);
+/** 1 producto, 2.500 productos */
+export const counted = (count: number, one: string, many: string) => `${formatInt(count)} ${count === 1 ? one : many}`;
 
 /** Thousandths: 2500 → 2,5 */
 export const formatQty = (milli: number) => decimal(milli, 3, 3);

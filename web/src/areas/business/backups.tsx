@@ -3,7 +3,7 @@ import type { WorkStep } from "../../app/api";
 import { Problem, submits, useAction } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call, openDialog } from "../../app/shell";
-import { Button, Card, Meter, Notice, TextField, TwoLines, formatBytes, useToast } from "../../ui";
+import { Button, Card, Meter, Notice, TextField, TwoLines, counted, formatBytes, useToast } from "../../ui";
 
 const MIN_PASSWORD = 8;
 
@@ -68,7 +68,7 @@ function CreateCard({ idle, working, start, children }: WorkCardProps) {
     const customers = manifest.counts.customers ?? 0;
     setPassword("");
     setRepeated("");
-    return `Respaldo verificado ✓ — ${file_name} (${formatBytes(size_bytes)}), ${customers} ${customers === 1 ? "cliente" : "clientes"}.`;
+    return `Respaldo verificado ✓ — ${file_name} (${formatBytes(size_bytes)}), ${counted(customers, "cliente", "clientes")}.`;
   };
   return (
     <Card title="Crear respaldo" subtitle={<>Queda cifrado con la contraseña que elijas y se verifica al terminar. Carpeta: <span className="mono">{info.backups_dir}</span></>}>

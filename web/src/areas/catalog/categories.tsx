@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { CategoryRow, ProductSummary } from "../../app/api";
 import { Problem, submits, useAction } from "../../app/hooks";
 import { call } from "../../app/shell";
-import { Button, Drawer, EmptyState, FormDialog, IconButton, Row, TextField, useToast } from "../../ui";
+import { Button, Drawer, EmptyState, FormDialog, IconButton, Row, TextField, counted, useToast } from "../../ui";
 import { AddProductsToCategory } from "./category-products";
 
 interface CategoryManagerProps {
@@ -14,7 +14,7 @@ interface CategoryManagerProps {
   onClose(): void;
 }
 
-const productCount = (count: number) => `${count} ${count === 1 ? "producto" : "productos"}`;
+const productCount = (count: number) => counted(count, "producto", "productos");
 
 export function CategoryManager({ categories, products, onChanged, onClose }: CategoryManagerProps) {
   const toast = useToast();

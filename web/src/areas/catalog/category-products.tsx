@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import type { CategoryRow, ProductSummary } from "../../app/api";
 import { call } from "../../app/shell";
-import { Button, Checkbox, FormDialog, SearchList, TwoLines, formatInt, useFilter, useToast, type Columns } from "../../ui";
+import { Button, Checkbox, FormDialog, SearchList, TwoLines, counted, formatInt, useFilter, useToast, type Columns } from "../../ui";
 
 interface AddProductsProps {
   category: CategoryRow;
@@ -35,7 +35,7 @@ export function AddProductsToCategory({ category, products, onChanged, onClose }
 
   async function save() {
     onChanged(await call("assign_category", { productUids: [...chosen], categoryUid: category.uid }));
-    toast("success", `${formatInt(chosen.size)} ${chosen.size === 1 ? "producto agregado" : "productos agregados"} a «${category.name}».`);
+    toast("success", `${counted(chosen.size, "producto agregado", "productos agregados")} a «${category.name}».`);
     onClose();
   }
 

@@ -4,7 +4,7 @@ import type { CreditDocInput, CustomerCredit } from "../../app/api";
 import { Loaded, useAction, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call, copyText, openDialog } from "../../app/shell";
-import { Badge, Button, Card, TwoLines, classes, formatMoney, useToast } from "../../ui";
+import { Badge, Button, Card, TwoLines, classes, counted, formatMoney, useToast } from "../../ui";
 import { CreditDocRow } from "./credit-doc";
 import "./credit.css";
 
@@ -58,7 +58,7 @@ function ExportButton({ uid }: { uid: string }) {
     const path = await openDialog({ title: "Elige dónde crear la carpeta del cliente", directory: true });
     if (!path) return;
     const { files, folder } = await call("export_customer_folder", { uid, path });
-    toast("success", `Carpeta lista con ${files} ${files === 1 ? "archivo" : "archivos"}: ${folder}`);
+    toast("success", `Carpeta lista con ${counted(files, "archivo", "archivos")}: ${folder}`);
   }, { errorAsToast: true });
   return (
     <Button

@@ -6,7 +6,7 @@ import { usePrefs } from "../../app/prefs";
 import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Badge, Button, DetailList, Drawer, Row, StatTile, formatDate, formatMoney, formatRut } from "../../ui";
+import { Badge, Button, DetailList, Drawer, Row, StatTile, counted, formatDate, formatMoney, formatRut } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { SaleStatusBadges } from "../sales/badges";
 import { CustomerCreditPanel } from "./credit";
@@ -68,7 +68,7 @@ function Card({ customer }: { customer: CustomerCard }) {
     <div className="stack loose">
       {can("ventas.ver") && (
         <div className="tiles">
-          <StatTile label="Compras" value={formatMoney(customer.revenue_minor)} hint={customer.sales_count === 1 ? "1 venta" : `${customer.sales_count} ventas`} />
+          <StatTile label="Compras" value={formatMoney(customer.revenue_minor)} hint={counted(customer.sales_count, "venta", "ventas")} />
           <StatTile label={term("por_cobrar")} value={formatMoney(customer.receivable_minor)} tone={customer.receivable_minor > 0 ? "warning" : undefined} />
           <StatTile label="Última compra" value={formatDate(customer.last_sale_date)} />
           <StatTile label="Compra cada" value={customer.avg_days_between === null ? "—" : `${customer.avg_days_between} días`} hint="Promedio entre compras" />

@@ -5,11 +5,11 @@ import { Loaded, Problem, useAction, useLoad } from "../../app/hooks";
 import { goBack } from "../../app/router";
 import { call } from "../../app/shell";
 import {
-  BackLink, Badge, Button, DateField, PageHeader, SearchList, SelectField, TextField, TwoLines, classes, formatDate, formatQty, parseQty, plainDecimal, todayIso,
+  BackLink, Badge, Button, DateField, PageHeader, SearchList, SelectField, TextField, TwoLines, classes, counted, formatDate, formatQty, parseQty, plainDecimal, todayIso,
   useFilter, useToast, type Columns,
 } from "../../ui";
 import "./inventory.css";
-import { counted, useWarehouses, warehouseOptions } from "./stock-lines";
+import { useWarehouses, warehouseOptions } from "./stock-lines";
 
 export default function StockCountPage() {
   const { warehouses, first } = useWarehouses();

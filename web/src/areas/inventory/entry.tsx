@@ -4,12 +4,12 @@ import { navigate, useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import {
-  Button, Card, Checkbox, DateField, EditorPage, LineEditor, Notice, SelectField, TextField, TwoLines, formatMoney, formatQty, mulDiv, todayIso, useToast,
+  Button, Card, Checkbox, DateField, EditorPage, LineEditor, Notice, SelectField, TextField, TwoLines, counted, formatMoney, formatQty, mulDiv, todayIso, useToast,
 } from "../../ui";
 import { netFromGross, pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { SupplierPicker } from "../purchases/supplier-picker";
-import { StockNow, counted, stockIn, useStockLines, useWarehouses, warehouseOptions, type StockLine } from "./stock-lines";
+import { StockNow, stockIn, useStockLines, useWarehouses, warehouseOptions, type StockLine } from "./stock-lines";
 
 interface EntryLine extends StockLine {
   /** As typed, with or without VAT; none enters at the current average. */

@@ -4,7 +4,7 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { navigate, useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, EmptyState, SearchList, StatTile, TwoLines, classes, formatInt, formatMoney, formatQty, useFilter, type Columns } from "../../ui";
+import { Button, EmptyState, SearchList, StatTile, TwoLines, classes, counted, formatInt, formatMoney, formatQty, useFilter, type Columns } from "../../ui";
 import "./inventory.css";
 import { StockStatusBadge } from "./labels";
 
@@ -34,9 +34,8 @@ function Positions({ overview }: { overview: InventoryOverview }) {
   const status = query.filtro as StockStatus | undefined;
   const show = (filtro: StockStatus | null) => setQuery({ filtro });
 
-  const counted = (status: StockStatus) => rows.filter(row => row.status === status).length;
-  const tile = (wanted: StockStatus, label: string, tone: "danger" | "warning" | undefined, icon: typeof Boxes, hint?: string) => {
-    const count = counted(wanted);
+    const tile = (wanted: StockStatus, label: string, tone: "danger" | "warning" | undefined, icon: typeof Boxes, hint?: string) => {
+    const count = rows.filter(row => row.status === wanted).length;
     return <StatTile label={label} value={count} tone={count ? tone : undefined} icon={icon} hint={hint} active={status === wanted} onClick={() => show(wanted)} />;
   };
   return (
@@ -45,7 +44,7 @@ function Positions({ overview }: { overview: InventoryOverview }) {
         {can("costos.ver") && (
           <StatTile
             label="Total invertido" value={formatMoney(cost)} icon={Wallet} onClick={() => show(null)}
-            hint={`Stock × costo · ${formatInt(rows.filter(row => row.on_hand_milli > 0).length)} productos con stock`}
+            hint={`Stock × costo · ${counted(rows.filter(row => row.on_hand_milli > 0).length, "producto", "productos")} con stock`}
           />
         )}
         <StatTile

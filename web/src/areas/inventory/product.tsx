@@ -5,7 +5,7 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { Link, navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, Card, Notice, RecordPage, SelectField, StatTile, Table, Totals, TwoLines, classes, formatDate, formatInt, formatMoney, formatQty, type Columns } from "../../ui";
+import { Button, Card, Notice, RecordPage, SelectField, StatTile, Table, Totals, TwoLines, classes, counted, formatDate, formatInt, formatMoney, formatQty, type Columns } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
 import "./inventory.css";
 import { StockStatusBadge, movementLabel } from "./labels";
@@ -83,7 +83,7 @@ function Analysis({ row }: { row: StockRow }) {
         <div className="tiles stock-tiles">
           <StatTile
             label="Vende por día" value={row.velocity_milli === null ? "—" : `${formatQty(row.velocity_milli)} ${unit}`}
-            hint={`${formatQty(row.sold_milli)} en ${row.days_with_stock} días con stock`}
+            hint={`${formatQty(row.sold_milli)} en ${counted(row.days_with_stock, "día", "días")} con stock`}
           />
           <StatTile label="Alcanza para" value={row.coverage_days === null ? "—" : `${formatInt(row.coverage_days)} días`} />
           <StatTile

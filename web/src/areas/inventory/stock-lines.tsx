@@ -51,6 +51,3 @@ export function useWarehouses() {
 }
 
 export const warehouseOptions = (warehouses: readonly WarehouseSummary[]) => warehouses.map(({ uid, name }) => ({ value: uid, label: name }));
-
-/** 1 producto, 2 productos */
-export const counted = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`;

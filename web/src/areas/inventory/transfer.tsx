@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { navigate } from "../../app/router";
 import { call } from "../../app/shell";
-import { Card, DateField, EditorPage, LineEditor, Notice, SelectField, TextField, TwoLines, todayIso, useToast } from "../../ui";
+import { Card, DateField, EditorPage, LineEditor, Notice, SelectField, TextField, TwoLines, counted, todayIso, useToast } from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
-import { StockNow, counted, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
+import { StockNow, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
 
 export default function StockTransferPage() {
   const toast = useToast();

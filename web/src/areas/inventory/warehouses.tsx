@@ -4,7 +4,7 @@ import type { WarehouseSummary } from "../../app/api";
 import { Loaded, useAction, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Badge, Button, Card, Checkbox, FormDialog, Row, TextField, TwoLines, formatInt, formatMoney, useToast } from "../../ui";
+import { Badge, Button, Card, Checkbox, FormDialog, Row, TextField, TwoLines, counted, formatMoney, useToast } from "../../ui";
 
 export function Warehouses() {
   const { can } = useSession();
@@ -53,7 +53,7 @@ function WarehouseRow({ warehouse, onChanged, onRename }: WarehouseRowProps) {
     <Row>
       <TwoLines
         main={<span className="line">{name}{is_default && <Badge tone="accent">Principal</Badge>}{archived && <Badge>Archivada</Badge>}</span>}
-        sub={`${code} · ${formatInt(products)} ${products === 1 ? "producto" : "productos"} con stock${value ? ` · ${formatMoney(value)}` : ""}`}
+        sub={`${code} · ${counted(products, "producto", "productos")} con stock${value ? ` · ${formatMoney(value)}` : ""}`}
       />
       {onRename && (
         <span className="line push">

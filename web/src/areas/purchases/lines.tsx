@@ -4,7 +4,7 @@ import { usePrefs } from "../../app/prefs";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import {
-  Card, Checkbox, LineEditor, Totals, documentTotals, formatDate, formatMoney, formatPpm, formatQty, lineAmounts, newKey,
+  Card, Checkbox, LineEditor, Totals, counted, documentTotals, formatDate, formatMoney, formatPpm, formatQty, lineAmounts, newKey,
   type LineColumn, type LineEditorHandle, type PricedLine, type Total,
 } from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
@@ -102,7 +102,7 @@ export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_
           { label: "Total", value: formatMoney(totals.total_minor), strong: true },
         ]}
       />
-      {lines.length > 0 && <p className="small muted purchase-below">{lines.length === 1 ? "1 línea" : `${lines.length} líneas`} · {units === 1000 ? "1 unidad" : `${formatQty(units)} unidades`}</p>}
+      {lines.length > 0 && <p className="small muted purchase-below">{counted(lines.length, "línea", "líneas")} · {units === 1000 ? "1 unidad" : `${formatQty(units)} unidades`}</p>}
     </Card>
   );
 }

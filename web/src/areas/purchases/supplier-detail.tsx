@@ -6,7 +6,7 @@ import { usePrefs } from "../../app/prefs";
 import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, DetailList, Drawer, Row, StatTile, formatDate, formatMoney, formatRut } from "../../ui";
+import { Button, DetailList, Drawer, Row, StatTile, counted, formatDate, formatMoney, formatRut } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { OrderStatusBadge, PurchaseDocBadge, documentName, termsText } from "./badges";
 import { SupplierEditor } from "./supplier-editor";
@@ -61,7 +61,7 @@ function Content({ supplier }: { supplier: Supplier }) {
     <div className="stack loose">
       {sees && (
         <div className="tiles">
-          <StatTile label="Compras" value={formatMoney(supplier.purchased_minor)} hint={purchases_count === 1 ? "1 documento" : `${purchases_count} documentos`} />
+          <StatTile label="Compras" value={formatMoney(supplier.purchased_minor)} hint={counted(purchases_count, "documento", "documentos")} />
           <StatTile label={term("por_pagar")} value={formatMoney(payable_minor)} tone={payable_minor > 0 ? "warning" : undefined} />
         </div>
       )}

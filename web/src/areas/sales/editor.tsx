@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import type { CustomerSummary, ProductSummary, Receiver } from "../../app/api";
 import { Loaded, useLoad } from "../../app/hooks";
 import { usePrefs } from "../../app/prefs";
@@ -7,6 +7,7 @@ import { call } from "../../app/shell";
 import {
   Card, DateField, EditorPage, LineEditor, TextArea, Totals, documentTotals, formatMoney, formatPpm, lineAmounts, newKey, useToast, type LineColumn, type LineEditorHandle,
 } from "../../ui";
+import { grossFromNet } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
 import { openDraft, receiverOf, withCustomer, type Draft, type Kind, type Line, type Opened } from "./draft";
@@ -22,10 +23,11 @@ const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
   FV: { title: "Nueva factura interna", subtitle: "Se imprime con el título FACTURA INTERNA y la leyenda “Documento interno — no tributario”." },
 };
 
-const COLUMNS: LineColumn<Line>[] = [
+/** Prices are written without VAT; under each stands what the customer pays. */
+const columnsFor = (rate_ppm: number | null): LineColumn<Line>[] => [
   { kind: "text", field: "description", header: "Descripción" },
   { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0, finishes: true },
-  { kind: "money", field: "unit_price_minor", header: "Precio unitario", width: "7.5rem" },
+  { kind: "money", field: "unit_price_minor", header: "Precio unitario", width: "7.5rem", hint: line => !!rate_ppm && line.taxable && `${formatMoney(grossFromNet(line.unit_price_minor, rate_ppm))} con IVA` },
   { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "6rem" },
   { key: "total", header: "Total", width: "6.5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
@@ -49,6 +51,7 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
   const quote = kind === "COT";
   const { customer } = draft;
   const rate_ppm = business?.tax_enabled ? business.tax_rate_ppm : null;
+  const columns = useMemo(() => columnsFor(rate_ppm), [rate_ppm]);
   const totals = documentTotals(draft.lines, rate_ppm);
   const change = (part: Partial<Draft>) => setDraft(old => ({ ...old, ...part }));
 
@@ -113,7 +116,7 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
       </Card>
       <Card flush title="Productos y servicios">
         <LineEditor
-          ref={lines} label="Productos y servicios" columns={COLUMNS} lines={draft.lines} onChange={lines => change({ lines })}
+          ref={lines} label="Productos y servicios" columns={columns} lines={draft.lines} onChange={lines => change({ lines })}
           lineName={line => line.description} adder={products}
           empty="Consejo: escribe parte del nombre (“tala 18”) y presiona Enter. Luego escribe la cantidad y Enter de nuevo para el siguiente producto."
         >

@@ -1,5 +1,5 @@
 import type { PromotionEntry } from "../../app/api";
-import { formatPpm, formatQty, mulDiv } from "../../ui";
+import { counted, formatPpm, formatQty, mulDiv } from "../../ui";
 
 /** What the rules look at in a sale's line; a line of free text has no product. */
 export interface SoldLine {
@@ -91,7 +91,7 @@ function packOffer({ rule }: Promotion, lines: readonly SoldLine[]): Offer | nul
     });
   }
   const share = rule.pack_price_minor === null ? ` con ${percent(rule.pct_ppm ?? 0)}` : "";
-  return { savings, detail: `${packs} ${packs === 1 ? "pack" : "packs"}${share}` };
+  return { savings, detail: counted(packs, "pack", "packs") + share };
 }
 
 /** Each line takes the one promotion that saves most, the earlier one where two save the same. They never add up on a line. */

@@ -211,11 +211,11 @@ function DocumentationCard({ sale, onDocument }: DocumentingProps) {
             ]}
           />
         )
-        : sale.documentation_state === "pendiente"
+        : sale.documentation_state === "pendiente" && isEffected(sale)
           ? (
             <div className="line">
               <Badge tone="warning">Pendiente</Badge>
-              {isEffected(sale) && can("ventas.documentar") && <Button size="sm" variant="secondary" onClick={onDocument}>Marcar como documentada</Button>}
+              {can("ventas.documentar") && <Button size="sm" variant="secondary" onClick={onDocument}>Marcar como documentada</Button>}
             </div>
           )
           : (
