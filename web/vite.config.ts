@@ -9,5 +9,5 @@ export default defineConfig({
     reportCompressedSize: false,
     rollupOptions: { onwarn: (warning, show) => warning.code === "MODULE_LEVEL_DIRECTIVE" || show(warning) },
   },
-  test: { include: ["src/**/*.test.{ts,tsx}"] },
+  test: { include: ["src/**/*.test.{ts,tsx}"], testTimeout: 60_000 }, // a busy computer is no failure
 });

@@ -1,5 +1,9 @@
 #include "desktop/window.hpp"
 
+#include "base/text.hpp"
+
+#include <algorithm>
+
 namespace orvane {
 namespace {
 
@@ -9,14 +13,16 @@ struct Asked {
     Chosen chosen;
 };
 
-// "Reporte" becomes "Reporte.xlsx". The dialog then looks whether that file exists, so the name goes back into it.
+// "Ventas 1.2" becomes "Ventas 1.2.xlsx". The dialog then looks whether that file exists, so the name goes back into it.
 bool lacks_extension(GtkFileChooser* chooser, const FileQuestion& question) {
     if (gtk_file_chooser_get_action(chooser) != GTK_FILE_CHOOSER_ACTION_SAVE || question.filters.size() != 1) return false;
     char* name = gtk_file_chooser_get_current_name(chooser);
     string text = name ? name : "";
     g_free(name);
-    if (text.empty() || path(text).has_extension()) return false;
-    gtk_file_chooser_set_current_name(chooser, (text + "." + question.filters[0].extensions.at(0)).c_str());
+    auto& extensions = question.filters[0].extensions;
+    string given = lower(path(text).extension().string());
+    if (text.empty() || extensions.empty() || std::ranges::any_of(extensions, [&](auto& known) { return given == "." + known; })) return false;
+    gtk_file_chooser_set_current_name(chooser, (text + "." + extensions[0]).c_str());
     return true;
 }
 
