@@ -54,7 +54,10 @@ File::File(path name, Use use)
     throw Error("archivo", "error de archivo: no es un archivo");
 }
 
-File::~File() { close(handle_); }
+File::~File() {
+    if (unflushed_ > 0) sync_file_range(handle_, 0, 0, SYNC_FILE_RANGE_WRITE);  // begins to write, and does not wait
+    close(handle_);
+}
 
 uint64_t File::size() const {
     struct stat about;
@@ -68,6 +71,9 @@ size_t File::read(span<unsigned char> into) {
 
 void File::write(span<const unsigned char> bytes) {
     all_of(bytes.size(), [&](size_t done) { return ::write(handle_, bytes.data() + done, bytes.size() - done); });
+    // A long file goes onto the disk as it grows. Left to its end, it would hold up whoever saves something meanwhile.
+    unflushed_ += bytes.size();
+    if (unflushed_ >= 16 << 20) flush();
 }
 
 void File::go_to(uint64_t offset) {
@@ -76,6 +82,7 @@ void File::go_to(uint64_t offset) {
 
 void File::flush() {
     if (fsync(handle_) != 0) file_error_now();
+    unflushed_ = 0;
 }
 
 NewFile::NewFile(path place) : File(place.parent_path() / (string(half_written) + new_uid()), write_new), place_(std::move(place)) {}

@@ -26,6 +26,7 @@ protected:
 
 private:
     int handle_;
+    size_t unflushed_ = 0;
 };
 
 // Written beside its place, and moved there once it is whole.

@@ -125,6 +125,13 @@ FileEntry describe(const Entry& entry, Piece& piece, Progress& progress) {
     return {entry.name, hash.hex_digest(), entry.size};
 }
 
+FileEntry describe(const DataKey& key) {
+    string digits = hex(key.bytes);
+    FileEntry entry{key_name, Sha256().add(digits).hex_digest(), digits.size()};
+    explicit_bzero(digits.data(), digits.size());
+    return entry;
+}
+
 class BackupWriter {
 public:
     BackupWriter(const path& name, string_view password) : file_(name, File::write_new) {
@@ -164,9 +171,8 @@ Manifest write(const BackupSource& source, string_view password, const path& fil
     Piece piece;
 
     progress.begin("Leyendo los datos", total);
-    string key = hex(source.key.bytes);
     Manifest manifest = source.manifest;
-    manifest.files = {describe(database, piece, progress), {key_name, Sha256().add(key).hex_digest(), key.size()}};
+    manifest.files = {describe(database, piece, progress), describe(source.key)};
     for (auto& document : documents) manifest.files.push_back(describe(document, piece, progress));
 
     progress.begin("Escribiendo el respaldo", total);
@@ -178,7 +184,7 @@ Manifest write(const BackupSource& source, string_view password, const path& fil
     };
     writer.put_entry(manifest_name, indented(to_json(manifest)));
     put_file(database);
-    writer.put_entry(key_name, std::move(key));
+    writer.put_entry(key_name, hex(source.key.bytes));
     for (auto& document : documents) put_file(document);
     writer.finish();
     return manifest;

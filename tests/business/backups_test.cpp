@@ -1,3 +1,4 @@
+#include "areas/business/backups.hpp"
 #include "other_window.hpp"
 
 #include <fstream>
@@ -74,8 +75,22 @@ TEST_F(Backups, ThatFailLeaveNothingBehind) {
         return business.refused("restore_backup", fmt::format(R"({{"path":"{}","password":"{}"}})", at(backup, "/path"), with));
     };
     EXPECT_EQ(refused("otra clave"), "Contraseña incorrecta o archivo dañado");
+
+    BackupSource source{business.temporary.folder / "copy.db", business.program.company().key, {}, {}};
+    fs::copy_file(business.db().file(), source.database);
+    source.manifest.schema_version = 32;
+    source.manifest.counts = {{"audit_log", 99}, {"customers", 5}};
+    Progress progress;
+    path wrong = business.temporary.folder / "a.erpbackup";
+    write_backup(source, "ñandúes1", wrong, progress);
+    EXPECT_EQ(business.refused("restore_backup", fmt::format(R"({{"path":"{}","password":"ñandúes1"}})", wrong.string())),
+              "El respaldo no coincide con su manifiesto en la tabla customers");
+
     business.program.registry.script("CREATE TRIGGER full BEFORE INSERT ON companies BEGIN SELECT RAISE(ABORT, 'no cabe'); END");
     EXPECT_EQ(refused("ñandúes1"), "Error de base de datos: no cabe");
+    business.db().script("PRAGMA foreign_keys = OFF; INSERT INTO attachment_links VALUES (99, 'venta', 1)");
+    EXPECT_EQ(business.refused("create_backup", password),
+              R"(La verificación de integridad encontró problemas: ["clave foránea rota en attachment_links"])");
     business.program.company().user.reset();
     EXPECT_EQ(refused("ñandúes1"), "No tienes permiso para restaurar respaldos");
     EXPECT_EQ(names(companies), vector<string>{business.uid});
