@@ -41,7 +41,7 @@ export default function Home() {
         <Card title="Hazlo tuyo" subtitle="Elige cómo quieres ver ORVANE en este computador.">
           <ThemePicker />
         </Card>
-        <Card title="Tus datos están en este computador" subtitle="ORVANE no envía información a ningún servidor, no pide credenciales tributarias y funciona sin Internet.">
+        <Card title="Tus datos están en este computador" subtitle="ORVANE no envía información a ningún servidor, no pide credenciales tributarias y funciona sin Internet. Crea respaldos periódicos desde Configuración → Respaldos.">
           <ul className="home-facts">
             <li>
               <LockKeyhole size={18} aria-hidden />
