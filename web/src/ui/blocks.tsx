@@ -1,7 +1,7 @@
 import { AlertTriangle, ArrowLeft, CheckCircle2, Info, XCircle, type LucideIcon } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { Button, classes } from "./controls";
-import { groupDigits } from "./format";
+import { formatDate, groupDigits } from "./format";
 
 export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";
 export type MessageTone = "info" | "success" | "warning" | "danger";
@@ -221,11 +221,11 @@ export const Row = ({ onClick, className, children }: { onClick?(): void; classN
     ? <button type="button" className={classes("list-row", className)} onClick={onClick}>{children}</button>
     : <div className={classes("list-row", className)}>{children}</div>;
 
-/** What happened to a record, in the order given. */
-export function Timeline({ entries }: { entries: readonly { text: ReactNode; when: ReactNode }[] }) {
+/** What happened to a record, in the order given. The program writes dates as 2026-03-05. */
+export function Timeline({ entries }: { entries: readonly { text: string; when: ReactNode }[] }) {
   return (
     <ol className="timeline">
-      {entries.map((entry, index) => <li key={index}>{entry.text}<small className="muted">{entry.when}</small></li>)}
+      {entries.map((entry, index) => <li key={index}>{entry.text.replace(/\b\d{4}-\d\d-\d\d\b/g, formatDate)}<small className="muted">{entry.when}</small></li>)}
     </ol>
   );
 }

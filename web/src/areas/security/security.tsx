@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { AuditRow } from "../../app/api";
 import { Loaded, useAction, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
@@ -25,8 +25,9 @@ export default function SecuritySection() {
 }
 
 function ChainCard() {
-  const { session, setSession } = useSession();
+  const { session, setSession, refresh } = useSession();
   const { audit } = session;
+  useEffect(() => void refresh(), []); // counts what was done since the business opened
   const verify = useAction(async () => setSession({ ...session, audit: await call("verify_audit") }), { errorAsToast: true });
   return (
     <Card title="Cadena de auditoría" actions={<Button variant="secondary" disabled={verify.busy} onClick={verify.run}>Verificar ahora</Button>}>
