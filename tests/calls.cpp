@@ -2,6 +2,8 @@
 // FOLDER holds the data, the documents and, here only, the keys, so that two of these on one folder are two windows.
 #include "desktop/dispatch.hpp"
 
+#include "base/random.hpp"
+#include "base/text.hpp"
 #include "store/database.hpp"
 
 #include <boost/json.hpp>
@@ -37,28 +39,52 @@ struct NoWindow : Shell {
     void run(function<void()> work, function<void()> done) override { work(), done(); }
 };
 
-string run_sql(Program& program, const string& sql) {
+json::value value_of(sqlite3_stmt* statement, int column) {
+    switch (sqlite3_column_type(statement, column)) {
+        case SQLITE_NULL: return nullptr;
+        case SQLITE_INTEGER: return sqlite3_column_int64(statement, column);
+        case SQLITE_FLOAT: return sqlite3_column_double(statement, column);
+    }
+    auto* bytes = static_cast<const unsigned char*>(sqlite3_column_blob(statement, column));
+    span<const unsigned char> all(bytes, size_t(sqlite3_column_bytes(statement, column)));
+    if (sqlite3_column_type(statement, column) == SQLITE_BLOB) return json::value(hex(all));
+    return json::value(string(all.begin(), all.end()));
+}
+
+string run_sql(Program& program, string_view sql) {
     sqlite3* db = program.company().db.handle();
-    sqlite3_stmt* statement = nullptr;
-    if (int code = sqlite3_prepare_v2(db, sql.c_str(), -1, &statement, nullptr); code != SQLITE_OK) database_error(db, code);
+    sqlite3_stmt* prepared = nullptr;
+    const char* rest = nullptr;
+    int code = sqlite3_prepare_v2(db, sql.data(), int(sql.size()), &prepared, &rest);
+    unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)> statement(prepared, sqlite3_finalize);
+    if (code != SQLITE_OK) database_error(db, code);
+    if (!prepared || !trim(string_view(rest, sql.data() + sql.size())).empty()) throw Unreadable{"one statement at a time"};
     json::array rows;
-    int code;
-    while ((code = sqlite3_step(statement)) == SQLITE_ROW) {
+    while ((code = sqlite3_step(prepared)) == SQLITE_ROW) {
         json::array row;
-        for (int i = 0; i < sqlite3_column_count(statement); ++i) {
-            auto text = [&] { return reinterpret_cast<const char*>(sqlite3_column_text(statement, i)); };
-            switch (sqlite3_column_type(statement, i)) {
-                case SQLITE_NULL: row.emplace_back(nullptr); break;
-                case SQLITE_INTEGER: row.emplace_back(sqlite3_column_int64(statement, i)); break;
-                case SQLITE_FLOAT: row.emplace_back(sqlite3_column_double(statement, i)); break;
-                default: row.emplace_back(text());
-            }
-        }
+        for (int i = 0; i < sqlite3_column_count(prepared); ++i) row.push_back(value_of(prepared, i));
         rows.push_back(std::move(row));
     }
-    sqlite3_finalize(statement);
     if (code != SQLITE_DONE) database_error(db, code);
     return json::serialize(rows);
+}
+
+void answer_line(Program& program, const string& line, const Reply& answer) {
+    boost::system::error_code error;
+    json::value message = json::parse(line, error);
+    auto text = [&](const char* kind) {
+        auto* object = message.if_object();
+        auto* value = object ? object->if_contains(kind) : nullptr;
+        return value ? value->if_string() : nullptr;
+    };
+    if (text("call")) return dispatch(program, line, answer);
+    if (auto* sql = text("sql")) return answer(ok_reply(run_sql(program, *sql)));
+    auto* clock = text("clock");
+    if (!clock) throw Unreadable{"a line is a JSON object with the text call, sql or clock"};
+    auto time = parse_time(*clock);
+    if (!time) throw Unreadable{"the clock is set like this: 2025-03-14T18:00:00Z"};
+    stop_clock(*time);
+    answer(ok_reply("null"));
 }
 
 }  // namespace
@@ -67,22 +93,14 @@ int main(int count, char** arguments) {
     if (count != 2 && !(count == 4 && string_view(arguments[2]) == "--empresa"))
         return std::cerr << "calls FOLDER [--empresa UID]\n", 2;
     path folder = std::filesystem::absolute(arguments[1]);
-    FolderKeys keys(folder / "keys");
     NoWindow shell;
     try {
-        Program program({folder / "OrvaneERP", folder / "Documentos", count == 4 ? optional<string>(arguments[3]) : nullopt}, keys, shell);
+        FolderKeys keys(folder / "keys");
+        Program program({folder / "OrvaneERP", folder, count == 4 ? optional<string>(arguments[3]) : nullopt}, keys, shell);
         auto answer = [](const string& text) { std::cout << text << std::endl; };
         for (string line; std::getline(std::cin, line);) {
             try {
-                json::value message = json::parse(line);
-                if (auto* sql = message.as_object().if_contains("sql")) {
-                    answer(ok_reply(run_sql(program, string(sql->as_string()))));
-                } else if (auto* clock = message.as_object().if_contains("clock")) {
-                    stop_clock(found(parse_time(string_view(clock->as_string())), "la hora"));
-                    answer(ok_reply("null"));
-                } else {
-                    dispatch(program, line, answer);
-                }
+                answer_line(program, line, answer);
             } catch (...) {
                 answer(refused_reply(std::current_exception()));
             }

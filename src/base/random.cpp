@@ -30,9 +30,13 @@ string new_uid() {
     unsigned char bytes[16];
     fill_random(bytes);
     uint64_t milliseconds = std::chrono::floor<std::chrono::milliseconds>(now()).time_since_epoch().count();
+    thread_local uint64_t last = 0, count = 0;  // those of one millisecond are counted, since lists show records in their order
+    count = milliseconds == last ? count + 1 : 0;
+    last = milliseconds;
     for (int i = 0; i < 6; ++i) bytes[i] = milliseconds >> (8 * (5 - i));
-    bytes[6] = 0x70 | (bytes[6] & 0x0f);
-    bytes[8] = 0x80 | (bytes[8] & 0x3f);
+    bytes[6] = 0x70 | (count >> 14 & 0x0f);
+    bytes[7] = count >> 6;
+    bytes[8] = 0x80 | (count & 0x3f);
     string text = hex(bytes);
     for (int at : {20, 16, 12, 8}) text.insert(at, "-");
     return text;

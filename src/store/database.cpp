@@ -5,6 +5,7 @@
 #include "platform/folders.hpp"
 
 #include <sqlite3.h>
+#include <unistd.h>
 
 #include <mutex>
 
@@ -77,7 +78,9 @@ void database_error(sqlite3* db, int code) {
     int kind = code & 0xff;
     int system = kind == SQLITE_IOERR || kind == SQLITE_CANTOPEN ? sqlite3_system_errno(db) : 0;
     if (kind == SQLITE_FULL || system == ENOSPC) throw Error("base_de_datos", "no queda espacio en el disco");
-    if (kind == SQLITE_READONLY || system == EACCES || system == EROFS)
+    const char* file = kind == SQLITE_CANTOPEN ? sqlite3_db_filename(db, "main") : nullptr;
+    bool closed_folder = file && access(path(file).parent_path().c_str(), W_OK) != 0;
+    if (kind == SQLITE_READONLY || system == EACCES || system == EROFS || closed_folder)
         throw Error("base_de_datos", "no se puede escribir en la carpeta de datos");
     if (kind == SQLITE_BUSY) text = "otra ventana u otro programa la está usando; espera un momento y vuelve a intentar";
     if (kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB)

@@ -5,6 +5,7 @@
 #include "store/migrate.hpp"
 
 #include <malloc.h>
+#include <unistd.h>
 
 namespace orvane {
 namespace {
@@ -151,6 +152,12 @@ vector<CompanyRef> Program::companies() {
 
 path Program::company_folder(const string& uid) {
     return found(registry.row<string>("SELECT dir FROM companies WHERE uid = ?1 AND archived_at IS NULL", uid), "la empresa");
+}
+
+path Program::new_company_folder(const string& uid) const {
+    path companies = place.data_folder / "companies";
+    if (access(companies.c_str(), W_OK) != 0) throw Error("archivo", "no se puede escribir en la carpeta de datos");
+    return companies / uid;
 }
 
 void Program::add_company(const CompanyRef& company, const DataKey& key, UnfinishedFolder& folder) {

@@ -41,7 +41,7 @@ public:
 
     vector<CompanyRef> companies();  // oldest first
     path company_folder(const string& uid);
-    path new_company_folder(const string& uid) const { return place.data_folder / "companies" / uid; }
+    path new_company_folder(const string& uid) const;  // refuses when nothing can be written there
     void add_company(const CompanyRef& company, const DataKey& key, UnfinishedFolder& folder);
     void rename_company(const string& uid, const string& name, CompanyProfile profile);
 

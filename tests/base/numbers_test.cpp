@@ -1,5 +1,6 @@
 #include "base/date.hpp"
 #include "base/money.hpp"
+#include "base/random.hpp"
 #include "base/rut.hpp"
 #include "base/text.hpp"
 #include "support.hpp"
@@ -74,6 +75,15 @@ TEST(Clock, WritesMomentsAndReadsThemBack) {
         EXPECT_EQ(time_text(parse_time(text).value()), text);
     for (string text : {"", "2025-03-14", "2025-03-14T18:00:00", "2025-02-30T18:00:00Z", "2025-03-14T18:00:00.5", "2025-03-14T18:00:00Zz"})
         EXPECT_FALSE(parse_time(text)) << text;
+}
+
+TEST(Uids, ShowWhatWasMadeFirst) {
+    string last;
+    for (int i = 0; i < 5000; ++i) {
+        string uid = new_uid();
+        ASSERT_LT(last, uid);
+        last = uid;
+    }
 }
 
 }  // namespace
