@@ -5,8 +5,10 @@
 #include "platform/folders.hpp"
 
 #include <sqlite3.h>
+#include <unicode/utf8.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <mutex>
 
 namespace orvane {
@@ -41,30 +43,48 @@ void share_clock() {
     });
 }
 
+[[noreturn]] void unreadable_row(string_view why) { throw Error("base_de_datos", fmt::format("error de base de datos: {}", why)); }
+
+// What is not text would break the whole answer that it stands in.
+void check_text(string_view text, int column) {
+    if (std::ranges::all_of(text, [](char byte) { return U8_IS_SINGLE(byte); })) return;
+    for (int32_t next = 0, size = int32_t(text.size()); next < size;) {
+        int32_t at = next;
+        UChar32 character;
+        U8_NEXT(text.data(), next, size, character);
+        if (character >= 0) continue;
+        if (next == size && U8_IS_LEAD(text[at])) unreadable_row(fmt::format("incomplete utf-8 byte sequence from index {} at index {}", at, column));
+        unreadable_row(fmt::format("invalid utf-8 sequence of {} bytes from index {} at index {}", next - at, at, column));
+    }
+}
+
 struct StatementRow : Row {
     sqlite3_stmt* statement;
     int column = 0, columns;
 
     explicit StatementRow(sqlite3_stmt* statement) : statement(statement), columns(sqlite3_column_count(statement)) {}
 
-    int take(int type) {
-        if (column >= columns) broken("faltan columnas");
-        if (type != 0 && sqlite3_column_type(statement, column) != type) broken("un valor no es del tipo esperado");
+    int type() const {
+        if (column >= columns) unreadable_row(fmt::format("Invalid column index: {}", column));
+        return sqlite3_column_type(statement, column);
+    }
+    int take(std::initializer_list<int> types) {
+        static constexpr const char* names[] = {"", "Integer", "Real", "Text", "Blob", "Null"};
+        int found = type();
+        if (std::ranges::find(types, found) == types.end())
+            unreadable_row(fmt::format("Invalid column type {} at index: {}, name: {}", names[found], column, sqlite3_column_name(statement, column)));
         return column++;
     }
-    [[noreturn]] void broken(string_view why) const {
-        const char* name = column < columns ? sqlite3_column_name(statement, column) : "";
-        throw Error("base_de_datos", fmt::format("error de base de datos: {} ({}.{})", why, column, name));
-    }
-    bool is_null() const override { return sqlite3_column_type(statement, column) == SQLITE_NULL; }
-    void skip() override { take(0); }
-    int64_t integer() override { return sqlite3_column_int64(statement, take(SQLITE_INTEGER)); }
-    double real() override { return sqlite3_column_double(statement, take(0)); }
+    bool is_null() const override { return type() == SQLITE_NULL; }
+    void skip() override { type(), ++column; }
+    int64_t integer() override { return sqlite3_column_int64(statement, take({SQLITE_INTEGER})); }
+    double real() override { return sqlite3_column_double(statement, take({SQLITE_INTEGER, SQLITE_FLOAT})); }
     string_view text() override {
-        bool is_blob = column < columns && sqlite3_column_type(statement, column) == SQLITE_BLOB;
-        int at = take(is_blob ? SQLITE_BLOB : SQLITE_TEXT);
+        int at = take({SQLITE_TEXT});
         auto* bytes = static_cast<const char*>(sqlite3_column_blob(statement, at));
-        return {bytes, size_t(sqlite3_column_bytes(statement, at))};
+        string_view text(bytes, size_t(sqlite3_column_bytes(statement, at)));
+        check_text(text, at);
+        return text;
     }
 };
 
@@ -166,7 +186,7 @@ void Database::select(string_view sql, std::initializer_list<Param> params, cons
     while (statement.step()) {
         StatementRow row(statement.handle);
         bool more = visit(row);
-        if (row.column != row.columns) row.broken("sobran columnas");
+        if (row.column != row.columns) unreadable_row("sobran columnas");
         if (!more) break;
     }
 }

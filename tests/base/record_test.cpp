@@ -99,9 +99,13 @@ TEST(Records, AreReadFromRowsByPosition) {
     EXPECT_EQ(row->id, 1);
     EXPECT_EQ(to_json(*row), R"({"whole":2,"small":3,"real":4.5,"flag":true,"text":"texto","colour":"verde","size":null,)"
                              R"("parts":[],"counts":{},"any":[1],"net":5,"tax":6,"days":30})");
-    EXPECT_THAT(refusal([&] { business.db().row<Part>("SELECT 'a'"); }), testing::HasSubstr("faltan columnas"));
+    EXPECT_THAT(refusal([&] { business.db().row<Part>("SELECT 'a'"); }), testing::HasSubstr("Invalid column index: 1"));
     EXPECT_THAT(refusal([&] { business.db().row<Part>("SELECT 'a', 'b', 'c'"); }), testing::HasSubstr("sobran columnas"));
-    EXPECT_THAT(refusal([&] { business.db().row<Part>("SELECT 5, NULL"); }), testing::HasSubstr("no es del tipo esperado"));
+    EXPECT_THAT(refusal([&] { business.db().row<Part>("SELECT 5 AS name, NULL"); }), testing::HasSubstr("Invalid column type Integer at index: 0, name: name"));
+    auto read_text = [&](const char* bytes) { return refusal([&] { business.db().value<string>(fmt::format("SELECT CAST(x'{}' AS TEXT)", bytes)); }); };
+    EXPECT_EQ(read_text("c3b1"), "");
+    EXPECT_THAT(read_text("61ff62"), testing::HasSubstr("invalid utf-8 sequence of 1 bytes from index 1 at index 0"));
+    EXPECT_THAT(read_text("61e282"), testing::HasSubstr("incomplete utf-8 byte sequence from index 1 at index 0"));
 }
 
 TEST(Records, TwoOfOneNameAreNoticedWhenThePageIsDescribed) {

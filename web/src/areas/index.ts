@@ -23,7 +23,7 @@ const start: Area = {
 };
 
 const settings: Area = {
-  menu: [{ id: "config", label: "Configuración", icon: Settings, path: "/config", foot: true }],
+  menu: [{ id: "config", label: "Configuración", icon: Settings, path: "/config/respaldos", foot: true }],
   pages: { "/config": SettingsPage, "/config/:section": SettingsPage },
 };
 
