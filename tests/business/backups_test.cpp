@@ -99,7 +99,7 @@ TEST_F(Backups, ThatFailLeaveNothingBehind) {
 }
 
 TEST_F(Backups, KilledAtAnyMomentLeaveWholeBusinessesOnly) {
-    path home = business.temporary.folder / "home", backups = home / "Documentos" / "ORVANE ERP Respaldos";
+    path home = business.temporary.folder / "home", backups = home / "ORVANE ERP Respaldos";
     string open, backup, restore;
     {
         OtherWindow window(home);
