@@ -17,7 +17,7 @@ namespace {
 
 constexpr size_t min_password_chars = 8;
 constexpr size_t piece_size = 1 << 20;
-constexpr size_t longest_manifest = 256 << 20, longest_key_text = 256;
+constexpr size_t longest_text = 256 << 20;
 constexpr const char *manifest_name = "manifest.json", *database_name = "company.db", *key_name = "keys/data.key", *documents_prefix = "documents/";
 
 // A backup file: the header, which is proven too, the encrypted archive, and the tag that proves both.
@@ -275,26 +275,26 @@ DataKey parse_data_key(string_view text) {
 class Unpacker {
 public:
     Unpacker(BackupReader& reader, path folder, Unpack what) : reader_(reader), folder_(std::move(folder)), what_(what) {}
+    ~Unpacker() { explicit_bzero(key_text_.data(), key_text_.size()); }
 
     OpenedBackup run() {
         while (auto entry = tar::next_entry([&](span<unsigned char> into) { reader_.take(into); })) {
             string name = entry->name;
             std::ranges::replace(name, '\\', '/');
             if (!is_safe_entry_path(name)) damaged("ruta no permitida: {}", valid_text(entry->name));
-            if (name == manifest_name) manifest_ = parse_manifest(read_text(*entry, longest_manifest));
+            if (name == manifest_name) manifest_ = parse_manifest(read_text(*entry));
             else found_[name] = unpack(name, *entry);
         }
-        return {checked_manifest(), key_};
+        Manifest manifest = checked_manifest();
+        return {std::move(manifest), parse_data_key(key_text_)};
     }
 
 private:
     FileEntry unpack(const string& name, const tar::Entry& entry) {
         Sha256 hash;
         if (name == key_name) {
-            string text = read_text(entry, longest_key_text);
-            hash.add(text);
-            key_ = parse_data_key(text);
-            explicit_bzero(text.data(), text.size());
+            key_text_ = read_text(entry);
+            hash.add(key_text_);
         } else {
             optional<File> copy;
             if (name == database_name || (what_ == Unpack::everything && name.starts_with(documents_prefix))) {
@@ -313,8 +313,8 @@ private:
         return {name, hash.hex_digest(), entry.size};
     }
 
-    string read_text(const tar::Entry& entry, size_t longest) {
-        if (entry.size > longest) tar::malformed();
+    string read_text(const tar::Entry& entry) {
+        if (entry.size > longest_text) tar::malformed();
         string text(entry.size, '\0');
         reader_.take(span(reinterpret_cast<unsigned char*>(text.data()), text.size()));
         reader_.take(piece_.first(tar::padding(entry.size)));
@@ -339,7 +339,7 @@ private:
     const Unpack what_;
     Piece piece_;
     optional<Manifest> manifest_;
-    DataKey key_;
+    string key_text_;
     map<string, FileEntry> found_;
 };
 

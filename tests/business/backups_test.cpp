@@ -60,7 +60,7 @@ TEST_F(Backups, NeverReplaceAFile) {
     business.call("update_business", R"({"patch":{"name":" ¡Minimarket & La Unión de los Ñandúes del Sur Austral! "}})");
     string start = "minimarket-la-union-de-los-nandues-del-s_2025-03-14";
     EXPECT_EQ(at(create(), "/file_name"), start + ".erpbackup");
-    business.call("update_business", R"({"patch":{"name":"¿?"}})");
+    business.call("update_business", R"({"patch":{"name":"¿ç?"}})");
     vector<string> taken = {"", "_1800", "_180000", "_180000-2"};
     auto file = [&](const string& end) { return business.program.backups_folder() / ("empresa_2025-03-14" + end + ".erpbackup"); };
     for (auto& end : taken) std::ofstream(file(end)) << "otro";

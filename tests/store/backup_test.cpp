@@ -161,6 +161,7 @@ TEST_F(Backup, MadeByHandIsRefusedWithItsReason) {
     EXPECT_EQ(refused(archive(lone, listing(lone))), "el respaldo está dañado: falta keys/data.key");
     bad_key[1].second = key_text + "00";
     EXPECT_EQ(refused(archive(bad_key, listing(bad_key))), "la clave contenida en el respaldo está dañada");
+    EXPECT_EQ(refused(archive(bad_key, listing(good))), "el respaldo está dañado: checksum inválido en keys/data.key");
 
     string link = tar::header("company.db", 0);
     link[156] = '2';  // a symbolic link

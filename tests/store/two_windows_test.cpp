@@ -37,5 +37,16 @@ TEST(TwoWindows, ABusyBusinessIsNoWrongKeyAndCanBeUsedAgain) {
     EXPECT_EQ(second.call(rate), R"({"ok":null})");
 }
 
+TEST(TwoWindows, KeepEachOthersChangesOfTheProfile) {
+    TemporaryFolder temporary;
+    OtherWindow first(temporary.folder), second(temporary.folder);
+    json::value created = json::parse(first.call(R"({"call":"create_company","args":{"name":"Antes","profile":"negocio"}})"));
+    string open = fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", at(created, "/ok/company/uid"));
+    first.call(open), second.call(open);
+    first.call(R"({"call":"update_business","args":{"patch":{"name":"Ahora","profile":"empresa"}}})");
+    json::value changed = json::parse(second.call(R"({"call":"update_business","args":{"patch":{"accent":"azul"}}})"));
+    EXPECT_EQ(at(changed, "/ok/name") + " " + at(changed, "/ok/profile"), "Ahora empresa");
+}
+
 }  // namespace
 }  // namespace orvane

@@ -23,7 +23,7 @@ void copy_database(OpenCompany& company, const path& file) {
 
 string slug(const string& name) {
     string text;
-    for (char c : fold(name)) {
+    for (char c : normalize_match_text(name)) {
         bool plain = ('a' <= c && c <= 'z') || ('0' <= c && c <= '9');
         if (plain) text += c;
         else if (!text.empty() && text.back() != '-') text += '-';

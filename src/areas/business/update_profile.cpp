@@ -101,15 +101,12 @@ BusinessProfile update_business(Program& program, const BusinessPatch& patch) {
         put("profile", text_of(after.profile));
         change.audit("negocio.editar", "negocio", company.uid, without_logo(before), without_logo(after));
 
-        BusinessProfile answer = load_business_profile(change);  // with the rate that now applies
-        answer.name = after.name;
-        answer.profile = after.profile;
         change.after([&program, &company, name = after.name, profile = after.profile] {
             company.name = name;
             company.profile = profile;
             program.rename_company(company.uid, name, profile);
         });
-        return answer;
+        return load_business_profile(change);  // with the rate that now applies
     });
 }
 
