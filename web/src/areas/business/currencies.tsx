@@ -65,7 +65,7 @@ function RateForm({ currencies, code, setCode, onSaved }: { currencies: Currency
   return (
     <form noValidate onSubmit={submits(save)}>
       <div ref={fields} className="stack">
-        <div className="columns">
+        <div className="field-line">
           <SelectField label="Moneda" options={options} value={code} onChange={setCode} />
           <DateField label="Fecha" value={date} onChange={setDate} />
           <RateField label="Pesos por 1 unidad" placeholder="950,25" value={rate} onChange={setRate} />

@@ -55,7 +55,7 @@ function IdleLockForm({ initial }: { initial: number }) {
     await refresh();
   }, { done: "Guardado.", errorAsToast: true });
   return (
-    <form className="idle-lock" onSubmit={event => { event.preventDefault(); save.run(); }}>
+    <form className="field-line" onSubmit={event => { event.preventDefault(); save.run(); }}>
       <TextField
         label="Minutos sin actividad" hint="0 = no bloquear." inputMode="numeric" maxLength={6}
         value={minutes} onChange={text => setMinutes(text.replace(/\D/g, ""))}
