@@ -19,6 +19,8 @@ optional<string> fts_match_terms(string_view query);  // every word as the begin
 vector<string> split(string_view text, char separator);
 string join(const vector<string>& texts, string_view separator);
 
+inline bool given(const optional<string>& text) { return text && !text->empty(); }  // an empty date or uid counts as none
+
 // The field checks of every form. The label comes with its article: "la nota".
 string require_name(string_view name);
 optional<string> optional_text(const optional<string>& value, size_t most, string_view label);

@@ -115,6 +115,9 @@ TEST(MoneyAccounts, ALedgerTellsWhatEachMovementWasFor) {
         for (int64_t id : {1, 2, 3, 4}) pay(NewPayment::payable, id, "2025-03-14");
         void_payments(change, NewPayment::receivable, {2}, "error");
     });
+    business.db().script(  // one payment for two instalments stands there once
+        "INSERT INTO receivables (sale_id, installment, due_date, amount_minor) VALUES (1, 2, '2025-03-01', 10);"
+        "INSERT INTO payment_allocations (payment_id, receivable_id, amount_minor, created_at) VALUES (1, 3, 10, '')");
     business.call("transfer_money", business.transfer(bank, cash, 7));
     business.call("transfer_money", business.transfer(cash, bank, 8, R"(,"notes":"sobre")"));
 

@@ -43,12 +43,12 @@ TEST_F(ShipmentsTest, BelongToTheHistoryOfTheirSale) {
     EXPECT_EQ(at(shipment, "/sale_number") + " " + at(shipment, "/customer_name"), "VEN-1 Ana");
     save(R"("sale_uid":"v","status":"en_camino","tracking":"77")", at(shipment, "/uid"));
     save(R"("sale_uid":"v","status":"no_entregado")", at(shipment, "/uid"));
-    save("");
+    save(R"("sale_uid":"","customer_uid":"")");
     auto notes = business.db().rows<string>("SELECT entity || ' ' || json_extract(after_json, '$.texto') FROM audit_log WHERE action = 'envio.guardar' ORDER BY id");
     EXPECT_THAT(notes, testing::ElementsAre("venta ENV-000001 creado · En camino", "venta ENV-000001 actualizado",
                                             "venta ENV-000001: En camino → No entregado (problemas)", "envio ENV-000002 creado · No despachado"));
     EXPECT_EQ(business.call("shipments", R"({"saleUid":"v"})").as_array().size(), 1);
-    EXPECT_EQ(at(business.call("shipments"), "/0/number"), "ENV-000002");
+    EXPECT_EQ(at(business.call("shipments", R"({"saleUid":""})"), "/0/number"), "ENV-000002");
     EXPECT_EQ(business.refused("shipments", R"({"saleUid":"z"})"), "No se encontró la venta");
 }
 

@@ -16,7 +16,7 @@ string balance(Shop& shop) {
 }
 
 json::value dispatch(Shop& shop, int64_t qty_milli) {
-    return shop.call("dispatch_items", fmt::format(R"({{"id":1,"qtyMilli":{},"date":null}})", qty_milli));
+    return shop.call("dispatch_items", fmt::format(R"({{"id":1,"qtyMilli":{},"date":""}})", qty_milli));
 }
 
 TEST(VoidSale, GoodsReturnAtTheCostAtWhichTheyLeft) {

@@ -87,7 +87,7 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid) {
         "  iif(p.direction = 'entrada', p.amount_minor, -p.amount_minor) AS amount,"
         "  coalesce('/ventas/' || s.uid, '/compras/doc/' || b.uid, '/dinero/gasto/' || g.uid, '/comex/importacion/' || i.uid) AS link,"
         "  p.status AS status, p.id AS position"
-        " FROM p LEFT JOIN payment_allocations a ON a.payment_id = p.id"
+        " FROM p LEFT JOIN payment_allocations a ON a.id = (SELECT min(id) FROM payment_allocations WHERE payment_id = p.id)"
         "  LEFT JOIN receivables r ON r.id = a.receivable_id LEFT JOIN sales s ON s.id = r.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
         "  LEFT JOIN payables o ON o.id = a.payable_id"
         "  LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id LEFT JOIN suppliers v ON v.id = b.supplier_id"

@@ -30,7 +30,7 @@ string payment_method_label(string_view method) {
 }
 
 int64_t resolve_money_account(Change& change, const optional<string>& account_uid, string_view method) {
-    if (account_uid && !account_uid->empty()) {
+    if (given(account_uid)) {
         AccountRef account = find_account(change, *account_uid, "la cuenta de dinero");
         if (account.archived) refuse("la cuenta {} está archivada", account.name);
         return account.id;

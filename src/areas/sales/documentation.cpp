@@ -29,8 +29,7 @@ SaleDetail mark_documented(Change& change, const string& uid, const ExternalRefI
     Sale sale = sale_to_document(change, uid);
     auto doc_kind = optional_text(reference.doc_kind, 60, "el tipo de documento");
     auto number = optional_text(reference.external_number, 40, "el número");
-    optional<string> issue_date;
-    if (reference.issue_date && !reference.issue_date->empty()) issue_date = require_date("la fecha del documento", *reference.issue_date);
+    auto issue_date = optional_date("la fecha del documento", reference.issue_date);
     auto observation = optional_text(reference.observation, 500, "la observación");
 
     change.run("INSERT INTO external_doc_refs (sale_id, doc_kind, external_number, issue_date, observation, marked_by, marked_at)"

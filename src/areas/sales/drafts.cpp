@@ -54,7 +54,7 @@ SaleDetail save_sale(Change& change, const SaleInput& input, const optional<stri
     PricedLines priced = price_lines(change, input.lines);
 
     Sale sale;
-    if (uid) {
+    if (given(uid)) {
         sale = sale_by_uid(change, *uid);
         if (!sale.open()) refuse("una venta efectuada no se modifica: anúlala con motivo y crea una nueva");
         update_sale(change, sale.id, fields, priced);

@@ -22,7 +22,7 @@ struct Goods {
 
 string due_date_of(const Sale& sale, const EffectInput& input, const SaleTerms& terms) {
     if (!sale.customer_id) refuse("para vender a crédito elige un cliente: necesitamos saber quién te debe");
-    auto date = input.due_date && !input.due_date->empty() ? input.due_date : terms.due_date;
+    auto date = given(input.due_date) ? input.due_date : terms.due_date;
     if (!date) refuse("indica la fecha en que te pagarán");
     string due = require_date("la fecha de pago", *date);
     if (due < sale.issue_date) refuse("la fecha de pago no puede ser anterior a la venta");

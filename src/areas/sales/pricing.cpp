@@ -1,5 +1,6 @@
 #include "areas/business/profile.hpp"
 #include "areas/sales/sales.hpp"
+#include "base/text.hpp"
 
 namespace orvane {
 namespace {
@@ -9,15 +10,15 @@ struct ProductPrice {
     RECORD(id, price_minor)
 };
 
-PricedLine check_sale_line(const View& view, const LineInput& given, size_t number) {
+PricedLine check_sale_line(const View& view, const LineInput& input, size_t number) {
     constexpr int64_t most_price_minor = 10'000'000'000'000;
-    PricedLine checked{.line = given, .list_price_minor = given.unit_price_minor};
+    PricedLine checked{.line = input, .list_price_minor = input.unit_price_minor};
     LineInput& line = checked.line;
     line.description = check_line(number, line.description, line.qty_milli);
     if (line.unit_price_minor < 0 || line.unit_price_minor > most_price_minor) refuse("revisa la línea {}: el precio no es válido", number);
     if (line.discount_ppm < 0 || line.discount_ppm > 1'000'000)
         refuse("revisa la línea {}: el descuento debe estar entre 0 % y 100 %", number);
-    if (line.product_uid && !line.product_uid->empty()) {
+    if (given(line.product_uid)) {
         auto product = found(view.row<ProductPrice>("SELECT id, price_minor FROM products WHERE uid = ?1", line.product_uid),
                              fmt::format("el producto de la línea {}", number));
         checked.product_id = product.id;
@@ -43,7 +44,7 @@ PricedLines price_lines(View& view, const vector<LineInput>& lines) {
 }
 
 optional<int64_t> customer_for_document(const View& view, const optional<string>& customer_uid) {
-    if (!customer_uid || customer_uid->empty()) return nullopt;
+    if (!given(customer_uid)) return nullopt;
     return found(view.row<int64_t>("SELECT id FROM customers WHERE uid = ?1", customer_uid), "el cliente");
 }
 

@@ -9,7 +9,8 @@ namespace {
 struct StoredPromotion {
     PromotionHead head;
     string rule_json;
-    RECORD(head, rule_json)
+    PromotionValidity validity;
+    RECORD(head, rule_json, validity)
 };
 
 PromoRule stored_rule(const string& text) try {
@@ -19,7 +20,7 @@ PromoRule stored_rule(const string& text) try {
 }
 
 PromotionEntry complete(const View& view, const StoredPromotion& stored) {
-    PromotionEntry entry{stored.head, stored_rule(stored.rule_json)};
+    PromotionEntry entry{stored.head, stored_rule(stored.rule_json), stored.validity};
     string rule = to_json(entry.rule);
     entry.products = view.rows<PromoProduct>(
         "SELECT p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, iif(?2, p.avg_cost_e4, 0), item.value ->> 'qty_milli'"
@@ -101,8 +102,8 @@ PromotionRef find_promotion(const View& view, const string& uid) {
 vector<PromotionEntry> promotions(View& view) {
     vector<PromotionEntry> entries;
     for (auto& stored : view.rows<StoredPromotion>(
-             "SELECT uid, name, kind, starts_on, ends_on, active, CASE WHEN NOT active THEN 'pausada' WHEN starts_on > ?1 THEN 'programada'"
-             " WHEN ends_on < ?1 THEN 'vencida' ELSE 'activa' END, notes, created_at, rule_json"
+             "SELECT uid, name, kind, rule_json, starts_on, ends_on, active, CASE WHEN NOT active THEN 'pausada' WHEN starts_on > ?1 THEN 'programada'"
+             " WHEN ends_on < ?1 THEN 'vencida' ELSE 'activa' END, notes, created_at"
              " FROM promotions WHERE archived_at IS NULL ORDER BY id DESC", view.today))
         entries.push_back(complete(view, stored));
     return entries;
@@ -118,7 +119,7 @@ vector<PromotionEntry> save_promotion(Change& change, const optional<string>& ui
     if (starts_on && ends_on && *ends_on < *starts_on) refuse("la promoción termina antes de empezar");
     auto notes = optional_text(input.notes, 500, "las notas");
 
-    if (uid) {
+    if (given(uid)) {
         change.run("UPDATE promotions SET name = ?2, kind = ?3, rule_json = ?4, starts_on = ?5, ends_on = ?6, active = ?7, notes = ?8, updated_at = ?9"
                    " WHERE id = ?1", find_promotion(change, *uid).id, name, *kind, rule, starts_on, ends_on, input.active, notes, change.now);
         change.note("promocion.editar", "promocion", *uid, fmt::format("Promoción «{}» modificada", name));

@@ -47,12 +47,16 @@ struct PromotionInput {
 struct PromotionHead {
     string uid, name;
     PromotionKind kind;
+    RECORD(uid, name, kind)
+};
+
+struct PromotionValidity {
     optional<string> starts_on, ends_on;
     bool active;
     PromotionStatus status;
     optional<string> notes;
     string created_at;
-    RECORD(uid, name, kind, starts_on, ends_on, active, status, notes, created_at)
+    RECORD(starts_on, ends_on, active, status, notes, created_at)
 };
 
 struct PromoProduct {
@@ -69,11 +73,12 @@ struct PromoCustomer {
 struct PromotionEntry {
     PromotionHead head;
     PromoRule rule;
+    PromotionValidity validity;
     vector<PromoProduct> products;
     optional<string> category;
     vector<string> category_product_uids;
     vector<PromoCustomer> customers;
-    RECORD((flat, head), rule, products, category, category_product_uids, customers)
+    RECORD((flat, head), rule, (flat, validity), products, category, category_product_uids, customers)
 };
 
 // Each answers every promotion that is not deleted, the newest first.

@@ -40,7 +40,7 @@ QuoteFields check_fields(const View& view, const QuoteInput& input) {
     QuoteFields fields{customer_for_document(view, input.customer_uid), optional_text(input.prospect_name, 200, "el nombre del interesado")};
     if (!fields.customer_id && !fields.prospect_name) refuse("elige un cliente o escribe el nombre del interesado");
     fields.issue_date = require_date("la fecha", input.issue_date);
-    if (input.valid_until && !input.valid_until->empty()) fields.valid_until = require_date("la validez", *input.valid_until);
+    fields.valid_until = optional_date("la validez", input.valid_until);
     if (fields.valid_until && *fields.valid_until < fields.issue_date) refuse("la validez no puede ser anterior a la fecha de la cotización");
     fields.notes = optional_text(input.notes, 2000, "las notas");
     return fields;
@@ -100,7 +100,7 @@ QuoteDetail quote_detail(View& view, const string& uid) {
 QuoteDetail save_quote(Change& change, const QuoteInput& input, const optional<string>& uid) {
     QuoteFields fields = check_fields(change, input);
     PricedLines priced = price_lines(change, input.lines);
-    if (uid) {
+    if (given(uid)) {
         Quote quote = quote_by_uid(change, *uid);
         if (settled(quote)) refuse("esta cotización ya no se puede modificar");
         write_quote(change, quote.id, fields, priced);

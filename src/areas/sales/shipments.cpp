@@ -64,7 +64,7 @@ Shipment find_shipment(const View& view, const string& uid) {
 
 vector<Shipment> shipments(View& view, const optional<string>& sale_uid) {
     view.require("ventas.ver");
-    if (!sale_uid) return view.rows<Shipment>(select_shipment + "ORDER BY e.id DESC");
+    if (!given(sale_uid)) return view.rows<Shipment>(select_shipment + "ORDER BY e.id DESC");
     return view.rows<Shipment>(select_shipment + "WHERE e.sale_id = ?1 ORDER BY e.id DESC", find_sale(view, *sale_uid).id);
 }
 
@@ -75,14 +75,14 @@ Shipment save_shipment(Change& change, const optional<string>& uid, const Shipme
     auto notes = optional_text(input.notes, 1000, "las notas");
     set_dates(to, input.delivery, *status, change.today);
     optional<SaleRef> sale;
-    if (input.sale_uid) sale = find_sale(change, *input.sale_uid);
+    if (given(input.sale_uid)) sale = find_sale(change, *input.sale_uid);
     optional<int64_t> customer = sale ? sale->customer_id : nullopt;
-    if (input.customer_uid) customer = found(change.row<int64_t>("SELECT id FROM customers WHERE uid = ?1", input.customer_uid), "el cliente");
+    if (given(input.customer_uid)) customer = found(change.row<int64_t>("SELECT id FROM customers WHERE uid = ?1", input.customer_uid), "el cliente");
 
     optional<Shipment> before;
-    if (uid) before = find_shipment(change, *uid);
-    string stored_uid = uid ? *uid : change.new_uid();
-    if (!uid) change.run("INSERT INTO shipments (uid, number, created_at) VALUES (?1, ?2, ?3)", stored_uid, change.number("ENV"), change.now);
+    if (given(uid)) before = find_shipment(change, *uid);
+    string stored_uid = before ? *uid : change.new_uid();
+    if (!before) change.run("INSERT INTO shipments (uid, number, created_at) VALUES (?1, ?2, ?3)", stored_uid, change.number("ENV"), change.now);
     change.run("UPDATE shipments SET sale_id = ?2, customer_id = ?3, carrier = ?4, tracking = ?5, first_name = ?6, last_name = ?7, phone = ?8,"
                " address = ?9, commune = ?10, city = ?11, region = ?12, shipped_on = ?13, delivered_on = ?14, status = ?15, notes = ?16,"
                " updated_at = ?17 WHERE uid = ?1",

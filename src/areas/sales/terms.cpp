@@ -11,12 +11,6 @@ namespace {
 
 const vector<string> payment_forms = {"efectivo", "tarjeta", "transferencia", "credito", "cheque", "otro"};
 
-bool given(const optional<string>& text) { return text && !text->empty(); }
-
-optional<string> optional_date(string_view label, const optional<string>& date) {
-    return given(date) ? optional(require_date(label, *date)) : nullopt;
-}
-
 void check_credit(SaleTerms& checked, const SaleTerms& terms, const string& issue_date) {
     int64_t days = terms.credit_days.value_or(30);
     if (days < 1 || days > 365) refuse("los días de crédito van de 1 a 365");

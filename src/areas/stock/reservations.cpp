@@ -37,7 +37,7 @@ Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_mill
                       "el pedido por despachar");
     if (qty_milli < 1 || qty_milli > open.pending_milli)
         refuse("la cantidad a despachar debe ser mayor que cero y no superar lo pendiente");
-    string day = date ? require_date("la fecha", *date) : change.today;
+    string day = optional_date("la fecha", date).value_or(change.today);
     if (stock_balance(change, open.product_id, open.warehouse_id).on_hand_milli < qty_milli)
         refuse("no hay stock suficiente de {} para despachar: registra la compra o la recepción primero", open.product_name);
     int64_t remaining = open.pending_milli - qty_milli;
