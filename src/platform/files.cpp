@@ -28,6 +28,14 @@ size_t all_of(size_t size, const Transfer& transfer) {
     return done;
 }
 
+// A file beside the folder marks it, and its lock says that somebody works there: whoever finds the first and gets the second removes both.
+path mark_of(const path& folder) { return folder.string() + string(unfinished); }
+
+bool has_name(int file) {  // nobody has removed it
+    struct stat about;
+    return fstat(file, &about) == 0 && about.st_nlink > 0;
+}
+
 // A new name is on the disk once its folder is. Where a file system cannot say so, it has its own way.
 void flush_folder(const path& folder) {
     int handle = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -112,26 +120,29 @@ bool move_if_free(const path& from, const path& to) {
     return true;
 }
 
-// The mark says that the folder may go, the lock that somebody works there: whoever finds the first and gets the second removes it.
-UnfinishedFolder::UnfinishedFolder(path place) : folder(std::move(place)) {
+UnfinishedFolder::UnfinishedFolder(path place) : folder(std::move(place)), lock_(-1) {
     make_folders(folder.parent_path());
-    if (mkdir(folder.c_str(), 0700) != 0) file_error_now();
-    lock_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (lock_ < 0) file_error_now();
-    flock(lock_, LOCK_EX);
-    File(folder / unfinished, File::write_new);
+    do {  // again when another start has just cleared the new mark away
+        if (lock_ >= 0) close(lock_);
+        lock_ = open(mark_of(folder).c_str(), O_RDONLY | O_CREAT | O_CLOEXEC, 0600);
+        if (lock_ < 0) file_error_now();
+        flock(lock_, LOCK_EX);
+    } while (!has_name(lock_));
+    if (mkdir(folder.c_str(), 0700) == 0) return;
+    int code = errno;
+    keep();
+    errno = code;
+    file_error_now();
 }
 
 UnfinishedFolder::UnfinishedFolder(UnfinishedFolder&& other) noexcept : folder(other.folder), lock_(std::exchange(other.lock_, -1)) {}
 
 UnfinishedFolder::~UnfinishedFolder() {
     if (lock_ < 0) return;
-    std::error_code ignored;
-    // The mark goes last: without it, what a killed removal leaves would stay for good.
-    for (std::filesystem::directory_iterator entry(folder, ignored), end; entry != end; entry.increment(ignored))
-        if (entry->path().filename() != unfinished) std::filesystem::remove_all(entry->path(), ignored);
-    std::filesystem::remove_all(folder, ignored);
-    close(lock_);
+    std::error_code failed;
+    std::filesystem::remove_all(folder, failed);
+    if (failed) close(lock_);  // the next start tries again
+    else keep();
 }
 
 void UnfinishedFolder::flush() {
@@ -139,22 +150,22 @@ void UnfinishedFolder::flush() {
 }
 
 void UnfinishedFolder::keep() noexcept {
-    unlink((folder / unfinished).c_str());  // where that fails, the next start decides again
+    unlink(mark_of(folder).c_str());  // where that fails, the next start decides again
     close(std::exchange(lock_, -1));
 }
 
-bool UnfinishedFolder::is(const path& folder) { return access((folder / unfinished).c_str(), F_OK) == 0; }
+bool UnfinishedFolder::is(const path& folder) { return access(mark_of(folder).c_str(), F_OK) == 0; }
 
 vector<UnfinishedFolder> UnfinishedFolder::abandoned(const path& parent) {
     vector<UnfinishedFolder> found;
     std::error_code error;
     for (std::filesystem::directory_iterator entry(parent, error), end; !error && entry != end; entry.increment(error)) {
-        const path& folder = entry->path();
-        if (!is(folder)) continue;
-        int lock = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        string name = entry->path().string();
+        if (!name.ends_with(unfinished)) continue;
+        int lock = open(name.c_str(), O_RDONLY | O_CLOEXEC);
         if (lock < 0) continue;
-        bool ours = flock(lock, LOCK_EX | LOCK_NB) == 0 && is(folder);
-        if (ours) found.push_back(UnfinishedFolder(folder, lock));
+        name.resize(name.size() - unfinished.size());
+        if (flock(lock, LOCK_EX | LOCK_NB) == 0 && has_name(lock)) found.push_back(UnfinishedFolder(name, lock));
         else close(lock);
     }
     return found;

@@ -60,7 +60,7 @@ public:
 
 private:
     UnfinishedFolder(path folder, int lock) : folder(std::move(folder)), lock_(lock) {}
-    int lock_;  // of the folder, and held until the end of the process at the latest
+    int lock_;  // of the folder's mark, and held until the end of the process at the latest
 };
 
 // A failure of a file takes the code of the work that it ended.
