@@ -114,7 +114,7 @@ vector<string> words(string_view text) {
 optional<string> fts_match_terms(string_view query) {
     string terms;
     for (string word : words(query)) {
-        std::erase(word, '"');
+        std::erase_if(word, [](char byte) { return byte == '"' || byte == '\0'; });  // either ends the term
         if (!word.empty()) terms += fmt::format("{}\"{}\"*", terms.empty() ? "" : " ", word);
     }
     return terms.empty() ? nullopt : optional(terms);

@@ -8,6 +8,7 @@ namespace {
 TEST(SearchText, EveryWordIsTheBeginningOfOne) {
     EXPECT_EQ(fts_match_terms("  silla   mad\" "), R"("silla"* "mad"*)");
     EXPECT_EQ(fts_match_terms("a OR b-*"), R"("a"* "OR"* "b-*"*)");
+    EXPECT_EQ(fts_match_terms(string_view("a\0b \0", 5)), R"("ab"*)");
     for (auto empty : {"", " \t ", "\" \"\""}) EXPECT_EQ(fts_match_terms(empty), std::nullopt) << empty;
 }
 
