@@ -154,6 +154,8 @@ TEST_F(Catalog, CategoriesAreAssignedToManyAtOnce) {
     EXPECT_EQ(value<int64_t>("SELECT count(*) FROM product_extra_categories"), 1);
     assign(all, "null");
     EXPECT_EQ(value<int64_t>("SELECT count(category_id) FROM products"), 0);
+    assign(all, to_json(servicios));  // an extra one of the second product until now
+    EXPECT_EQ(value<int64_t>("SELECT count(*) FROM product_extra_categories"), 0);
 }
 
 TEST_F(Catalog, ACategoryNameIsFreeAgainOnceDeleted) {

@@ -18,6 +18,13 @@ string read_name(const View& view, int64_t category) {
 
 int64_t require_category(const View& view, const string& uid) { return found(find_category_opt(view, uid), "la categoría"); }
 
+// The main one is none of the extra ones, on this product or on all.
+void drop_repeated(Change& change, optional<int64_t> product) {
+    change.run("DELETE FROM product_extra_categories WHERE (?1 IS NULL OR product_id = ?1)"
+               " AND category_id = (SELECT p.category_id FROM products p WHERE p.id = product_id)",
+               product);
+}
+
 // Off one product, or off all of them. Where it was the main one, the first extra one by name takes its place.
 void take_off(Change& change, int64_t category, optional<int64_t> product) {
     change.run("DELETE FROM product_extra_categories WHERE category_id = ?1 AND (?2 IS NULL OR product_id = ?2)", category, product);
@@ -26,9 +33,7 @@ void take_off(Change& change, int64_t category, optional<int64_t> product) {
                "  WHERE x.product_id = products.id AND k.archived_at IS NULL ORDER BY k.name COLLATE NOCASE LIMIT 1)"
                " WHERE category_id = ?1 AND (?2 IS NULL OR id = ?2)",
                category, product, change.now);
-    change.run("DELETE FROM product_extra_categories WHERE (?1 IS NULL OR product_id = ?1)"
-               " AND category_id = (SELECT p.category_id FROM products p WHERE p.id = product_id)",
-               product);
+    drop_repeated(change, product);
 }
 
 }  // namespace
@@ -84,6 +89,7 @@ vector<CategoryRow> assign_category(Change& change, const vector<string>& produc
         change.run("INSERT OR IGNORE INTO product_extra_categories (product_id, category_id)"
                    " SELECT id, ?2 FROM products WHERE uid IN (SELECT value FROM json_each(?1)) AND category_id <> ?2",
                    given, *category);
+        drop_repeated(change, nullopt);  // whoever had it as an extra one only
     } else {
         change.run("UPDATE products SET category_id = NULL, updated_at = ?2"
                    " WHERE uid IN (SELECT value FROM json_each(?1)) AND category_id IS NOT NULL",

@@ -113,16 +113,19 @@ optional<int64_t> attachment_id(const View& view, const optional<string>& uid) {
     return found(view.row<int64_t>("SELECT id FROM attachments WHERE uid = ?1 AND archived_at IS NULL", wanted), "el documento adjunto");
 }
 
-}  // namespace
-
-CustomerCredit customer_credit(View& view, const string& uid) {
+// For whoever may see what he owes.
+CustomerSummary find_debtor(const View& view, const string& uid) {
     view.require("clientes.ver");
     view.require("ventas.ver");
-    return credit_of(view, find_customer(view, uid));
+    return find_customer(view, uid);
 }
 
+}  // namespace
+
+CustomerCredit customer_credit(View& view, const string& uid) { return credit_of(view, find_debtor(view, uid)); }
+
 CustomerCredit save_credit_doc(Change& change, const string& uid, const string& kind, const CreditDocInput& input) {
-    int64_t customer_id = find_customer(change, uid).id;
+    int64_t customer_id = find_debtor(change, uid).id;
     auto& label = find_kind(kind).label;
     string status = status_text(input.status);
     auto attachment = attachment_id(change, input.attachment_uid);
