@@ -207,7 +207,8 @@ RecordType::RecordType(string name, vector<Member> members) : name(std::move(nam
 }
 
 void Described::read_record(const RecordType& type, const json::value& from, void* into) {
-    if (auto* list = from.if_array()) return read_in_order(type, *list, into);
+    bool has_order = std::ranges::none_of(type.members, [](auto& member) { return member.mark == Mark::flat; });
+    if (auto* list = from.if_array(); list && has_order) return read_in_order(type, *list, into);
     auto* object = from.if_object();
     if (!object) wrong_type(from, "struct " + type.name);
     const Member* missing = nullptr;

@@ -84,6 +84,7 @@ TEST(Records, SayWhatCannotBeRead) {
         EXPECT_EQ(read<bool>(given), flag);
     }
     EXPECT_EQ(read<vector<int64_t>>("{}"), "invalid type: map, expected a sequence");
+    EXPECT_EQ(read<Everything>("[1]"), "invalid type: sequence, expected struct Everything");  // flat members have no place of their own
     EXPECT_EQ(read<Size>(R"("Small")"), "unknown variant `Small`, expected `small` or `large`");
     EXPECT_EQ(read<Colour>(R"("")"), "unknown variant ``, expected one of `rojo`, `verde`, `azul`");
 }

@@ -24,6 +24,8 @@ interface PickerProps<Item> {
   onPick(item: NoInfer<Item>, text: string): void;
   /** Below what was found: “Crear cliente …”. Asked only when something is typed. */
   extras?(text: string): Extra[];
+  /** Enter, though nothing was found and there are no extras either. */
+  onNothing?(text: string): void;
   limit?: number;
   /** Lists nothing before something is typed. */
   onlyTyped?: boolean;
@@ -66,7 +68,7 @@ interface Found<Item> {
   error?: string;
 }
 
-function PickerField<Item>({ id, label, placeholder, search, itemKey, render, onPick, extras, limit = 8, onlyTyped, autoFocus, ref }: PickerProps<Item> & { id: string }) {
+function PickerField<Item>({ id, label, placeholder, search, itemKey, render, onPick, extras, onNothing, limit = 8, onlyTyped, autoFocus, ref }: PickerProps<Item> & { id: string }) {
   const [text, setText] = useState("");
   const [open, setOpen] = useState(false);
   const [active, setActive] = useState(0);
@@ -104,7 +106,10 @@ function PickerField<Item>({ id, label, placeholder, search, itemKey, render, on
   ];
 
   const pick = (option: Extra | undefined) => {
-    if (!option) return;
+    if (!option) {
+      if (!found?.error) onNothing?.(wanted);
+      return;
+    }
     setText("");
     setOpen(false);
     setFound(null);

@@ -32,6 +32,7 @@ export function ProductPicker({ onPick, onlyProducts, placeholder = "Agregar pro
         </>
       )}
       onPick={(product, text) => onPick(product, text)}
+      onNothing={text => onPick(null, text)}
       extras={onlyProducts ? undefined : text => [{ label: `Agregar “${text}” como línea libre (sin producto)`, pick: () => onPick(null, text) }]}
     />
   );

@@ -82,7 +82,7 @@ export default function StockEntryPage() {
           <DateField label="Fecha de llegada" value={date} onChange={setDate} />
           <TextField label="Documento de respaldo" optional maxLength={80} placeholder="Ej. factura 1234, guía 88" value={reference} onChange={setReference} />
           {can("proveedores.ver") && <SupplierPicker supplier={supplier} onChange={setSupplier} optional />}
-          <TextField label="Notas" optional maxLength={500} placeholder="Ej. llegó con la caja dañada, reposición de temporada" value={notes} onChange={setNotes} />
+          <TextField className="wide" label="Notas" optional maxLength={500} placeholder="Ej. llegó con la caja dañada, reposición de temporada" value={notes} onChange={setNotes} />
         </div>
       </Card>
       <Card flush title="Productos que llegaron" actions={costs && <Checkbox label="Los costos incluyen IVA" checked={withTax} onChange={setWithTax} />}>

@@ -50,7 +50,7 @@ export default function StockTransferPage() {
           columns={[
             { key: "product", header: "Producto", render: ({ product }) => <TwoLines main={product.name} sub={product.sku} /> },
             { key: "stock", header: "En bodega", width: "8rem", align: "right", render: line => <StockNow line={line} warehouse={from} /> },
-            { kind: "qty", field: "qty_milli", header: "Cantidad a mover", width: "9rem", optional: true, finishes: true },
+            { kind: "qty", field: "qty_milli", header: "Cantidad a mover", label: "Cantidad", width: "9rem", optional: true, finishes: true },
           ]}
         >
           <ProductPicker ref={picker} onPick={add} onlyProducts autoFocus />
