@@ -33,7 +33,7 @@ export function SupplierPicker({ supplier, onChange, label = "Proveedor", option
           <span className="line">
             <strong>{supplier.name}</strong>
             {supplier.rut && <span className="muted">{formatRut(supplier.rut)}</span>}
-            {!!supplier.payment_terms_days && <span className="muted">a {supplier.payment_terms_days} días</span>}
+            {!!supplier.payment_terms_days && <span className="muted">· paga a {supplier.payment_terms_days} días</span>}
           </span>
         )}
         changeLabel="Cambiar proveedor" onClear={() => onChange(null)}
