@@ -109,15 +109,15 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
     int64_t id = store(change, document, uid, number);
     auto note = [&](const string& text) { change.note("compra.registrar", "compra", uid, text); };
 
+    if (auto& order = document.order) {
+        link_documents(change, {"OC", order->id}, {"COM", id}, "origina");
+        change.note("oc.documento", "orden_compra", order->summary.uid, fmt::format("Documento de compra {} registrado", number));
+    }
     string label = "Registrado";
     if (document.doc_kind) label += " " + *document.doc_kind;
     if (document.doc_number) label += " Nº " + *document.doc_number;
     note(label);
-    if (auto& order = document.order) {
-        link_documents(change, {"OC", order->id}, {"COM", id}, "origina");
-        change.note("oc.documento", "orden_compra", order->summary.uid, fmt::format("Documento de compra {} registrado", number));
-        note("Asociado a la orden " + order->summary.number);
-    }
+    if (document.order) note("Asociado a la orden " + document.order->summary.number);
     if (input.receive_stock)
         if (auto receipt = receive(change, document, id))
             note(fmt::format("Mercadería ingresada a bodega ({}): stock y costo promedio actualizados", *receipt));

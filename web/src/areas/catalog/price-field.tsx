@@ -23,7 +23,7 @@ export function PriceField({ price, rate, taxable, label = "Precio de venta", on
         />
         <MoneyField label="Precio neto (sin IVA)" hint="Se calcula solo; también puedes escribirlo." value={price} onChange={onChange} />
       </div>
-      {!!price && <p className="muted small">Neto {formatMoney(price)} + IVA {formatPpm(rate, 0)} {formatMoney(gross! - price)} = {formatMoney(gross!)}</p>}
+      {!!price && <p className="muted small">Neto {formatMoney(price)} + IVA {formatPpm(rate, 2)} {formatMoney(gross! - price)} = {formatMoney(gross!)}</p>}
     </div>
   );
 }

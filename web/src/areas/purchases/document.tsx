@@ -47,7 +47,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
     <>
       <RecordPage
         back={{ label: "Comprar", to: "/compras?tab=documentos" }}
-        title={title} badges={<><PurchaseDocBadge document={purchase} />{purchase.received_stock && !voided && <Badge tone="info">Ingresó a bodega</Badge>}</>}
+        title={title} badges={<><PurchaseDocBadge document={purchase} />{purchase.received_stock && <Badge tone="info">Ingresó a bodega</Badge>}</>}
         subtitle={`${purchase.supplier_name} · ${formatDate(purchase.issue_date)} · registro ${number}`}
         actions={(
           <>
@@ -59,7 +59,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
         side={(
           <>
             <Card title="Totales"><Totals items={totalItems(purchase.totals)} /></Card>
-            {!voided && <PaymentCard purchase={purchase} balance={balance} />}
+            <PaymentCard purchase={purchase} balance={balance} />
             <Card title="Historial"><Timeline entries={purchase.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} /></Card>
           </>
         )}

@@ -98,7 +98,7 @@ export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_
           !taxed && { label: "Subtotal", value: formatMoney(totals.exempt_minor) },
           taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
           taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
-          taxed && { label: `IVA crédito (${formatPpm(rate_ppm, 0)})`, value: formatMoney(totals.tax_minor) },
+          taxed && { label: `IVA crédito (${formatPpm(rate_ppm, 2)})`, value: formatMoney(totals.tax_minor) },
           { label: "Total", value: formatMoney(totals.total_minor), strong: true },
         ]}
       />

@@ -2,7 +2,6 @@ import { Pencil, ReceiptText, ShoppingCart } from "lucide-react";
 import { useState } from "react";
 import type { SupplierDetail as Supplier } from "../../app/api";
 import { Loaded, useLoad } from "../../app/hooks";
-import { usePrefs } from "../../app/prefs";
 import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
@@ -54,7 +53,6 @@ export function SupplierDetail({ uid, onChanged, onClose }: SupplierDetailProps)
 
 function Content({ supplier }: { supplier: Supplier }) {
   const { can } = useSession();
-  const { term } = usePrefs();
   const { purchases, orders, purchases_count, payable_minor } = supplier;
   const sees = can("compras.ver");
   return (
@@ -62,7 +60,7 @@ function Content({ supplier }: { supplier: Supplier }) {
       {sees && (
         <div className="tiles">
           <StatTile label="Compras" value={formatMoney(supplier.purchased_minor)} hint={counted(purchases_count, "documento", "documentos")} />
-          <StatTile label={term("por_pagar")} value={formatMoney(payable_minor)} tone={payable_minor > 0 ? "warning" : undefined} />
+          <StatTile label="Dinero que le debes" value={formatMoney(payable_minor)} tone={payable_minor > 0 ? "warning" : undefined} />
         </div>
       )}
       <DetailList

@@ -1,7 +1,7 @@
 import type { CustomerSummary, ProductSummary } from "../../app/api";
 import { useLoad } from "../../app/hooks";
 import { call } from "../../app/shell";
-import { Button, Card, Notice, TwoLines, formatMoney, useToast } from "../../ui";
+import { Button, Card, Notice, formatMoney, useToast } from "../../ui";
 import type { Line } from "./draft";
 import { applyPromotions } from "./promotions";
 import "./promotions.css";
@@ -36,7 +36,7 @@ export function PromotionsCard({ lines, customer, costs, onChange }: PromotionsC
       <div className="stack tight">
         {applied.map(promotion => (
           <div key={promotion.uid} className="line">
-            <span className="grow"><TwoLines main={promotion.name} sub={promotion.detail} /></span>
+            <span className="grow">{promotion.name}<br /><small className="muted">{promotion.detail}</small></span>
             <span className="nowrap">−{formatMoney(promotion.saving_minor)}</span>
           </div>
         ))}

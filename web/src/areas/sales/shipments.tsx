@@ -14,7 +14,7 @@ const recipient = (shipment: Shipment) => joined(" ", shipment.first_name, shipm
 const searched = (s: Shipment) => joined(" ", s.number, s.tracking, s.carrier, s.first_name, s.last_name, s.customer_name, s.commune, s.sale_number);
 
 const COLUMNS: Columns<Shipment> = [
-  { key: "number", header: "Envío", width: "7.25rem", render: s => <TwoLines main={s.number} sub={s.sale_number} /> },
+  { key: "number", header: "Envío", width: "7.75rem", render: s => <TwoLines main={s.number} sub={s.sale_number} /> },
   { key: "recipient", header: "Destinatario", width: "minmax(8.5rem, 2fr)", render: s => <TwoLines main={recipient(s)} sub={joined(", ", s.address, s.commune) || s.phone} /> },
   { key: "carrier", header: "Agencia y seguimiento", width: "minmax(11rem, 1fr)", render: s => <TwoLines main={s.carrier ?? "—"} sub={s.tracking ?? "Sin número"} /> },
   { key: "shipped", header: "Enviado", width: "7rem", render: s => formatDate(s.shipped_on) },
