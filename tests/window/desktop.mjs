@@ -12,6 +12,8 @@ process.on("exit", () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => process.exit(1));
+
 /** Starts a program that ends with the tests. */
 export function start(command, args, home = {}, stdio = "pipe") {
   const child = spawn(command, args, { env: { ...env, ...home }, stdio });
