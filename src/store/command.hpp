@@ -2,10 +2,10 @@
 // written back, and its first parameter is its frame. View& reads one moment of the open business, Change& is one write to it,
 // and Program& is for the few that reach beyond it.
 //
-//     const Command sales_commands[] = {
-//         command("list_sales",  "ventas.ver",      list_sales,  "filter"),
-//         command("effect_sale", "ventas.efectuar", effect_sale, "uid", "input"),
-//     };
+//     vector<Command> sales_commands() {
+//         return {command("list_sales",  "ventas.ver",      list_sales,  "filter"),
+//                 command("effect_sale", "ventas.efectuar", effect_sale, "uid", "input")};
+//     }
 //
 // Beside the right that it needs stands `signed_in` for whoever is signed in, or `anyone`.
 #pragma once
