@@ -180,10 +180,11 @@ struct Shop {
             case 8: case 9: case 10:
                 if (credits.empty()) break;
                 return pay("register_payment", recent(credits));
-            case 11:
+            case 11: {
                 if (sales.empty()) break;
-                if (auto& sale = recent(sales); true)
-                    return {"mark_documented", fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Boleta"}}}})", sale), sale};
+                auto& sale = recent(sales);
+                return {"mark_documented", fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Boleta"}}}})", sale), sale};
+            }
             case 12: if (!sales.empty() && up_to(2) == 1) { auto& sale = recent(sales); return {"void_sale", because(sale), sale}; } break;
             case 13: case 14:
                 if (dispatches.empty()) break;
@@ -279,7 +280,8 @@ struct Shop {
             auto ledger = ask("account_ledger", of(at(account, "/uid")));
             for (auto& entry : ledger.as_array())
                 if (at(entry, "/status") == "vigente") moved += entry.at("amount_minor").as_int64();
-            if (ledger.as_array().size() < 500) EXPECT_EQ(balance, moved) << account;  // it shows no more
+            bool whole = ledger.as_array().size() < 500;  // it shows no more
+            if (whole) { EXPECT_EQ(balance, moved) << account; }
             sum += balance;
         }
         EXPECT_EQ(std::to_string(sum), at(rows("SELECT (SELECT sum(opening_minor) FROM money_accounts)"

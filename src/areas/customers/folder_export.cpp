@@ -3,11 +3,10 @@
 #include "areas/customers/credit.hpp"
 #include "areas/customers/customers.hpp"
 #include "base/text.hpp"
+#include "platform/files.hpp"
 #include "store/vault.hpp"
 
-#include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
 
@@ -57,74 +56,59 @@ path make_folder(const path& inside, const string& customer) {
     }
 }
 
-void write_new(const path& folder, const FileName& name, const Bytes& content) {
-    int file = -1;
-    for (int copy = 1; file < 0; ++copy) {
-        file = open((folder / name.numbered(copy)).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-        if (file < 0 && errno != EEXIST) file_error_now();
-    }
-    for (size_t done = 0; done < content.size();) {
-        auto written = write(file, content.data() + done, content.size() - done);
-        if (written < 0) {
-            int failure = errno;
-            close(file);
-            errno = failure;
-            file_error_now();
-        }
-        done += size_t(written);
-    }
-    if (close(file) != 0) file_error_now();
+// In a folder that is new, so that only its own files can have the name.
+void write_file(const path& folder, const FileName& name, const Bytes& content) {
+    path place;
+    for (int copy = 1; place.empty() || std::filesystem::exists(place); ++copy) place = folder / name.numbered(copy);
+    NewFile file(place);
+    file.write(content);
+    file.keep();
 }
 
-struct Export {
-    string uid, customer, user_name;
-    path inside, database;
-    DataKey key;
+struct Contents {
+    string customer;
     vector<StoredFile> files;
     map<string, string> labels;  // of the credit document that a file backs
-    path folder = {};
+};
 
-    void run() {
-        folder = make_folder(inside, customer);
+Contents contents_of(const View& view, const string& uid) {
+    auto customer = find_customer(view, uid);
+    Contents contents{customer.name, view.rows<StoredFile>(linked_files, customer.id), {}};
+    auto backings = view.rows<Backing>(backing_files, customer.id);
+    for (auto& kind : credit_doc_kinds)
+        for (auto& backing : backings)
+            if (backing.kind == kind.kind) contents.labels.emplace(backing.attachment_uid, kind.label + " - ");
+    return contents;
+}
+
+void write_files(const OpenCompany& company, const path& folder, const Contents& contents) {
+    Vault vault(company.folder, company.key);
+    for (auto& file : contents.files) {
+        FileName name = split_name(file.file_name);
+        if (auto label = contents.labels.find(file.uid); label != contents.labels.end()) name.stem = label->second + name.stem;
+        name.stem = sanitize_file_name(name.stem);
+        write_file(folder, name, vault.read(file.sha256));
+    }
+}
+
+}  // namespace
+
+Job<ExportedFolder> export_customer_folder(Program& program, const string& uid, const string& inside) {
+    return in_background(program, [=](OpenCompany& company) {
+        Contents contents = contents_of(View(company), uid);
+        path folder = make_folder(inside, contents.customer);
         try {
-            write_files();
-            // The user may have gone on to another business, so the entry is written through a connection of its own.
-            Database db(database, OpenMode::existing, key.bytes);
-            Transaction transaction(db, Transaction::writing);
-            append_audit(db, {user_name, "cliente.exportar_carpeta", "cliente", uid, {}, {}, {}});
-            transaction.commit();
+            write_files(company, folder, contents);
+            Change change(company);
+            change.audit("cliente.exportar_carpeta", "cliente", uid);
+            change.commit();
         } catch (...) {  // half an export must not look complete
             std::error_code ignored;
             std::filesystem::remove_all(folder, ignored);
             throw;
         }
-    }
-
-    void write_files() const {
-        Vault vault(database.parent_path(), key);
-        for (auto& file : files) {
-            FileName name = split_name(file.file_name);
-            if (auto label = labels.find(file.uid); label != labels.end()) name.stem = label->second + " - " + name.stem;
-            name.stem = sanitize_file_name(name.stem);
-            write_new(folder, name, vault.read(file.sha256));
-        }
-    }
-};
-
-}  // namespace
-
-Job<ExportedFolder> export_customer_folder(Program& program, const string& uid, const string& folder) {
-    auto job = program.view([&](View& view) {
-        auto customer = find_customer(view, uid);
-        auto work = std::make_shared<Export>(Export{uid, customer.name, view.user().username, folder, view.company.db.file(), view.company.key,
-                                                   view.rows<StoredFile>(linked_files, customer.id), {}});
-        auto backings = view.rows<Backing>(backing_files, customer.id);
-        for (auto& kind : credit_doc_kinds)
-            for (auto& backing : backings)
-                if (backing.kind == kind.kind) work->labels.emplace(backing.attachment_uid, kind.label);
-        return work;
+        return ExportedFolder{folder.string(), int64_t(contents.files.size())};
     });
-    return {[job] { job->run(); }, [job] { return ExportedFolder{job->folder.string(), int64_t(job->files.size())}; }};
 }
 
 }  // namespace orvane
