@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
 import { Window, createBusiness } from "./window.mjs";
 
-test("three products are sold without the mouse", async t => {
+test("three products are sold without the mouse, and a slip of it loses nothing", async t => {
   const window = await Window.open(newHome());
   await createBusiness(window, "Almacén");
   for (const [name, price] of [["Arroz", "1.500"], ["Azúcar", "1.200"], ["Aceite", "2.900"]]) {
@@ -26,6 +26,11 @@ test("three products are sold without the mouse", async t => {
     await keys(quantity);
     await window.press("Enter");
   }
+  await window.press("Alt", "n"); // he is there already
+  await window.click("Clientes"); // by mistake: nothing is lost
+  await window.shows("¿Salir sin guardar?");
+  await window.picture("salir-sin-guardar");
+  await window.press("Escape");
   await window.press("Control", "Enter");
   await window.until(() => window.run(() => document.activeElement?.textContent === "Venta efectuada"));
   await window.press("Enter");

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from "vitest";
-import { goBack, navigate, parseRoute } from "./router";
+import { goBack, holdPage, navigate, parseRoute } from "./router";
 
 test("reads a path and its query", () => {
   expect(parseRoute("")).toEqual({ path: "/inicio", segments: ["inicio"], query: {} });
@@ -24,4 +24,16 @@ test("goes back as far as the page itself has gone, and no further", async () =>
   expect(location.hash).toBe("#/inicio");
   goBack("/ventas"); // an entry lies ahead, none behind
   expect(location.hash).toBe("#/ventas");
+});
+
+test("asks before it leaves what is half written", () => {
+  let leave = () => {};
+  const release = holdPage(go => (leave = go));
+  navigate("/clientes");
+  expect(location.hash).toBe("#/inicio");
+  navigate("/inicio?tab=x"); // the same page
+  expect(location.hash).toBe("#/inicio?tab=x");
+  leave();
+  expect(location.hash).toBe("#/clientes");
+  release();
 });

@@ -29,7 +29,29 @@ function decode(segment: string) {
 // How many of our own entries lie before this one: the length of the browser's history also counts those after it.
 const depth = () => (history.state as { depth: number } | null)?.depth ?? 0;
 
+let held: ((leave: () => void) => void) | null = null;
+
+/** While something is half written, leaving its page asks first. `ask` gets what to do when the user goes all the same. */
+export function holdPage(ask: (leave: () => void) => void) {
+  held = ask;
+  return () => void (held = null);
+}
+
+function leave(go: () => void) {
+  if (!held) return go();
+  held(() => {
+    held = null;
+    go();
+  });
+}
+
+/** To another page, or with `replace` in the place of this one, as after saving it. */
 export function navigate(path: string, replace = false) {
+  if (replace || parseRoute(path).path === currentRoute().path) go(path, replace);
+  else leave(() => go(path, false));
+}
+
+function go(path: string, replace: boolean) {
   const address = "#" + (path.startsWith("/") ? path : "/" + path);
   if (replace) history.replaceState({ depth: depth() }, "", address);
   else history.pushState({ depth: depth() + 1 }, "", address);
@@ -38,8 +60,10 @@ export function navigate(path: string, replace = false) {
 
 /** One step back, or to `fallback` where there is nothing to go back to. */
 export function goBack(fallback: string) {
-  if (depth() > 0) history.back();
-  else navigate(fallback, true);
+  leave(() => {
+    if (depth() > 0) history.back();
+    else navigate(fallback, true);
+  });
 }
 
 export function Link({ to, onClick, ...rest }: ComponentProps<"a"> & { to: string }) {

@@ -1,11 +1,11 @@
 import { Search as SearchIcon } from "lucide-react";
 import { Fragment, useEffect, useMemo, useRef, useState, type ComponentProps, type ReactNode } from "react";
 import { Problem, useLoad } from "../app/hooks";
-import { goBack, useQuery } from "../app/router";
+import { goBack, holdPage, useQuery } from "../app/router";
 import { BackLink, Card, Notice, PageHeader, Spinner, Tabs, type Tab } from "./blocks";
 import { Button } from "./controls";
 import { TextField } from "./fields";
-import { useSaving } from "./forms";
+import { FormDialog, useSaving } from "./forms";
 import { normalizeText } from "./parse";
 import { DataTable, type DataTableProps } from "./tables";
 
@@ -177,18 +177,26 @@ export function EditorPage({ back, title, subtitle, action, busyAction = "Guarda
     addEventListener("keydown", keys);
     return () => removeEventListener("keydown", keys);
   });
+  const [written, setWritten] = useState(false);
+  const [leave, setLeave] = useState<(() => void) | null>(null);
+  useEffect(() => (written && !busy ? holdPage(go => setLeave(() => go)) : undefined), [written, busy]);
   const button = (goes: boolean, look: Partial<ComponentProps<typeof Button>>) => (
     <Button {...look} onClick={() => save(goes)} disabled={disabled || busy}>{busy ? busyAction : goes ? further!.action : action}</Button>
   );
   const finish = <><Problem text={error} />{button(!!further, { size: "lg" })}</>;
   const buttons = <>{button(false, { keys: "Ctrl Enter", variant: further && "secondary" })}{further && button(true, {})}</>;
   return (
-    <div ref={fields} className="stack">
+    <div ref={fields} className="stack" onInput={() => setWritten(true)}>
       <PageHeader above={backLink(back)} title={title} subtitle={subtitle} actions={buttons} />
       <div className={side ? "with-side" : undefined}>
         <div className="stack">{children}{!side && finish}</div>
         {side && <aside className="stack sticky">{side}{finish}</aside>}
       </div>
+      {leave && (
+        <FormDialog size="sm" title="¿Salir sin guardar?" action="Salir sin guardar" danger onClose={() => setLeave(null)} onSave={async () => leave()}>
+          Lo que escribiste en esta página se perderá.
+        </FormDialog>
+      )}
     </div>
   );
 }
