@@ -9,6 +9,16 @@ namespace orvane {
 ProductSummary require_product(const View& view, const string& uid);  // archived ones too
 vector<ProductSummary> all_products(const View& view);                // by name, without the archived ones
 
+// The product that a document's line names, counted from 1 so that the user finds it.
+struct LineProduct {
+    int64_t id;
+    string name;
+    int64_t price_minor;
+    bool track_stock;
+    RECORD(id, name, price_minor, track_stock)
+};
+LineProduct line_product(const View& view, const string& uid, size_t line_number);
+
 // What an answer shows to someone who may not see costs: no cost and no sheet.
 ProductSummary hide_costs(const View& view, ProductSummary product);
 vector<ProductSummary> hide_costs(const View& view, vector<ProductSummary> products);

@@ -63,6 +63,11 @@ vector<ProductSummary> read_products(const View& view, const string& sql, const 
 
 }  // namespace
 
+LineProduct line_product(const View& view, const string& uid, size_t line_number) {
+    return found(view.row<LineProduct>("SELECT id, name, price_minor, track_stock FROM products WHERE uid = ?1", uid),
+                 fmt::format("el producto de la línea {}", line_number));
+}
+
 ProductSummary require_product(const View& view, const string& uid) { return complete(found(view.row<ProductRow>(by_uid, uid), "el producto")); }
 vector<ProductSummary> all_products(const View& view) { return read_products(view, by_name, no_limit); }
 

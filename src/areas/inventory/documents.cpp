@@ -1,5 +1,6 @@
 #include "areas/inventory/documents.hpp"
 
+#include "areas/catalog/products.hpp"
 #include "areas/inventory/warehouses.hpp"
 #include "areas/stock/movements.hpp"
 #include "base/date.hpp"
@@ -15,13 +16,6 @@ constexpr size_t most_lines = 500;
 constexpr int64_t most_milli = 1'000'000'000'000;
 constexpr int64_t most_cost_minor = 10'000'000'000'000;
 
-struct Product {
-    int64_t id;
-    string name;
-    bool track_stock;
-    RECORD(id, name, track_stock)
-};
-
 Warehouse require_open_warehouse(const View& view, const string& uid) {
     auto warehouse = require_warehouse(view, uid);
     if (warehouse.archived) refuse("la bodega está archivada");
@@ -30,16 +24,15 @@ Warehouse require_open_warehouse(const View& view, const string& uid) {
 
 // The products of the lines, in their order.
 template <class Line>
-vector<Product> require_products(const View& view, const vector<Line>& lines) {
+vector<LineProduct> require_products(const View& view, const vector<Line>& lines) {
     if (lines.empty()) refuse("agrega al menos un producto");
     if (lines.size() > most_lines) refuse("hasta {} productos por documento", most_lines);
-    vector<Product> products;
+    vector<LineProduct> products;
     for (auto& line : lines) {
-        auto product = found(view.row<Product>("SELECT id, name, track_stock FROM products WHERE uid = ?1", line.product_uid),
-                             fmt::format("el producto de la línea {}", products.size() + 1));
+        auto product = line_product(view, line.product_uid, products.size() + 1);
         if (!product.track_stock) refuse("{} es un servicio: no lleva stock", product.name);
         if (line.qty_milli > most_milli || line.qty_milli < -most_milli) refuse("revisa la cantidad de {}", product.name);
-        if (std::ranges::count(products, product.id, &Product::id)) refuse("{} está repetido", product.name);
+        if (std::ranges::count(products, product.id, &LineProduct::id)) refuse("{} está repetido", product.name);
         products.push_back(std::move(product));
     }
     return products;

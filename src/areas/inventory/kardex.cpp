@@ -3,6 +3,7 @@
 #include "areas/catalog/products.hpp"
 #include "areas/inventory/analysis.hpp"
 #include "areas/inventory/warehouses.hpp"
+#include "base/text.hpp"
 
 namespace orvane {
 namespace {
@@ -52,7 +53,7 @@ ProductInventory product_inventory(const View& view, const string& uid, const op
     view.require("inventario.ver");
     auto product = require_product(view, uid);
     optional<int64_t> warehouse_id;
-    if (warehouse_uid && !warehouse_uid->empty()) warehouse_id = require_warehouse(view, *warehouse_uid).id;
+    if (given(warehouse_uid)) warehouse_id = require_warehouse(view, *warehouse_uid).id;
     ProductInventory inventory{hide_costs(view, product)};
     inventory.kardex = kardex(view, product.id, warehouse_id);
     inventory.by_warehouse = view.rows<WarehouseBalance>(

@@ -24,7 +24,7 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
     document.doc_kind = optional_text(input.doc_kind, 60, "el tipo de documento");
     document.doc_number = optional_text(input.doc_number, 40, "el número del documento");
     document.notes = optional_text(input.notes, 2000, "las notas");
-    if (input.order_uid && !input.order_uid->empty()) {
+    if (given(input.order_uid)) {
         document.order = find_order(change, *input.order_uid);
         auto status = document.order->summary.status;
         if (document.order->supplier_id != document.supplier.id) refuse("la orden de compra es de otro proveedor");
@@ -33,8 +33,8 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
     }
     if (input.receive_stock) change.require("compras.recibir");
     if (input.paid_method) change.require("dinero.registrar");
-    document.due_date = input.due_date && !input.due_date->empty() ? require_date("el vencimiento", *input.due_date)
-                                                                   : add_days(document.issue_date, int(document.supplier.payment_terms_days));
+    document.due_date = given(input.due_date) ? require_date("el vencimiento", *input.due_date)
+                                              : add_days(document.issue_date, int(document.supplier.payment_terms_days));
     if (document.due_date < document.issue_date) refuse("el vencimiento no puede ser anterior al documento");
     document.priced = price_buy_lines(change, input.lines);
     // A document without kind or number cannot be told from another one.

@@ -1,25 +1,20 @@
 #include "areas/business/profile.hpp"
+#include "areas/catalog/products.hpp"
 #include "areas/purchases/purchases.hpp"
+#include "base/text.hpp"
 
 namespace orvane {
 namespace {
 
-struct BoughtProduct {
-    int64_t id;
-    bool stocked;
-    RECORD(id, stocked)
-};
-
-BuyLine check_buy_line(const View& view, const BuyLineInput& given, size_t number) {
+BuyLine check_buy_line(const View& view, const BuyLineInput& input, size_t number) {
     constexpr int64_t most_cost_minor = 10'000'000'000'000;
-    BuyLine checked{given};
-    checked.line.description = check_line(number, given.description, given.qty_milli);
-    if (given.unit_cost_minor < 0 || given.unit_cost_minor > most_cost_minor) refuse("revisa la línea {}: el costo no es válido", number);
-    if (given.product_uid && !given.product_uid->empty()) {
-        auto product = found(view.row<BoughtProduct>("SELECT id, track_stock FROM products WHERE uid = ?1", given.product_uid),
-                             fmt::format("el producto de la línea {}", number));
+    BuyLine checked{input};
+    checked.line.description = check_line(number, input.description, input.qty_milli);
+    if (input.unit_cost_minor < 0 || input.unit_cost_minor > most_cost_minor) refuse("revisa la línea {}: el costo no es válido", number);
+    if (given(input.product_uid)) {
+        auto product = line_product(view, *input.product_uid, number);
         checked.product_id = product.id;
-        checked.stocked = product.stocked;
+        checked.stocked = product.track_stock;
     }
     return checked;
 }

@@ -10,9 +10,8 @@ namespace orvane {
 namespace {
 
 optional<string> expected_date(const PoInput& input, const string& order_date) {
-    if (!input.expected_date || input.expected_date->empty()) return nullopt;
-    string date = require_date("la fecha de llegada", *input.expected_date);
-    if (date < order_date) refuse("la fecha de llegada no puede ser anterior a la orden");
+    auto date = optional_date("la fecha de llegada", input.expected_date);
+    if (date && *date < order_date) refuse("la fecha de llegada no puede ser anterior a la orden");
     return date;
 }
 

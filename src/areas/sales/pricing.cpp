@@ -1,14 +1,10 @@
 #include "areas/business/profile.hpp"
+#include "areas/catalog/products.hpp"
 #include "areas/sales/sales.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
 namespace {
-
-struct ProductPrice {
-    int64_t id, price_minor;
-    RECORD(id, price_minor)
-};
 
 PricedLine check_sale_line(const View& view, const LineInput& input, size_t number) {
     constexpr int64_t most_price_minor = 10'000'000'000'000;
@@ -19,8 +15,7 @@ PricedLine check_sale_line(const View& view, const LineInput& input, size_t numb
     if (line.discount_ppm < 0 || line.discount_ppm > 1'000'000)
         refuse("revisa la línea {}: el descuento debe estar entre 0 % y 100 %", number);
     if (given(line.product_uid)) {
-        auto product = found(view.row<ProductPrice>("SELECT id, price_minor FROM products WHERE uid = ?1", line.product_uid),
-                             fmt::format("el producto de la línea {}", number));
+        auto product = line_product(view, *line.product_uid, number);
         checked.product_id = product.id;
         checked.list_price_minor = product.price_minor;
     }

@@ -34,7 +34,7 @@ void require_roles(const vector<string>& roles) {
 }
 
 optional<string> hash_given(const optional<string>& password) {
-    return password && !password->empty() ? optional(hash_password(*password)) : nullopt;
+    return given(password) ? optional(hash_password(*password)) : nullopt;
 }
 
 void set_roles(Change& change, int64_t user_id, const vector<string>& roles) {
