@@ -24,7 +24,11 @@ install() {
     $root env DEBIAN_FRONTEND=noninteractive apt-get -q -y -o DPkg::Lock::Timeout=300 install --no-install-recommends $missing
 }
 
+# build FOLDER OPTION=VALUE [TARGET…]
 build() {
-    [ -f build/build.ninja ] || cmake -G Ninja -B build
-    ninja -C build "$@"
+    folder=$1 option=$2
+    shift 2
+    [ -f "$folder/build.ninja" ] && grep -q "^${option%=*}:BOOL=${option#*=}$" "$folder/CMakeCache.txt" ||
+        cmake -G Ninja -B "$folder" -D "$option"
+    ninja -C "$folder" "$@"
 }

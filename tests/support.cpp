@@ -54,8 +54,10 @@ TestBusiness::TestBusiness(string_view profile) {
     db().script("PRAGMA synchronous = OFF");  // no test cuts the power
 }
 
+path tests_folder() { return TESTS_FOLDER; }
+
 json::value shared_cases(string_view name) {
-    std::ifstream file(fmt::format("{}/cases/{}.json", TESTS_FOLDER, name));
+    std::ifstream file(tests_folder() / "cases" / fmt::format("{}.json", name));
     return json::parse(file);
 }
 

@@ -57,6 +57,7 @@ struct TestBusiness : TestProgram {
     T value(string_view sql, const Args&... args) { return db().value<T>(sql, args...); }
 };
 
+path tests_folder();
 json::value shared_cases(string_view name);  // tests/cases/NAME.json, which the page's tests run through as well
 
 template <class Work>

@@ -15,6 +15,13 @@ vector<Command> inventory_commands();
 vector<Command> money_commands();
 vector<Command> purchases_commands();
 vector<Command> sales_commands();
+vector<Command> expenses_commands();
+vector<Command> imports_commands();
+vector<Command> bank_commands();
+vector<Command> payroll_commands();
+vector<Command> accounting_commands();
+vector<Command> tax_commands();
+vector<Command> reports_commands();
 
 inline vector<vector<Command>> area_commands() {
     return {
@@ -28,6 +35,13 @@ inline vector<vector<Command>> area_commands() {
         money_commands(),
         purchases_commands(),
         sales_commands(),
+        expenses_commands(),
+        imports_commands(),
+        bank_commands(),
+        payroll_commands(),
+        accounting_commands(),
+        tax_commands(),
+        reports_commands(),
     };
 }
 

@@ -1,15 +1,12 @@
 #include "areas/stock/lines.hpp"
 #include "support.hpp"
 
-#include <fstream>
-
 namespace orvane {
 namespace {
 
 // The page calculates the same documents while the user types. Each is [rate, [[qty, price, discount, taxable, net]…], totals].
 TEST(DocumentTotals, AgreeWithThePageToThePeso) {
-    std::ifstream file(TESTS_FOLDER "/cases/random_documents.json");
-    json::value documents = json::parse(file);
+    json::value documents = shared_cases("random_documents");
     for (auto& document : documents.as_array()) {
         auto& rate = document.at(0);
         vector<LineFigures> lines;

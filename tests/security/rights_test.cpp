@@ -16,7 +16,7 @@ struct Line {
 
 vector<Line> written_lines() {
     vector<Line> lines;
-    for (auto& area : std::filesystem::directory_iterator(TESTS_FOLDER)) {
+    for (auto& area : std::filesystem::directory_iterator(tests_folder())) {
         std::ifstream file(area.path() / "rights.txt");
         for (string text; std::getline(file, text);) {
             Line line;

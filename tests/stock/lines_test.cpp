@@ -1,14 +1,11 @@
 #include "areas/stock/lines.hpp"
 #include "support.hpp"
 
-#include <fstream>
-
 namespace orvane {
 namespace {
 
 TEST(LineTotals, AgreesWithThePage) {  // which runs through the same cases
-    std::ifstream file(TESTS_FOLDER "/cases/lines.json");
-    json::value cases = json::parse(file);
+    json::value cases = shared_cases("lines");
     for (auto& given : cases.as_array()) {
         vector<LineFigures> lines;
         vector<string> expected, amounts;

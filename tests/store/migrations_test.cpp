@@ -19,7 +19,7 @@ path old_database(const path& folder, int last) {
     Database db(file, OpenMode::create);
     db.script("PRAGMA synchronous = OFF");
     vector<path> scripts;
-    for (auto& entry : std::filesystem::directory_iterator(TESTS_FOLDER "/../src/store/migrations"))
+    for (auto& entry : std::filesystem::directory_iterator(tests_folder() / "../src/store/migrations"))
         if (isdigit(entry.path().filename().string()[0])) scripts.push_back(entry.path());
     std::ranges::sort(scripts);
     for (int i = 0; i < last; ++i) {

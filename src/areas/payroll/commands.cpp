@@ -1,0 +1,7 @@
+#include "areas/commands.hpp"
+
+namespace orvane {
+
+vector<Command> payroll_commands() { return {}; }
+
+}  // namespace orvane
