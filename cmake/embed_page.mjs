@@ -30,7 +30,9 @@ const rows = readdirSync(folder, { recursive: true })
 
 const data = resolve(output + ".bin");
 writeFileSync(data, Buffer.concat(packed));
-writeFileSync(output, `#include "desktop/page_files.hpp"
+writeFileSync(
+  output,
+  `#include "desktop/page_files.hpp"
 
 asm(R"(
 .section .rodata
@@ -49,4 +51,5 @@ ${rows.join("")}  };
 }
 
 }  // namespace orvane
-`);
+`,
+);

@@ -17,7 +17,12 @@ const wanted = path => areas.length === 0 || areas.some(area => path.includes(ar
 /** Runs one program and shows what it said if it failed. `count` takes [passed, failed] from its report. */
 function run(name, [command, ...args], count = () => [0, 0], options = {}) {
   return new Promise(done => {
-    const child = spawn(command, args, { timeout: 30 * 60_000, killSignal: "SIGKILL", ...options, stdio: ["ignore", "pipe", "pipe"] });
+    const child = spawn(command, args, {
+      timeout: 30 * 60_000,
+      killSignal: "SIGKILL",
+      ...options,
+      stdio: ["ignore", "pipe", "pipe"],
+    });
     let said = "";
     for (const stream of [child.stdout, child.stderr]) stream.on("data", text => (said += text));
     child.on("close", code => {
@@ -38,16 +43,28 @@ const report = name => readFileSync(`${reports}/${name}`, "utf8");
 const sum = counts => counts.reduce(([passed, failed], [p, f]) => [passed + p, failed + f], [0, 0]);
 
 async function style() {
-  return sum(await Promise.all([run("format", ["./format", "--check"]), run("page types", ["npm", "run", "check"], undefined, { cwd: "web" })]));
+  return sum(
+    await Promise.all([
+      run("format", ["./format", "--check"]),
+      run("page types", ["npm", "run", "check"], undefined, { cwd: "web" }),
+    ]),
+  );
 }
 
 /** The filter for the tests that stand in the areas' files; the rights of all commands are tried with any of them. */
 async function programFilter(tests) {
   if (areas.length === 0) return "*";
   await run("program", [tests, "--gtest_list_tests", `--gtest_output=json:${reports}/list.json`]);
-  const all = JSON.parse(report("list.json")).testsuites.flatMap(suite => suite.testsuite.map(test => ({ name: `${suite.name}.${test.name}`, file: test.file.replace(/.*tests\//, "") })));
+  const all = JSON.parse(report("list.json")).testsuites.flatMap(suite =>
+    suite.testsuite.map(test => ({ name: `${suite.name}.${test.name}`, file: test.file.replace(/.*tests\//, "") })),
+  );
   const some = all.filter(test => wanted(test.file));
-  return some.length === 0 ? "" : all.filter(test => some.includes(test) || test.file.endsWith("rights_test.cpp")).map(test => test.name).join(":");
+  return some.length === 0
+    ? ""
+    : all
+        .filter(test => some.includes(test) || test.file.endsWith("rights_test.cpp"))
+        .map(test => test.name)
+        .join(":");
 }
 
 async function program(build = "build") {
@@ -56,12 +73,20 @@ async function program(build = "build") {
   const shards = availableParallelism();
   const runShard = (_, shard) => {
     const file = `program-${shard}.json`;
-    const env = { ...process.env, TZ: "America/Santiago", GTEST_TOTAL_SHARDS: shards, GTEST_SHARD_INDEX: shard, GTEST_FILTER: filter };
+    const env = {
+      ...process.env,
+      TZ: "America/Santiago",
+      GTEST_TOTAL_SHARDS: shards,
+      GTEST_SHARD_INDEX: shard,
+      GTEST_FILTER: filter,
+    };
     const count = () => {
       const { tests, failures, disabled } = JSON.parse(report(file));
       return [tests - failures - disabled, failures];
     };
-    return run("program", [`${build}/tests`, "--gtest_brief=1", `--gtest_output=json:${reports}/${file}`], count, { env });
+    return run("program", [`${build}/tests`, "--gtest_brief=1", `--gtest_output=json:${reports}/${file}`], count, {
+      env,
+    });
   };
   return sum(await Promise.all(Array.from({ length: shards }, runShard)));
 }
@@ -81,8 +106,14 @@ async function windows() {
   const counts = [];
   async function work() {
     for (let name; (name = waiting.shift()); ) {
-      const reporters = ["--test-reporter=spec", "--test-reporter-destination=stdout", "--test-reporter=tap", `--test-reporter-destination=${reports}/${name}.tap`];
-      const count = () => [/^# pass (\d+)/m, /^# fail (\d+)/m].map(line => Number(report(`${name}.tap`).match(line)[1]));
+      const reporters = [
+        "--test-reporter=spec",
+        "--test-reporter-destination=stdout",
+        "--test-reporter=tap",
+        `--test-reporter-destination=${reports}/${name}.tap`,
+      ];
+      const count = () =>
+        [/^# pass (\d+)/m, /^# fail (\d+)/m].map(line => Number(report(`${name}.tap`).match(line)[1]));
       counts.push(await run(name, ["node", "--test", ...reporters, `tests/window/${name}`], count));
     }
   }
@@ -93,7 +124,9 @@ async function windows() {
 const total = [];
 for (const name of named.length > 0 ? named : [...(areas.length > 0 ? [] : ["style"]), "program", "page", "windows"]) {
   const [passed, failed] = await suites[name]();
-  console.log(name === "style" ? `style: ${failed ? "not clean" : "clean"}` : `${name}: ${passed} passed, ${failed} failed`);
+  console.log(
+    name === "style" ? `style: ${failed ? "not clean" : "clean"}` : `${name}: ${passed} passed, ${failed} failed`,
+  );
   total.push([passed, failed]);
 }
 const [passed, failed] = sum(total);

@@ -28,7 +28,8 @@ string shown(double ms) { return ms < 1 ? fmt::format("{:.1f} µs", ms * 1000) :
 
 }  // namespace
 
-Section::Section(const char* name, void (*run)(Bench&), bool only_named) : name(name), run(run), only_named(only_named) {
+Section::Section(const char* name, void (*run)(Bench&), bool only_named)
+    : name(name), run(run), only_named(only_named) {
     sections()[name] = this;
 }
 
@@ -45,7 +46,8 @@ void BigBusiness::ask(string_view name, string_view args) {
     });
 }
 
-void Bench::compare(const string& name, double goal_times, const function<void()>& work, const function<void()>& plain) {
+void Bench::compare(const string& name, double goal_times, const function<void()>& work,
+                    const function<void()>& plain) {
     measure(name, goal_times * median_ms(plain), work, plain);
 }
 
@@ -60,5 +62,6 @@ void BigBusiness::fill(int64_t count, string_view sql) {
 int main(int count, char** names) {
     orvane::Bench bench;
     for (auto& [name, section] : orvane::sections())
-        if (count == 1 ? !section->only_named : std::ranges::count(orvane::span(names, count), name) > 0) section->run(bench);
+        if (count == 1 ? !section->only_named : std::ranges::count(orvane::span(names, count), name) > 0)
+            section->run(bench);
 }

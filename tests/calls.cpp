@@ -6,8 +6,8 @@
 #include "base/text.hpp"
 #include "store/database.hpp"
 
-#include <boost/json.hpp>
 #include <sqlite3.h>
+#include <boost/json.hpp>
 
 #include <fstream>
 #include <iostream>
@@ -41,9 +41,12 @@ struct NoWindow : Shell {
 
 json::value value_of(sqlite3_stmt* statement, int column) {
     switch (sqlite3_column_type(statement, column)) {
-        case SQLITE_NULL: return nullptr;
-        case SQLITE_INTEGER: return sqlite3_column_int64(statement, column);
-        case SQLITE_FLOAT: return sqlite3_column_double(statement, column);
+        case SQLITE_NULL:
+            return nullptr;
+        case SQLITE_INTEGER:
+            return sqlite3_column_int64(statement, column);
+        case SQLITE_FLOAT:
+            return sqlite3_column_double(statement, column);
     }
     auto* bytes = static_cast<const unsigned char*>(sqlite3_column_blob(statement, column));
     span<const unsigned char> all(bytes, size_t(sqlite3_column_bytes(statement, column)));
@@ -58,7 +61,8 @@ string run_sql(Program& program, string_view sql) {
     int code = sqlite3_prepare_v2(db, sql.data(), int(sql.size()), &prepared, &rest);
     unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)> statement(prepared, sqlite3_finalize);
     if (code != SQLITE_OK) database_error(db, code);
-    if (!prepared || !trim(string_view(rest, sql.data() + sql.size())).empty()) throw Unreadable{"one statement at a time"};
+    if (!prepared || !trim(string_view(rest, sql.data() + sql.size())).empty())
+        throw Unreadable{"one statement at a time"};
     json::array rows;
     while ((code = sqlite3_step(prepared)) == SQLITE_ROW) {
         json::array row;
@@ -96,16 +100,13 @@ int main(int count, char** arguments) {
     NoWindow shell;
     try {
         FolderKeys keys(folder / "keys");
-        Program program({folder / "OrvaneERP", folder, count == 4 ? optional<string>(arguments[3]) : nullopt}, keys, shell);
+        Program program({folder / "OrvaneERP", folder, count == 4 ? optional<string>(arguments[3]) : nullopt}, keys,
+                        shell);
         auto answer = [](const string& text) { std::cout << text << std::endl; };
         for (string line; std::getline(std::cin, line);) {
             try {
                 answer_line(program, line, answer);
-            } catch (...) {
-                answer(refused_reply(std::current_exception()));
-            }
+            } catch (...) { answer(refused_reply(std::current_exception())); }
         }
-    } catch (const std::exception& error) {
-        return std::cerr << error.what() << "\n", 1;
-    }
+    } catch (const std::exception& error) { return std::cerr << error.what() << "\n", 1; }
 }

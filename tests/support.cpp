@@ -11,7 +11,8 @@ TemporaryFolder::TemporaryFolder() {
 
 json::value TestProgram::reply(string_view name, string_view args) {
     json::value answer;
-    dispatch(program, fmt::format(R"({{"call":"{}","args":{}}})", name, args), [&](const string& text) { answer = json::parse(text); });
+    dispatch(program, fmt::format(R"({{"call":"{}","args":{}}})", name, args),
+             [&](const string& text) { answer = json::parse(text); });
     return answer;
 }
 
@@ -25,11 +26,13 @@ json::value TestProgram::call(string_view name, string_view args) {
 string TestProgram::refused(string_view name, string_view args) {
     auto answer = reply(name, args);
     auto* refusal = answer.as_object().if_contains("refused");
-    if (!refusal) throw std::runtime_error(fmt::format("{} {} was not refused: {}", name, args, json::serialize(answer)));
+    if (!refusal)
+        throw std::runtime_error(fmt::format("{} {} was not refused: {}", name, args, json::serialize(answer)));
     return string(refusal->is_string() ? refusal->get_string() : refusal->at("message").as_string());
 }
 
-// All the migrations take a tenth of a second. So a business is created once for each profile, and its tests begin with copies.
+// All the migrations take a tenth of a second. So a business is created once for each profile, and its tests begin with
+// copies.
 static TestProgram& created_once(string_view profile) {
     static map<string, unique_ptr<TestProgram>> created;
     auto& program = created[string(profile)];

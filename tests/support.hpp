@@ -4,9 +4,9 @@
 #include "base/clock.hpp"
 #include "desktop/dispatch.hpp"
 
-#include <boost/json.hpp>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <boost/json.hpp>
 
 namespace orvane {
 
@@ -42,9 +42,9 @@ struct TestProgram {
 
     TestProgram() : program({temporary.folder / "OrvaneERP", temporary.folder / "Documentos", {}}, keys, shell) {}
 
-    json::value call(string_view name, string_view args = "{}");      // the answer; a refusal fails the test
-    string refused(string_view name, string_view args = "{}");        // the refusal's message; an answer fails the test
-    json::value reply(string_view name, string_view args = "{}");     // {"ok": …} or {"refused": …}
+    json::value call(string_view name, string_view args = "{}");   // the answer; a refusal fails the test
+    string refused(string_view name, string_view args = "{}");     // the refusal's message; an answer fails the test
+    json::value reply(string_view name, string_view args = "{}");  // {"ok": …} or {"refused": …}
 };
 
 // One with a business open, its clock standing at 2025-03-14 15:00 in Santiago.
@@ -54,7 +54,9 @@ struct TestBusiness : TestProgram {
     explicit TestBusiness(string_view profile = "negocio");
     Database& db() { return program.company().db; }
     template <class T, class... Args>
-    T value(string_view sql, const Args&... args) { return db().value<T>(sql, args...); }
+    T value(string_view sql, const Args&... args) {
+        return db().value<T>(sql, args...);
+    }
 };
 
 path tests_folder();
@@ -64,12 +66,11 @@ template <class Work>
 string refusal(const Work& work) {  // what it refuses with, or nothing
     try {
         work();
-    } catch (const Error& error) {
-        return error.text;
-    }
+    } catch (const Error& error) { return error.text; }
     return "";
 }
 
-string at(const json::value& value, string_view pointer);  // "/lines/0/total_minor" as text: numbers in digits, texts as they are
+string at(const json::value& value,
+          string_view pointer);  // "/lines/0/total_minor" as text: numbers in digits, texts as they are
 
 }  // namespace orvane

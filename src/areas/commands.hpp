@@ -1,4 +1,5 @@
-// What each area answers, in the order in which they build on each other. Every area has its table in its own commands.cpp.
+// What each area answers, in the order in which they build on each other. Every area has its table in its own
+// commands.cpp.
 #pragma once
 
 #include "store/command.hpp"
@@ -25,23 +26,10 @@ vector<Command> reports_commands();
 
 inline vector<vector<Command>> area_commands() {
     return {
-        program_commands(),
-        security_commands(),
-        business_commands(),
-        documents_commands(),
-        catalog_commands(),
-        customers_commands(),
-        inventory_commands(),
-        money_commands(),
-        purchases_commands(),
-        sales_commands(),
-        expenses_commands(),
-        imports_commands(),
-        bank_commands(),
-        payroll_commands(),
-        accounting_commands(),
-        tax_commands(),
-        reports_commands(),
+        program_commands(),   security_commands(),  business_commands(), documents_commands(), catalog_commands(),
+        customers_commands(), inventory_commands(), money_commands(),    purchases_commands(), sales_commands(),
+        expenses_commands(),  imports_commands(),   bank_commands(),     payroll_commands(),   accounting_commands(),
+        tax_commands(),       reports_commands(),
     };
 }
 

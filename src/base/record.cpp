@@ -26,14 +26,22 @@ void write_number(double value, string& to) {
 string what_is(const json::value& value) {
     string text;
     switch (value.kind()) {
-        case json::kind::null: return "null";
-        case json::kind::bool_: return value.get_bool() ? "boolean `true`" : "boolean `false`";
-        case json::kind::int64: return fmt::format("integer `{}`", value.get_int64());
-        case json::kind::uint64: return fmt::format("integer `{}`", value.get_uint64());
-        case json::kind::double_: return write_number(value.get_double(), text), "floating point `" + text + "`";
-        case json::kind::string: return write_text(value.get_string(), text), "string " + text;
-        case json::kind::array: return "sequence";
-        default: return "map";
+        case json::kind::null:
+            return "null";
+        case json::kind::bool_:
+            return value.get_bool() ? "boolean `true`" : "boolean `false`";
+        case json::kind::int64:
+            return fmt::format("integer `{}`", value.get_int64());
+        case json::kind::uint64:
+            return fmt::format("integer `{}`", value.get_uint64());
+        case json::kind::double_:
+            return write_number(value.get_double(), text), "floating point `" + text + "`";
+        case json::kind::string:
+            return write_text(value.get_string(), text), "string " + text;
+        case json::kind::array:
+            return "sequence";
+        default:
+            return "map";
     }
 }
 
@@ -82,11 +90,13 @@ void read_in_order(const RecordType& type, const json::array& list, void* into) 
         if (member.mark == Mark::row_only) continue;
         if (at < list.size()) member.type().read(list[at], member_of(into, member));
         else if (member.mark != Mark::may_miss)
-            throw Unreadable{fmt::format("invalid length {}, expected struct {} with {} elements", at, type.name,
-                                         std::ranges::count_if(type.members, [](auto& one) { return one.mark != Mark::row_only; }))};
+            throw Unreadable{
+                fmt::format("invalid length {}, expected struct {} with {} elements", at, type.name,
+                            std::ranges::count_if(type.members, [](auto& one) { return one.mark != Mark::row_only; }))};
         ++at;
     }
-    if (list.size() > at) throw Unreadable{fmt::format("invalid length {}, expected fewer elements in array", list.size())};
+    if (list.size() > at)
+        throw Unreadable{fmt::format("invalid length {}, expected fewer elements in array", list.size())};
 }
 
 void write_members(const RecordType& type, const void* from, string& to) {
@@ -109,39 +119,35 @@ void write_members(const RecordType& type, const void* from, string& to) {
 
 }  // namespace
 
-const Type text_type{
-    [](const json::value& from, void* into) {
-        auto* text = from.if_string();
-        if (!text) wrong_type(from, "a string");
-        static_cast<string*>(into)->assign(text->data(), text->size());
-    },
-    [](const void* from, string& to) { write_text(*static_cast<const string*>(from), to); },
-    [](Row& row, void* into) { *static_cast<string*>(into) = row.text(); },
-    [](Describer& page) { page.text = "string"; }};
+const Type text_type{[](const json::value& from, void* into) {
+                         auto* text = from.if_string();
+                         if (!text) wrong_type(from, "a string");
+                         static_cast<string*>(into)->assign(text->data(), text->size());
+                     },
+                     [](const void* from, string& to) { write_text(*static_cast<const string*>(from), to); },
+                     [](Row& row, void* into) { *static_cast<string*>(into) = row.text(); },
+                     [](Describer& page) { page.text = "string"; }};
 
-const Type boolean_type{
-    [](const json::value& from, void* into) {
-        if (!from.is_bool()) wrong_type(from, "a boolean");
-        *static_cast<bool*>(into) = from.get_bool();
-    },
-    [](const void* from, string& to) { to += *static_cast<const bool*>(from) ? "true" : "false"; },
-    [](Row& row, void* into) { *static_cast<bool*>(into) = row.integer() != 0; },
-    [](Describer& page) { page.text = "boolean"; }};
+const Type boolean_type{[](const json::value& from, void* into) {
+                            if (!from.is_bool()) wrong_type(from, "a boolean");
+                            *static_cast<bool*>(into) = from.get_bool();
+                        },
+                        [](const void* from, string& to) { to += *static_cast<const bool*>(from) ? "true" : "false"; },
+                        [](Row& row, void* into) { *static_cast<bool*>(into) = row.integer() != 0; },
+                        [](Describer& page) { page.text = "boolean"; }};
 
-const Type number_type{
-    [](const json::value& from, void* into) {
-        if (!from.is_number()) wrong_type(from, "f64");
-        *static_cast<double*>(into) = from.to_number<double>();
-    },
-    [](const void* from, string& to) { write_number(*static_cast<const double*>(from), to); },
-    [](Row& row, void* into) { *static_cast<double*>(into) = row.real(); },
-    [](Describer& page) { page.text = "number"; }};
+const Type number_type{[](const json::value& from, void* into) {
+                           if (!from.is_number()) wrong_type(from, "f64");
+                           *static_cast<double*>(into) = from.to_number<double>();
+                       },
+                       [](const void* from, string& to) { write_number(*static_cast<const double*>(from), to); },
+                       [](Row& row, void* into) { *static_cast<double*>(into) = row.real(); },
+                       [](Describer& page) { page.text = "number"; }};
 
-const Type json_type{
-    [](const json::value& from, void* into) { *static_cast<json::value*>(into) = from; },
-    [](const void* from, string& to) { write_value(*static_cast<const json::value*>(from), to); },
-    [](Row& row, void* into) { *static_cast<json::value*>(into) = json::parse(row.text()); },
-    [](Describer& page) { page.text = "unknown"; }};
+const Type json_type{[](const json::value& from, void* into) { *static_cast<json::value*>(into) = from; },
+                     [](const void* from, string& to) { write_value(*static_cast<const json::value*>(from), to); },
+                     [](Row& row, void* into) { *static_cast<json::value*>(into) = json::parse(row.text()); },
+                     [](Describer& page) { page.text = "unknown"; }};
 
 void Described::read_integer(const json::value& from, int64_t least, uint64_t most, const char* expected, void* into,
                              int size) {
@@ -160,7 +166,10 @@ void Described::read_integer(const json::value& from, int64_t least, uint64_t mo
     std::memcpy(into, &bits, size);  // the low bytes: this program runs on little-endian machines
 }
 
-void Described::write_integer(int64_t value, string& to) { fmt::format_int text(value); to.append(text.data(), text.size()); }
+void Described::write_integer(int64_t value, string& to) {
+    fmt::format_int text(value);
+    to.append(text.data(), text.size());
+}
 void Described::write_unsigned(uint64_t value, string& to) { fmt::format_to(std::back_inserter(to), "{}", value); }
 int64_t Described::integer_column(Row& row) { return row.integer(); }
 bool Described::null_column(Row& row) { return row.is_null(); }
@@ -185,7 +194,8 @@ size_t Described::read_variant(const json::value& from, const vector<string>& te
     auto at = std::ranges::find(texts, text);
     if (at == texts.end()) {
         string list = "`" + join(texts, texts.size() == 2 ? "` or `" : "`, `") + "`";
-        throw Unreadable{fmt::format("unknown variant `{}`, expected {}{}", text, texts.size() > 2 ? "one of " : "", list)};
+        throw Unreadable{
+            fmt::format("unknown variant `{}`, expected {}{}", text, texts.size() > 2 ? "one of " : "", list)};
     }
     return at - texts.begin();
 }
@@ -217,7 +227,8 @@ void Described::read_record(const RecordType& type, const json::value& from, voi
         if (member.mark == Mark::row_only) continue;
         if (member.mark == Mark::flat) member.type().read(from, member_of(into, member));
         else if (auto* value = object->if_contains(member.name)) member.type().read(*value, member_of(into, member));
-        else if (member.mark == Mark::plain && !member.type().optional && (!missing || &member < missing)) missing = &member;
+        else if (member.mark == Mark::plain && !member.type().optional && (!missing || &member < missing))
+            missing = &member;
     }
     if (missing) throw Unreadable{fmt::format("missing field `{}`", missing->name)};
 }
@@ -241,14 +252,29 @@ void write_text(string_view text, string& to) {
         to.append(text, plain, at - plain);
         plain = at + 1;
         switch (byte) {
-            case '"': to += "\\\""; break;
-            case '\\': to += "\\\\"; break;
-            case '\b': to += "\\b"; break;
-            case '\f': to += "\\f"; break;
-            case '\n': to += "\\n"; break;
-            case '\r': to += "\\r"; break;
-            case '\t': to += "\\t"; break;
-            default: fmt::format_to(std::back_inserter(to), "\\u{:04x}", byte);
+            case '"':
+                to += "\\\"";
+                break;
+            case '\\':
+                to += "\\\\";
+                break;
+            case '\b':
+                to += "\\b";
+                break;
+            case '\f':
+                to += "\\f";
+                break;
+            case '\n':
+                to += "\\n";
+                break;
+            case '\r':
+                to += "\\r";
+                break;
+            case '\t':
+                to += "\\t";
+                break;
+            default:
+                fmt::format_to(std::back_inserter(to), "\\u{:04x}", byte);
         }
     }
     to.append(text, plain);
@@ -270,10 +296,10 @@ void from_json(const Type& type, string_view text, void* into) {
 
 void Describer::record(const RecordType& type) {
     string name = type.name;
-    // A record with optional members that travels both ways has two faces: the page may leave them out, the program never does.
-    bool optional_members = std::ranges::any_of(type.members, [](auto& member) {
-        return member.mark == Mark::may_miss || member.type().optional;
-    });
+    // A record with optional members that travels both ways has two faces: the page may leave them out, the program
+    // never does.
+    bool optional_members = std::ranges::any_of(
+        type.members, [](auto& member) { return member.mark == Mark::may_miss || member.type().optional; });
     if (argument && optional_members && !name.ends_with("Input")) name += "Input";
     if (claim(name, &type)) {
         string body, flat;

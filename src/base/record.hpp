@@ -33,12 +33,13 @@ struct Row {
     virtual string_view text() = 0;  // valid until the next row
 };
 
-// How one C++ type crosses the borders. Everything that walks records works on these tables, so a record costs data, not code.
+// How one C++ type crosses the borders. Everything that walks records works on these tables, so a record costs data,
+// not code.
 struct Type {
-    void (*read)(const json::value& from, void* into);       // throws Unreadable
+    void (*read)(const json::value& from, void* into);  // throws Unreadable
     void (*write)(const void* from, string& to);
-    void (*column)(Row& row, void* into);                    // takes as many columns as it has; none for lists
-    void (*describe)(struct Describer& page);                // its name in TypeScript
+    void (*column)(Row& row, void* into);      // takes as many columns as it has; none for lists
+    void (*describe)(struct Describer& page);  // its name in TypeScript
     bool optional = false;
 };
 
@@ -69,8 +70,8 @@ struct RecordType {
 
 // Writes the page's types: every record and enumeration that a command's arguments or answers reach, once.
 struct Describer {
-    string text;             // the expression of the type last described
-    bool argument = false;   // what the page sends may leave optional members out
+    string text;            // the expression of the type last described
+    bool argument = false;  // what the page sends may leave optional members out
     map<string, string> declared;
 
     void record(const RecordType& type);
@@ -90,7 +91,9 @@ string type_name() {
 }
 
 template <class T>
-concept Record = requires { T::template record_members<T>(); };
+concept Record = requires {
+    T::template record_members<T>();
+};
 
 template <Record T>
 const RecordType& record_type() {
@@ -100,7 +103,9 @@ const RecordType& record_type() {
 
 string to_json(const Type& type, const void* value);
 template <class T>
-string to_json(const T& value) { return to_json(type_of<T>(), &value); }
+string to_json(const T& value) {
+    return to_json(type_of<T>(), &value);
+}
 
 void from_json(const Type& type, string_view text, void* into);
 template <class T>
@@ -114,10 +119,14 @@ void write_text(string_view text, string& to);  // as a JSON string
 
 // An enumeration that travels as its texts: TEXTS(CompanyProfile, emprendedor, negocio, empresa) after its declaration.
 template <class T>
-concept Texts = requires(T value) { texts_of(value); };
+concept Texts = requires(T value) {
+    texts_of(value);
+};
 
 template <Texts T>
-string_view text_of(T value) { return texts_of(value)[size_t(value)]; }
+string_view text_of(T value) {
+    return texts_of(value)[size_t(value)];
+}
 
 template <Texts T>
 optional<T> find_text(string_view text) {
@@ -136,7 +145,7 @@ optional<T> find_text(string_view text) {
 #define ORVANE_EXPAND2(...) ORVANE_EXPAND1(ORVANE_EXPAND1(ORVANE_EXPAND1(ORVANE_EXPAND1(__VA_ARGS__))))
 #define ORVANE_EXPAND1(...) __VA_ARGS__
 #define ORVANE_AGAIN() ORVANE_EACH_STEP
-#define ORVANE_EACH_STEP(what, first, ...) what(first) __VA_OPT__(, ORVANE_AGAIN ORVANE_PARENS (what, __VA_ARGS__))
+#define ORVANE_EACH_STEP(what, first, ...) what(first) __VA_OPT__(, ORVANE_AGAIN ORVANE_PARENS(what, __VA_ARGS__))
 #define ORVANE_PARENS ()
 #define ORVANE_EACH(what, ...) ORVANE_EXPAND(ORVANE_EACH_STEP(what, __VA_ARGS__))
 
@@ -147,20 +156,22 @@ optional<T> find_text(string_view text) {
 #define ORVANE_MARKED(member) ORVANE_MARKED_PAIR member
 #define ORVANE_MARKED_PAIR(mark, member) ORVANE_ONE(mark, member)
 #define ORVANE_PLAIN(member) ORVANE_ONE(plain, member)
-#define ORVANE_ONE(mark, member) \
-    ::orvane::Member { #member, offsetof(Self, member), &::orvane::type_of<decltype(Self::member)>, ::orvane::Mark::mark }
+#define ORVANE_ONE(mark, member)                                                                            \
+    ::orvane::Member {                                                                                      \
+#member, offsetof(Self, member), &::orvane::type_of < decltype(Self::member)>, ::orvane::Mark::mark \
+    }
 
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"  // of any type, GCC knows where its members lie
 
-#define RECORD(...)                                             \
-    template <class Self>                                       \
-    static std::vector<::orvane::Member> record_members() {     \
-        return {ORVANE_EACH(ORVANE_MEMBER, __VA_ARGS__)};       \
+#define RECORD(...)                                         \
+    template <class Self>                                   \
+    static std::vector<::orvane::Member> record_members() { \
+        return {ORVANE_EACH(ORVANE_MEMBER, __VA_ARGS__)};   \
     }
 
 #define ORVANE_TEXT(value) #value
-#define TEXTS(type, ...)                                                                        \
-    inline const std::vector<std::string>& texts_of(type) {                                     \
-        static const std::vector<std::string> texts = {ORVANE_EACH(ORVANE_TEXT, __VA_ARGS__)};  \
-        return texts;                                                                           \
+#define TEXTS(type, ...)                                                                       \
+    inline const std::vector<std::string>& texts_of(type) {                                    \
+        static const std::vector<std::string> texts = {ORVANE_EACH(ORVANE_TEXT, __VA_ARGS__)}; \
+        return texts;                                                                          \
     }

@@ -4,7 +4,8 @@
 namespace orvane {
 
 struct Described {  // the five functions of a type, gathered by what they have in common
-    static void read_integer(const json::value& from, int64_t least, uint64_t most, const char* expected, void* into, int size);
+    static void read_integer(const json::value& from, int64_t least, uint64_t most, const char* expected, void* into,
+                             int size);
     static void write_integer(int64_t value, string& to);
     static void write_unsigned(uint64_t value, string& to);
     static int64_t integer_column(Row& row);
@@ -26,10 +27,22 @@ struct TypeOf;
 
 extern const Type text_type, boolean_type, number_type, json_type;
 
-template <> struct TypeOf<string> { static const Type& get() { return text_type; } };
-template <> struct TypeOf<bool> { static const Type& get() { return boolean_type; } };
-template <> struct TypeOf<double> { static const Type& get() { return number_type; } };
-template <> struct TypeOf<json::value> { static const Type& get() { return json_type; } };
+template <>
+struct TypeOf<string> {
+    static const Type& get() { return text_type; }
+};
+template <>
+struct TypeOf<bool> {
+    static const Type& get() { return boolean_type; }
+};
+template <>
+struct TypeOf<double> {
+    static const Type& get() { return number_type; }
+};
+template <>
+struct TypeOf<json::value> {
+    static const Type& get() { return json_type; }
+};
 
 template <std::integral T>
 struct TypeOf<T> {
@@ -80,28 +93,27 @@ struct TypeOf<T> {
 template <class T>
 struct TypeOf<optional<T>> {
     static const Type& get() {
-        static const Type type{
-            [](const json::value& from, void* into) {
-                auto& value = *static_cast<optional<T>*>(into);
-                if (Described::is_null(from)) value.reset();
-                else type_of<T>().read(from, &value.emplace());
-            },
-            [](const void* from, string& to) {
-                auto& value = *static_cast<const optional<T>*>(from);
-                if (value) type_of<T>().write(&*value, to);
-                else to += "null";
-            },
-            [](Row& row, void* into) {
-                if constexpr (Record<T>) return;
-                auto& value = *static_cast<optional<T>*>(into);
-                if (Described::null_column(row)) value.reset(), Described::skip_column(row);
-                else type_of<T>().column(row, value ? &*value : &value.emplace());
-            },
-            [](Describer& page) {
-                type_of<T>().describe(page);
-                page.text += " | null";
-            },
-            true};
+        static const Type type{[](const json::value& from, void* into) {
+                                   auto& value = *static_cast<optional<T>*>(into);
+                                   if (Described::is_null(from)) value.reset();
+                                   else type_of<T>().read(from, &value.emplace());
+                               },
+                               [](const void* from, string& to) {
+                                   auto& value = *static_cast<const optional<T>*>(from);
+                                   if (value) type_of<T>().write(&*value, to);
+                                   else to += "null";
+                               },
+                               [](Row& row, void* into) {
+                                   if constexpr (Record<T>) return;
+                                   auto& value = *static_cast<optional<T>*>(into);
+                                   if (Described::null_column(row)) value.reset(), Described::skip_column(row);
+                                   else type_of<T>().column(row, value ? &*value : &value.emplace());
+                               },
+                               [](Describer& page) {
+                                   type_of<T>().describe(page);
+                                   page.text += " | null";
+                               },
+                               true};
         return type;
     }
 };
@@ -109,27 +121,28 @@ struct TypeOf<optional<T>> {
 template <class T>
 struct TypeOf<vector<T>> {
     static const Type& get() {
-        static const Type type{
-            [](const json::value& from, void* into) {
-                auto& list = *static_cast<vector<T>*>(into);
-                list.clear();
-                list.resize(Described::list_size(from));
-                for (size_t i = 0; i < list.size(); ++i) type_of<T>().read(Described::list_item(from, i), &list[i]);
-            },
-            [](const void* from, string& to) {
-                to += '[';
-                for (bool first = true; auto& item : *static_cast<const vector<T>*>(from)) {
-                    if (!first) to += ',';
-                    first = false;
-                    type_of<T>().write(&item, to);
-                }
-                to += ']';
-            },
-            [](Row&, void*) {},
-            [](Describer& page) {
-                type_of<T>().describe(page);
-                page.text = page.text.find(' ') == string::npos ? page.text + "[]" : "(" + page.text + ")[]";
-            }};
+        static const Type type{[](const json::value& from, void* into) {
+                                   auto& list = *static_cast<vector<T>*>(into);
+                                   list.clear();
+                                   list.resize(Described::list_size(from));
+                                   for (size_t i = 0; i < list.size(); ++i)
+                                       type_of<T>().read(Described::list_item(from, i), &list[i]);
+                               },
+                               [](const void* from, string& to) {
+                                   to += '[';
+                                   for (bool first = true; auto& item : *static_cast<const vector<T>*>(from)) {
+                                       if (!first) to += ',';
+                                       first = false;
+                                       type_of<T>().write(&item, to);
+                                   }
+                                   to += ']';
+                               },
+                               [](Row&, void*) {},
+                               [](Describer& page) {
+                                   type_of<T>().describe(page);
+                                   page.text =
+                                       page.text.find(' ') == string::npos ? page.text + "[]" : "(" + page.text + ")[]";
+                               }};
         return type;
     }
 };
@@ -137,35 +150,37 @@ struct TypeOf<vector<T>> {
 template <class T>
 struct TypeOf<map<string, T>> {
     static const Type& get() {
-        static const Type type{
-            [](const json::value& from, void* into) {
-                auto& members = *static_cast<map<string, T>*>(into);
-                members.clear();
-                Described::each_member(from, [&](string_view name, const json::value& value) {
-                    type_of<T>().read(value, &members[string(name)]);
-                });
-            },
-            [](const void* from, string& to) {
-                to += '{';
-                for (bool first = true; auto& [name, value] : *static_cast<const map<string, T>*>(from)) {
-                    if (!first) to += ',';
-                    first = false;
-                    write_text(name, to);
-                    to += ':';
-                    type_of<T>().write(&value, to);
-                }
-                to += '}';
-            },
-            [](Row&, void*) {},
-            [](Describer& page) {
-                type_of<T>().describe(page);
-                page.text = "Record<string, " + page.text + ">";
-            }};
+        static const Type type{[](const json::value& from, void* into) {
+                                   auto& members = *static_cast<map<string, T>*>(into);
+                                   members.clear();
+                                   Described::each_member(from, [&](string_view name, const json::value& value) {
+                                       type_of<T>().read(value, &members[string(name)]);
+                                   });
+                               },
+                               [](const void* from, string& to) {
+                                   to += '{';
+                                   for (bool first = true;
+                                        auto& [name, value] : *static_cast<const map<string, T>*>(from)) {
+                                       if (!first) to += ',';
+                                       first = false;
+                                       write_text(name, to);
+                                       to += ':';
+                                       type_of<T>().write(&value, to);
+                                   }
+                                   to += '}';
+                               },
+                               [](Row&, void*) {},
+                               [](Describer& page) {
+                                   type_of<T>().describe(page);
+                                   page.text = "Record<string, " + page.text + ">";
+                               }};
         return type;
     }
 };
 
 template <class T>
-const Type& type_of() { return TypeOf<T>::get(); }
+const Type& type_of() {
+    return TypeOf<T>::get();
+}
 
 }  // namespace orvane

@@ -42,9 +42,7 @@ optional<string> optional_rut(const optional<string>& typed) {
     if (!text) return nullopt;
     try {
         return normalize_rut(*text).text();
-    } catch (const Error& error) {
-        refuse("RUT: {}", error.text);
-    }
+    } catch (const Error& error) { refuse("RUT: {}", error.text); }
 }
 
 }  // namespace orvane

@@ -14,7 +14,7 @@ struct Rut {
 };
 
 char rut_check_digit(uint32_t number);
-Rut normalize_rut(string_view text);  // refuses what is no RUT
+Rut normalize_rut(string_view text);                           // refuses what is no RUT
 optional<string> optional_rut(const optional<string>& typed);  // a form's field, as it is stored
 
 }  // namespace orvane

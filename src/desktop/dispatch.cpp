@@ -38,9 +38,7 @@ void dispatch(Program& program, string_view message, const Reply& reply) {
         if (!command) throw Unreadable{fmt::format("Command {} not found", name)};
         auto* args = call.as_object().if_contains("args");
         command->run(*command, program, args && args->is_object() ? args->get_object() : json::object(), reply);
-    } catch (...) {
-        reply(refused_reply(std::current_exception()));
-    }
+    } catch (...) { reply(refused_reply(std::current_exception())); }
 }
 
 }  // namespace orvane

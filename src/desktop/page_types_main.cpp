@@ -16,12 +16,14 @@ int main(int count, char** arguments) {
         page.argument = true;
         for (auto& argument : command.arguments) {
             argument.type->describe(page);
-            args += fmt::format("{}{}{}: {}", args.empty() ? " " : "; ", argument.name, argument.type->optional ? "?" : "", page.text);
+            args += fmt::format("{}{}{}: {}", args.empty() ? " " : "; ", argument.name,
+                                argument.type->optional ? "?" : "", page.text);
         }
         page.argument = false;
         page.text = "null";
         if (command.answer) command.answer->describe(page);
-        table += fmt::format("    {}: {{ args: {{{}{}}}; answer: {} }};\n", command.name, args, args.empty() ? "" : " ", page.text);
+        table += fmt::format("    {}: {{ args: {{{}{}}}; answer: {} }};\n", command.name, args, args.empty() ? "" : " ",
+                             page.text);
     }
     string text = "// Written by the C++ build from its records and commands.\n";
     for (auto& [name, declaration] : page.declared) text += "\n" + declaration;

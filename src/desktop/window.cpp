@@ -13,12 +13,14 @@ namespace {
 
 // GTK 3 does not follow the desktop's light or dark style by itself, and the page follows GTK.
 void follow_desktop_style() {
-    GSettingsSchema* schema = g_settings_schema_source_lookup(g_settings_schema_source_get_default(), "org.gnome.desktop.interface", true);
+    GSettingsSchema* schema =
+        g_settings_schema_source_lookup(g_settings_schema_source_get_default(), "org.gnome.desktop.interface", true);
     if (!schema || !g_settings_schema_has_key(schema, "color-scheme")) return;
     static GSettings* desktop = g_settings_new("org.gnome.desktop.interface");
     auto follow = +[](GSettings* settings, const char*, gpointer) {
         char* scheme = g_settings_get_string(settings, "color-scheme");
-        if (string_view(scheme) == "prefer-dark") g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", true, nullptr);
+        if (string_view(scheme) == "prefer-dark")
+            g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", true, nullptr);
         else gtk_settings_reset_property(gtk_settings_get_default(), "gtk-application-prefer-dark-theme");
         g_free(scheme);
     };
@@ -41,8 +43,8 @@ GdkRGBA first_colour() {
 
 WebKitWebContext* new_context() {
     path data = data_folder() / "page", cache = path(g_get_user_cache_dir()) / "OrvaneERP";
-    WebKitWebsiteDataManager* storage = webkit_website_data_manager_new(
-        "base-data-directory", data.c_str(), "base-cache-directory", cache.c_str(), nullptr);
+    WebKitWebsiteDataManager* storage = webkit_website_data_manager_new("base-data-directory", data.c_str(),
+                                                                        "base-cache-directory", cache.c_str(), nullptr);
     WebKitWebContext* context = webkit_web_context_new_with_website_data_manager(storage);
     g_object_unref(storage);
     webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
@@ -62,9 +64,7 @@ gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPol
     if (ours) {
         try {
             start_another({});
-        } catch (const Error& error) {
-            show_error(nullptr, "No se pudo abrir otra ventana", error.text);
-        }
+        } catch (const Error& error) { show_error(nullptr, "No se pudo abrir otra ventana", error.text); }
     }
     webkit_policy_decision_ignore(decision);
     return true;
@@ -72,13 +72,14 @@ gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPol
 
 // Of the web view's own menu only what helps to write: reloading or going back would lose what was typed.
 gboolean keep_editing_items(WebKitWebView*, WebKitContextMenu* menu, GdkEvent*, WebKitHitTestResult*, gpointer) {
-    static const WebKitContextMenuAction kept[] = {
-        WEBKIT_CONTEXT_MENU_ACTION_CUT, WEBKIT_CONTEXT_MENU_ACTION_COPY, WEBKIT_CONTEXT_MENU_ACTION_PASTE,
-        WEBKIT_CONTEXT_MENU_ACTION_DELETE, WEBKIT_CONTEXT_MENU_ACTION_SELECT_ALL};
+    static const WebKitContextMenuAction kept[] = {WEBKIT_CONTEXT_MENU_ACTION_CUT, WEBKIT_CONTEXT_MENU_ACTION_COPY,
+                                                   WEBKIT_CONTEXT_MENU_ACTION_PASTE, WEBKIT_CONTEXT_MENU_ACTION_DELETE,
+                                                   WEBKIT_CONTEXT_MENU_ACTION_SELECT_ALL};
     GList* items = g_list_copy(webkit_context_menu_get_items(menu));
     for (GList* item = items; item; item = item->next) {
         auto* entry = WEBKIT_CONTEXT_MENU_ITEM(item->data);
-        if (std::ranges::find(kept, webkit_context_menu_item_get_stock_action(entry)) == std::end(kept)) webkit_context_menu_remove(menu, entry);
+        if (std::ranges::find(kept, webkit_context_menu_item_get_stock_action(entry)) == std::end(kept))
+            webkit_context_menu_remove(menu, entry);
     }
     g_list_free(items);
     return webkit_context_menu_get_n_items(menu) == 0;
@@ -93,7 +94,8 @@ void revive(WebKitWebView* view, WebKitWebProcessTerminationReason, gpointer) {
         return webkit_web_view_reload(view);
     }
     std::cerr << "la ventana de ORVANE ERP no puede mostrar nada\n";
-    show_error(nullptr, "ORVANE no puede mostrar su ventana", "Tus datos están a salvo. Reinicia el computador y vuelve a abrir el programa.");
+    show_error(nullptr, "ORVANE no puede mostrar su ventana",
+               "Tus datos están a salvo. Reinicia el computador y vuelve a abrir el programa.");
     gtk_main_quit();
 }
 
@@ -101,15 +103,17 @@ void revive(WebKitWebView* view, WebKitWebProcessTerminationReason, gpointer) {
 void print(WebKitWebView* view, GtkWindow* window, const Reply& reply) {
     WebKitPrintOperation* operation = webkit_print_operation_new(view);
     GtkPageSetup* paper = gtk_page_setup_new();  // the engine passes over the margins that the page asks for
-    for (auto set_margin : {gtk_page_setup_set_top_margin, gtk_page_setup_set_bottom_margin, gtk_page_setup_set_left_margin,
-                            gtk_page_setup_set_right_margin})
+    for (auto set_margin : {gtk_page_setup_set_top_margin, gtk_page_setup_set_bottom_margin,
+                            gtk_page_setup_set_left_margin, gtk_page_setup_set_right_margin})
         set_margin(paper, 15, GTK_UNIT_MM);
     webkit_print_operation_set_page_setup(operation, paper);
     g_object_unref(paper);
     auto failed = +[](WebKitPrintOperation*, GError* error, gpointer window) {
         show_error(GTK_WINDOW(window), "No se pudo imprimir", error->message);
     };
-    auto finished = +[](WebKitPrintOperation*, gpointer reply) { (*unique_ptr<Reply>(static_cast<Reply*>(reply)))(ok_reply("null")); };
+    auto finished = +[](WebKitPrintOperation*, gpointer reply) {
+        (*unique_ptr<Reply>(static_cast<Reply*>(reply)))(ok_reply("null"));
+    };
     g_signal_connect(operation, "failed", G_CALLBACK(failed), window);
     if (webkit_print_operation_run_dialog(operation, window) == WEBKIT_PRINT_OPERATION_RESPONSE_PRINT)
         g_signal_connect(operation, "finished", G_CALLBACK(finished), new Reply(reply));
@@ -165,8 +169,10 @@ Window::~Window() {
 
 WebKitWebView* Window::new_view(WindowMode mode) {
     WebKitUserContentManager* messages = webkit_user_content_manager_new();
-    auto received = +[](WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, gpointer window) -> gboolean {
-        std::shared_ptr<WebKitScriptMessageReply> held(webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
+    auto received = +[](WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply,
+                        gpointer window) -> gboolean {
+        std::shared_ptr<WebKitScriptMessageReply> held(webkit_script_message_reply_ref(reply),
+                                                       webkit_script_message_reply_unref);
         std::shared_ptr<JSCContext> context(g_object_ref(jsc_value_get_context(message)), g_object_unref);
         char* text = jsc_value_to_string(message);
         static_cast<Window*>(window)->answer(text, [held, context](const string& answer) {
@@ -182,10 +188,12 @@ WebKitWebView* Window::new_view(WindowMode mode) {
 
     // Starting a graphics driver takes longer than drawing forms and tables without one.
     WebKitSettings* settings = webkit_settings_new_with_settings(
-        "hardware-acceleration-policy", WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER, "enable-webgl", false, "enable-media", false,
-        "enable-webaudio", false, "enable-page-cache", false, "enable-write-console-messages-to-stdout", mode.automation, nullptr);
-    auto* view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages,
-                                              "settings", settings, "is-controlled-by-automation", mode.automation, nullptr));
+        "hardware-acceleration-policy", WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER, "enable-webgl", false,
+        "enable-media", false, "enable-webaudio", false, "enable-page-cache", false,
+        "enable-write-console-messages-to-stdout", mode.automation, nullptr);
+    auto* view =
+        WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages,
+                                     "settings", settings, "is-controlled-by-automation", mode.automation, nullptr));
     g_object_unref(settings);
     g_object_unref(messages);
     GdkRGBA colour = first_colour();
@@ -237,9 +245,7 @@ void Window::answer(string_view message, const Reply& reply) {
         } else {
             throw Unreadable{fmt::format("unknown request {}", string_view(name))};
         }
-    } catch (...) {
-        reply(refused_reply(std::current_exception()));
-    }
+    } catch (...) { reply(refused_reply(std::current_exception())); }
 }
 
 // A file that the page itself made: its name is the page's, its place is the user's.
@@ -247,11 +253,12 @@ void Window::save_downloads() {
     auto place = +[](WebKitDownload* download, const char* name, gpointer data) -> gboolean {
         auto* window = static_cast<Window*>(data);
         std::shared_ptr<WebKitDownload> held(g_object_ref(download), g_object_unref);
-        ask_for_file(window->window_, FileUse::save, {"Guardar el archivo", name}, window->folder_, [held](optional<string> file) {
-            webkit_download_set_allow_overwrite(held.get(), true);  // the dialog has asked
-            if (file) webkit_download_set_destination(held.get(), file->c_str());
-            else webkit_download_cancel(held.get());
-        });
+        ask_for_file(window->window_, FileUse::save, {"Guardar el archivo", name}, window->folder_,
+                     [held](optional<string> file) {
+                         webkit_download_set_allow_overwrite(held.get(), true);  // the dialog has asked
+                         if (file) webkit_download_set_destination(held.get(), file->c_str());
+                         else webkit_download_cancel(held.get());
+                     });
         return true;
     };
     auto failed = +[](WebKitDownload*, GError* error, gpointer window) {
@@ -279,12 +286,14 @@ void Window::allow_automation() {
 void Window::end_when_usable() {
     auto loaded = +[](WebKitWebView* view, WebKitLoadEvent event, gpointer) {
         constexpr const char* wait = R"(
-            while (!document.querySelector("#root :is(button, input):enabled")) await new Promise(requestAnimationFrame);
+            while (!document.querySelector("#root :is(button, input):enabled"))
+                await new Promise(requestAnimationFrame);
             await new Promise(requestAnimationFrame);
         )";
         auto usable = +[](GObject*, GAsyncResult*, gpointer) { std::_Exit(0); };
         if (event == WEBKIT_LOAD_FINISHED)
-            webkit_web_view_call_async_javascript_function(view, wait, -1, nullptr, nullptr, nullptr, nullptr, usable, nullptr);
+            webkit_web_view_call_async_javascript_function(view, wait, -1, nullptr, nullptr, nullptr, nullptr, usable,
+                                                           nullptr);
     };
     g_signal_connect(view_, "load-changed", G_CALLBACK(loaded), nullptr);
 }

@@ -13,15 +13,19 @@ struct Asked {
     Chosen chosen;
 };
 
-// "Ventas 1.2" becomes "Ventas 1.2.xlsx". The dialog then looks whether that file exists, so the name goes back into it.
+// "Ventas 1.2" becomes "Ventas 1.2.xlsx". The dialog then looks whether that file exists, so the name goes back into
+// it.
 bool lacks_extension(GtkFileChooser* chooser, const FileQuestion& question) {
-    if (gtk_file_chooser_get_action(chooser) != GTK_FILE_CHOOSER_ACTION_SAVE || question.filters.size() != 1) return false;
+    if (gtk_file_chooser_get_action(chooser) != GTK_FILE_CHOOSER_ACTION_SAVE || question.filters.size() != 1)
+        return false;
     char* name = gtk_file_chooser_get_current_name(chooser);
     string text = name ? name : "";
     g_free(name);
     auto& extensions = question.filters[0].extensions;
     string given = lower(path(text).extension().string());
-    if (text.empty() || extensions.empty() || std::ranges::any_of(extensions, [&](auto& known) { return given == "." + known; })) return false;
+    if (text.empty() || extensions.empty() ||
+        std::ranges::any_of(extensions, [&](auto& known) { return given == "." + known; }))
+        return false;
     gtk_file_chooser_set_current_name(chooser, (text + "." + extensions[0]).c_str());
     return true;
 }
@@ -60,12 +64,12 @@ void add_filters(GtkFileChooser* chooser, const vector<FileFilter>& filters) {
 }  // namespace
 
 void ask_for_file(GtkWindow* parent, FileUse use, const FileQuestion& question, path& folder, Chosen chosen) {
-    auto action = use == FileUse::save   ? GTK_FILE_CHOOSER_ACTION_SAVE
-                  : question.directory   ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER
-                                         : GTK_FILE_CHOOSER_ACTION_OPEN;
+    auto action = use == FileUse::save ? GTK_FILE_CHOOSER_ACTION_SAVE
+                  : question.directory ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER
+                                       : GTK_FILE_CHOOSER_ACTION_OPEN;
     const char* accept = use == FileUse::save ? "_Guardar" : question.directory ? "_Elegir" : "_Abrir";
-    GtkWidget* dialog = gtk_file_chooser_dialog_new(question.title.c_str(), parent, action, "_Cancelar", GTK_RESPONSE_CANCEL, accept,
-                                                    GTK_RESPONSE_ACCEPT, nullptr);
+    GtkWidget* dialog = gtk_file_chooser_dialog_new(question.title.c_str(), parent, action, "_Cancelar",
+                                                    GTK_RESPONSE_CANCEL, accept, GTK_RESPONSE_ACCEPT, nullptr);
     auto* chooser = GTK_FILE_CHOOSER(dialog);
     gtk_window_set_modal(GTK_WINDOW(dialog), true);
     gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
@@ -79,7 +83,8 @@ void ask_for_file(GtkWindow* parent, FileUse use, const FileQuestion& question, 
 }
 
 void show_error(GtkWindow* parent, const string& title, const string& detail) {
-    GtkWidget* dialog = gtk_message_dialog_new(parent, GTK_DIALOG_MODAL, GTK_MESSAGE_ERROR, GTK_BUTTONS_NONE, "%s", title.c_str());
+    GtkWidget* dialog =
+        gtk_message_dialog_new(parent, GTK_DIALOG_MODAL, GTK_MESSAGE_ERROR, GTK_BUTTONS_NONE, "%s", title.c_str());
     gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(dialog), "%s", detail.c_str());
     gtk_dialog_add_button(GTK_DIALOG(dialog), "_Cerrar", GTK_RESPONSE_CLOSE);
     gtk_window_set_title(GTK_WINDOW(dialog), title.c_str());

@@ -10,7 +10,8 @@ namespace {
 
 // The page runs its own scripts only, and reaches nothing but this program.
 constexpr const char* content_policy =
-    "default-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; font-src 'self' data:; connect-src 'none'";
+    "default-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; font-src 'self' data:;"
+    " connect-src 'none'";
 
 const PageFile* find_file(string_view name) {
     auto files = page_files();

@@ -28,7 +28,8 @@ size_t all_of(size_t size, const Transfer& transfer) {
     return done;
 }
 
-// A file beside the folder marks it, and its lock says that somebody works there: whoever finds the first and gets the second removes both.
+// A file beside the folder marks it, and its lock says that somebody works there: whoever finds the first and gets the
+// second removes both.
 path mark_of(const path& folder) { return folder.string() + string(unfinished); }
 
 bool has_name(int file) {  // nobody has removed it
@@ -54,7 +55,8 @@ void make_folders(const path& folder) {
 
 File::File(path name, Use use)
     : name_(std::move(name)),
-      handle_(open(name_.c_str(), O_CLOEXEC | (use == read_only ? O_RDONLY | O_NONBLOCK : O_WRONLY | O_CREAT | O_TRUNC), 0666)) {
+      handle_(open(name_.c_str(), O_CLOEXEC | (use == read_only ? O_RDONLY | O_NONBLOCK : O_WRONLY | O_CREAT | O_TRUNC),
+                   0666)) {
     if (handle_ < 0) file_error_now();
     struct stat about;
     if (fstat(handle_, &about) == 0 && S_ISREG(about.st_mode)) return;
@@ -93,7 +95,8 @@ void File::flush() {
     unflushed_ = 0;
 }
 
-NewFile::NewFile(path place) : File(place.parent_path() / (string(half_written) + new_uid()), write_new), place_(std::move(place)) {}
+NewFile::NewFile(path place)
+    : File(place.parent_path() / (string(half_written) + new_uid()), write_new), place_(std::move(place)) {}
 
 NewFile::~NewFile() {
     if (!kept_) unlink(name_.c_str());
@@ -135,7 +138,8 @@ UnfinishedFolder::UnfinishedFolder(path place) : folder(std::move(place)), lock_
     file_error_now();
 }
 
-UnfinishedFolder::UnfinishedFolder(UnfinishedFolder&& other) noexcept : folder(other.folder), lock_(std::exchange(other.lock_, -1)) {}
+UnfinishedFolder::UnfinishedFolder(UnfinishedFolder&& other) noexcept
+    : folder(other.folder), lock_(std::exchange(other.lock_, -1)) {}
 
 UnfinishedFolder::~UnfinishedFolder() {
     if (lock_ < 0) return;
@@ -159,7 +163,8 @@ bool UnfinishedFolder::is(const path& folder) { return access(mark_of(folder).c_
 vector<UnfinishedFolder> UnfinishedFolder::abandoned(const path& parent) {
     vector<UnfinishedFolder> found;
     std::error_code error;
-    for (std::filesystem::directory_iterator entry(parent, error), end; !error && entry != end; entry.increment(error)) {
+    for (std::filesystem::directory_iterator entry(parent, error), end; !error && entry != end;
+         entry.increment(error)) {
         string name = entry->path().string();
         if (!name.ends_with(unfinished)) continue;
         int lock = open(name.c_str(), O_RDONLY | O_CLOEXEC);

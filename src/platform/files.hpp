@@ -41,7 +41,7 @@ private:
     bool kept_ = false;
 };
 
-bool is_half_written(const path& file);                // by a NewFile, perhaps of a process that was killed
+bool is_half_written(const path& file);               // by a NewFile, perhaps of a process that was killed
 bool move_if_free(const path& from, const path& to);  // false when something has that name
 
 // A folder whose owner is at work. Unless it is kept it goes with its owner, or at the next start when he was killed.

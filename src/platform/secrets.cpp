@@ -8,9 +8,17 @@ namespace orvane {
 namespace {
 
 const SecretSchema schema = {
-    "cl.orvane.erp.key", SECRET_SCHEMA_NONE,
+    "cl.orvane.erp.key",
+    SECRET_SCHEMA_NONE,
     {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"company", SECRET_SCHEMA_ATTRIBUTE_STRING}, {}},
-    0, 0, 0, 0, 0, 0, 0, 0};
+    0,
+    0,
+    0,
+    0,
+    0,
+    0,
+    0,
+    0};
 constexpr const char* service = "OrvaneERP";
 
 [[noreturn]] void no_answer(string_view reason) { key_store_error(fmt::format("el almacén no respondió: {}", reason)); }
@@ -18,16 +26,19 @@ constexpr const char* service = "OrvaneERP";
 void check(GError* error) {
     if (!error) return;
     unique_ptr<GError, void (*)(GError*)> owned(error, g_error_free);
-    bool nobody_there = g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN) || error->domain == G_IO_ERROR;
-    if (nobody_there) no_answer(fmt::format("este escritorio no ofrece uno; instala gnome-keyring ({})", error->message));
+    bool nobody_there =
+        g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN) || error->domain == G_IO_ERROR;
+    if (nobody_there)
+        no_answer(fmt::format("este escritorio no ofrece uno; instala gnome-keyring ({})", error->message));
     no_answer(error->message);
 }
 
 struct DesktopKeyStore : KeyStore {
     void store(const string& uid, const string& key) override {
         GError* error = nullptr;
-        bool stored = secret_password_store_sync(&schema, SECRET_COLLECTION_DEFAULT, "Clave de un negocio de ORVANE ERP", key.c_str(),
-                                                 nullptr, &error, "service", service, "company", uid.c_str(), nullptr);
+        bool stored = secret_password_store_sync(&schema, SECRET_COLLECTION_DEFAULT,
+                                                 "Clave de un negocio de ORVANE ERP", key.c_str(), nullptr, &error,
+                                                 "service", service, "company", uid.c_str(), nullptr);
         check(error);
         if (!stored) no_answer("sigue bloqueado");
     }
@@ -36,7 +47,8 @@ struct DesktopKeyStore : KeyStore {
     string load(const string& uid) override {
         GError* error = nullptr;
         auto flags = SecretSearchFlags(SECRET_SEARCH_UNLOCK | SECRET_SEARCH_LOAD_SECRETS);
-        GList* items = secret_password_search_sync(&schema, flags, nullptr, &error, "service", service, "company", uid.c_str(), nullptr);
+        GList* items = secret_password_search_sync(&schema, flags, nullptr, &error, "service", service, "company",
+                                                   uid.c_str(), nullptr);
         auto free_items = [](GList* list) { g_list_free_full(list, g_object_unref); };
         unique_ptr<GList, void (*)(GList*)> owned(items, free_items);
         check(error);
@@ -54,7 +66,8 @@ struct DesktopKeyStore : KeyStore {
 
     void remove(const string& uid) override {
         GError* error = nullptr;
-        bool removed = secret_password_clear_sync(&schema, nullptr, &error, "service", service, "company", uid.c_str(), nullptr);
+        bool removed =
+            secret_password_clear_sync(&schema, nullptr, &error, "service", service, "company", uid.c_str(), nullptr);
         check(error);
         if (!removed) key_store_error(no_key_stored);
     }

@@ -34,7 +34,8 @@ string hash_of(const StoredEntry& entry) {
         text += ',';
     }
     text.back() = ']';
-    static const EVP_MD* const sha256 = EVP_MD_fetch(nullptr, "SHA256", nullptr);  // looking it up costs more than a short text
+    static const EVP_MD* const sha256 =
+        EVP_MD_fetch(nullptr, "SHA256", nullptr);  // looking it up costs more than a short text
     unsigned char digest[32];
     EVP_Digest(text.data(), text.size(), digest, nullptr, sha256, nullptr);
     return hex(digest);
@@ -50,22 +51,25 @@ struct Stretch {
 Stretch prove(Database& db, int64_t after_id, int64_t last_id) {
     Stretch stretch;
     StoredEntry entry;
-    db.select("SELECT id, prev_hash, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason, hash"
-              " FROM audit_log WHERE id > ?1 AND id <= ?2 ORDER BY id",
-              {after_id, last_id}, [&](Row& row) {
-                  type_of<StoredEntry>().column(row, &entry);
-                  if (stretch.entries++ == 0) stretch.first_id = entry.id, stretch.first_link = stretch.last_hash = entry.prev_hash;
-                  if (entry.prev_hash != stretch.last_hash || entry.hash != hash_of(entry)) stretch.broken_at = entry.id;
-                  stretch.last_hash = entry.hash;
-                  return !stretch.broken_at;
-              });
+    db.select(
+        "SELECT id, prev_hash, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason, hash"
+        " FROM audit_log WHERE id > ?1 AND id <= ?2 ORDER BY id",
+        {after_id, last_id}, [&](Row& row) {
+            type_of<StoredEntry>().column(row, &entry);
+            if (stretch.entries++ == 0)
+                stretch.first_id = entry.id, stretch.first_link = stretch.last_hash = entry.prev_hash;
+            if (entry.prev_hash != stretch.last_hash || entry.hash != hash_of(entry)) stretch.broken_at = entry.id;
+            stretch.last_hash = entry.hash;
+            return !stretch.broken_at;
+        });
     return stretch;
 }
 
 // A long chain is proven in several stretches at once, each through a connection of its own.
 vector<Stretch> prove_at_once(OpenCompany& company, int64_t after_id, int64_t last_id) {
     constexpr int64_t worth_a_thread = 5'000;
-    int64_t count = std::max<int64_t>(1, std::min<int64_t>((last_id - after_id) / worth_a_thread, std::thread::hardware_concurrency()));
+    int64_t count = std::max<int64_t>(
+        1, std::min<int64_t>((last_id - after_id) / worth_a_thread, std::thread::hardware_concurrency()));
     if (count == 1) return {prove(company.db, after_id, last_id)};
     vector<std::future<Stretch>> parts;
     for (int64_t i = 0; i < count; ++i)
@@ -82,14 +86,24 @@ vector<Stretch> prove_at_once(OpenCompany& company, int64_t after_id, int64_t la
 }  // namespace
 
 void append_audit(Database& db, const AuditEntry& entry) {
-    StoredEntry row{0, db.row<string>("SELECT hash FROM audit_log ORDER BY id DESC LIMIT 1").value_or(genesis_hash),
-                    now_text(), entry.user_name, entry.action, entry.entity,
-                    entry.entity_id, entry.before_json, entry.after_json, entry.reason, ""};
+    StoredEntry row{0,
+                    db.row<string>("SELECT hash FROM audit_log ORDER BY id DESC LIMIT 1").value_or(genesis_hash),
+                    now_text(),
+                    entry.user_name,
+                    entry.action,
+                    entry.entity,
+                    entry.entity_id,
+                    entry.before_json,
+                    entry.after_json,
+                    entry.reason,
+                    ""};
     row.hash = hash_of(row);
-    db.run("INSERT INTO audit_log (ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason, prev_hash, hash)"
-           " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10)",
-           row.ts_utc, row.user_name, row.action, row.entity, row.entity_id, row.before_json, row.after_json, row.reason,
-           row.prev_hash, row.hash);
+    db.run(
+        "INSERT INTO audit_log (ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason,"
+        " prev_hash, hash)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10)",
+        row.ts_utc, row.user_name, row.action, row.entity, row.entity_id, row.before_json, row.after_json, row.reason,
+        row.prev_hash, row.hash);
 }
 
 AuditWatch::AuditWatch() : last_hash_(genesis_hash) {}

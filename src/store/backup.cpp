@@ -18,7 +18,8 @@ namespace {
 constexpr size_t min_password_chars = 8;
 constexpr size_t piece_size = 1 << 20;
 constexpr size_t longest_text = 256 << 20;
-constexpr const char *manifest_name = "manifest.json", *database_name = "company.db", *key_name = "keys/data.key", *documents_prefix = "documents/";
+constexpr const char *manifest_name = "manifest.json", *database_name = "company.db", *key_name = "keys/data.key",
+                     *documents_prefix = "documents/";
 
 // A backup file: the header, which is proven too, the encrypted archive, and the tag that proves both.
 struct Header {
@@ -37,13 +38,15 @@ template <class... Args>
     throw Error("respaldo", "el respaldo está dañado: " + fmt::format(detail, std::forward<Args>(args)...));
 }
 [[noreturn]] void not_a_backup() { throw Error("respaldo", "el archivo no es un respaldo de ORVANE"); }
-[[noreturn]] void wrong_password() { throw Error("respaldo_clave_incorrecta", "contraseña incorrecta o archivo dañado"); }
+[[noreturn]] void wrong_password() {
+    throw Error("respaldo_clave_incorrecta", "contraseña incorrecta o archivo dañado");
+}
 
 DataKey derive_key(string_view password, const Header& header) {
     constexpr uint32_t passes = 3, kibibytes = 65536, threads = 1;
     DataKey key;
-    int code = argon2id_hash_raw(passes, kibibytes, threads, password.data(), password.size(), header.salt.data(), header.salt.size(),
-                                 key.bytes.data(), key.bytes.size());
+    int code = argon2id_hash_raw(passes, kibibytes, threads, password.data(), password.size(), header.salt.data(),
+                                 header.salt.size(), key.bytes.data(), key.bytes.size());
     if (code != ARGON2_OK) damaged("{}", argon2_error_message(code));
     return key;
 }
@@ -90,7 +93,8 @@ vector<Entry> find_documents(const path& folder) {
     vector<Entry> entries;
     std::error_code error;
     if (!std::filesystem::exists(folder, error)) return entries;
-    for (std::filesystem::recursive_directory_iterator found(folder, error), end; !error && found != end; found.increment(error)) {
+    for (std::filesystem::recursive_directory_iterator found(folder, error), end; !error && found != end;
+         found.increment(error)) {
         if (!found->is_regular_file(error) || is_half_written(found->path())) continue;
         string name = documents_prefix + valid_text(found->path().lexically_relative(folder).string());
         std::ranges::replace(name, '\\', '/');
@@ -112,7 +116,8 @@ void read_entry(const Entry& entry, Piece& piece, Progress& progress, const func
     File file(entry.file, File::read_only);
     for (uint64_t left = entry.size; left > 0;) {
         span bytes = piece.first(left);
-        if (file.read(bytes) != bytes.size()) throw Error("archivo", "error de archivo: un documento cambió durante el respaldo");
+        if (file.read(bytes) != bytes.size())
+            throw Error("archivo", "error de archivo: un documento cambió durante el respaldo");
         use(bytes);
         left -= bytes.size();
         progress.add(bytes.size());
@@ -199,7 +204,9 @@ public:
         if (file_.read(header_.bytes()) != sizeof header_ || header_.magic != Header().magic) not_a_backup();
         int version = header_.version[0] | header_.version[1] << 8;
         if (version > 1)
-            throw Error("respaldo", fmt::format("este respaldo usa el formato {}, más nuevo que el que soporta esta versión", version));
+            throw Error(
+                "respaldo",
+                fmt::format("este respaldo usa el formato {}, más nuevo que el que soporta esta versión", version));
         if (size < sizeof header_ + sizeof(Cipher::Tag)) wrong_password();
         size_ = size - sizeof header_ - sizeof(Cipher::Tag);
         key_ = derive_key(password, header_);
@@ -255,9 +262,7 @@ private:
 Manifest parse_manifest(const string& text) {
     try {
         return from_json<Manifest>(text);
-    } catch (const Unreadable& unreadable) {
-        damaged("{}", unreadable.detail);
-    }
+    } catch (const Unreadable& unreadable) { damaged("{}", unreadable.detail); }
 }
 
 DataKey parse_data_key(string_view text) {
@@ -267,14 +272,17 @@ DataKey parse_data_key(string_view text) {
     DataKey key;
     bool digits = std::ranges::all_of(text, [](unsigned char c) { return std::isxdigit(c); });
     if (text.size() != 2 * key.bytes.size() || !digits) refuse("la clave contenida en el respaldo está dañada");
-    for (size_t i = 0; i < key.bytes.size(); ++i) std::from_chars(text.data() + 2 * i, text.data() + 2 * i + 2, key.bytes[i], 16);
+    for (size_t i = 0; i < key.bytes.size(); ++i)
+        std::from_chars(text.data() + 2 * i, text.data() + 2 * i + 2, key.bytes[i], 16);
     return key;
 }
 
-// Takes an entry's content out of the archive: the manifest and the key into memory, what the business needs into its folder.
+// Takes an entry's content out of the archive: the manifest and the key into memory, what the business needs into its
+// folder.
 class Unpacker {
 public:
-    Unpacker(BackupReader& reader, path folder, Unpack what) : reader_(reader), folder_(std::move(folder)), what_(what) {}
+    Unpacker(BackupReader& reader, path folder, Unpack what)
+        : reader_(reader), folder_(std::move(folder)), what_(what) {}
     ~Unpacker() { explicit_bzero(key_text_.data(), key_text_.size()); }
 
     OpenedBackup run() {
@@ -347,12 +355,14 @@ private:
 
 bool is_safe_entry_path(string_view name) {
     if (name.size() > 1 && name[1] == ':') return false;
-    return std::ranges::none_of(split(name, '/'), [](const string& part) { return part.empty() || part == "." || part == ".."; });
+    return std::ranges::none_of(split(name, '/'),
+                                [](const string& part) { return part.empty() || part == "." || part == ".."; });
 }
 
 Manifest write_backup(const BackupSource& source, string_view password, const path& file, Progress& progress) {
     if (count_chars(password) < min_password_chars)
-        throw Error("respaldo_clave_debil", fmt::format("la contraseña del respaldo debe tener al menos {} caracteres", min_password_chars));
+        throw Error("respaldo_clave_debil",
+                    fmt::format("la contraseña del respaldo debe tener al menos {} caracteres", min_password_chars));
     return with_file_errors_as("respaldo", [&] { return write(source, password, file, progress); });
 }
 

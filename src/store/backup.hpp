@@ -1,5 +1,5 @@
-// One encrypted file with everything that a business is: its database, its key and its documents. Writing and reading take the
-// memory of a few pieces, however large the business.
+// One encrypted file with everything that a business is: its database, its key and its documents. Writing and reading
+// take the memory of a few pieces, however large the business.
 #pragma once
 
 #include "store/data_key.hpp"
@@ -27,10 +27,10 @@ struct Manifest {  // what a backup says about itself
 };
 
 struct BackupSource {
-    path database;         // a copy that nobody writes to
+    path database;  // a copy that nobody writes to
     DataKey key;
     path documents;
-    Manifest manifest;     // all of it but the files
+    Manifest manifest;  // all of it but the files
 };
 
 // Writes the file onto the disk, and answers the manifest that is in it.

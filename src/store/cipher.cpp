@@ -17,7 +17,8 @@ void check(int success) {
 void Cipher::Free::operator()(evp_cipher_ctx_st* context) const { EVP_CIPHER_CTX_free(context); }
 void Sha256::Free::operator()(evp_md_ctx_st* context) const { EVP_MD_CTX_free(context); }
 
-Cipher::Cipher(Use use, const Key& key, const Nonce& nonce, span<const unsigned char> header) : context_(EVP_CIPHER_CTX_new()) {
+Cipher::Cipher(Use use, const Key& key, const Nonce& nonce, span<const unsigned char> header)
+    : context_(EVP_CIPHER_CTX_new()) {
     check(EVP_CipherInit_ex(context_.get(), EVP_aes_256_gcm(), nullptr, key.data(), nonce.data(), use == encrypt));
     int size;
     check(EVP_CipherUpdate(context_.get(), nullptr, &size, header.data(), int(header.size())));

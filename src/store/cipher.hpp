@@ -24,7 +24,9 @@ public:
     bool proves(const Tag& tag);            // after the last piece that was decrypted
 
 private:
-    struct Free { void operator()(evp_cipher_ctx_st* context) const; };
+    struct Free {
+        void operator()(evp_cipher_ctx_st* context) const;
+    };
     unique_ptr<evp_cipher_ctx_st, Free> context_;
 };
 
@@ -32,12 +34,16 @@ class Sha256 {
 public:
     Sha256();
     Sha256& add(span<const unsigned char> bytes);
-    Sha256& add(string_view text) { return add(span(reinterpret_cast<const unsigned char*>(text.data()), text.size())); }
+    Sha256& add(string_view text) {
+        return add(span(reinterpret_cast<const unsigned char*>(text.data()), text.size()));
+    }
     Cipher::Key digest();
     string hex_digest();
 
 private:
-    struct Free { void operator()(evp_md_ctx_st* context) const; };
+    struct Free {
+        void operator()(evp_md_ctx_st* context) const;
+    };
     unique_ptr<evp_md_ctx_st, Free> context_;
 };
 

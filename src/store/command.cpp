@@ -24,9 +24,7 @@ string refused_reply(const std::exception_ptr& error) {
         string text = "{\"refused\":";
         write_text(unreadable.detail, text);
         return text + "}";
-    } catch (const std::exception& failure) {
-        return object("interno", failure.what());
-    }
+    } catch (const std::exception& failure) { return object("interno", failure.what()); }
 }
 
 void Command::read(const json::object& given, void* const* into) const {
@@ -36,7 +34,8 @@ void Command::read(const json::object& given, void* const* into) const {
             else if (!argument.type->optional)
                 throw Unreadable{fmt::format("command {} missing required key {}", name, argument.name)};
         } catch (const Unreadable& unreadable) {
-            throw Unreadable{fmt::format("invalid args `{}` for command `{}`: {}", argument.name, name, unreadable.detail)};
+            throw Unreadable{
+                fmt::format("invalid args `{}` for command `{}`: {}", argument.name, name, unreadable.detail)};
         }
         ++into;
     }
@@ -71,18 +70,14 @@ void run_job(Program& program, function<void()> work, function<string()> finish,
         [work = std::move(work), failure] {
             try {
                 work();
-            } catch (...) {
-                *failure = std::current_exception();
-            }
+            } catch (...) { *failure = std::current_exception(); }
         },
         [finish = std::move(finish), failure, reply] {
             string answer;
             try {
                 if (*failure) std::rethrow_exception(*failure);
                 answer = ok_reply(finish());
-            } catch (...) {
-                answer = refused_reply(std::current_exception());
-            }
+            } catch (...) { answer = refused_reply(std::current_exception()); }
             reply(std::move(answer));
         });
 }

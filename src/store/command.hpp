@@ -1,6 +1,6 @@
-// A command is a function, and its signature says everything: what it takes is read from the page's JSON, what it returns is
-// written back, and its first parameter is its frame. View& reads one moment of the open business, Change& is one write to it,
-// and Program& is for the few that reach beyond it.
+// A command is a function, and its signature says everything: what it takes is read from the page's JSON, what it
+// returns is written back, and its first parameter is its frame. View& reads one moment of the open business, Change&
+// is one write to it, and Program& is for the few that reach beyond it.
 //
 //     vector<Command> sales_commands() {
 //         return {command("list_sales",  "ventas.ver",      list_sales,  "filter"),
@@ -67,9 +67,15 @@ void check_right(const Command& command, Program& program);
 void run_job(Program& program, function<void()> work, function<string()> finish, const Reply& reply);
 
 template <class T>
-struct JobAnswer { using type = T; static constexpr bool later = false; };
+struct JobAnswer {
+    using type = T;
+    static constexpr bool later = false;
+};
 template <class T>
-struct JobAnswer<Job<T>> { using type = T; static constexpr bool later = true; };
+struct JobAnswer<Job<T>> {
+    using type = T;
+    static constexpr bool later = true;
+};
 
 template <class Result, class Frame, class... Args, class... Names>
 Command command(const char* name, const char* right, Result (*operation)(Frame&, Args...), Names... names) {
@@ -79,15 +85,19 @@ Command command(const char* name, const char* right, Result (*operation)(Frame&,
     if constexpr (!std::is_void_v<Written>) answer = &type_of<Written>();
     auto run = [operation](const Command& command, Program& program, const json::object& given, const Reply& reply) {
         std::tuple<std::decay_t<Args>...> args;
-        std::apply([&](auto&... arg) {
-            void* const into[] = {&arg..., nullptr};
-            command.read(given, into);
-        }, args);
+        std::apply(
+            [&](auto&... arg) {
+                void* const into[] = {&arg..., nullptr};
+                command.read(given, into);
+            },
+            args);
         auto work = [&](auto& frame) -> string {
-            return std::apply([&](auto&... arg) -> string {
-                if constexpr (std::is_void_v<Result>) return operation(frame, arg...), "null";
-                else return to_json(operation(frame, arg...));
-            }, args);
+            return std::apply(
+                [&](auto&... arg) -> string {
+                    if constexpr (std::is_void_v<Result>) return operation(frame, arg...), "null";
+                    else return to_json(operation(frame, arg...));
+                },
+                args);
         };
         if constexpr (std::is_same_v<Frame, Change>) {
             reply(ok_reply(in_change(command, program, work)));
@@ -97,10 +107,13 @@ Command command(const char* name, const char* right, Result (*operation)(Frame&,
             check_right(command, program);
             if constexpr (JobAnswer<Result>::later) {
                 auto job = std::apply([&](auto&... arg) { return operation(program, arg...); }, args);
-                run_job(program, std::move(job.work), [finish = std::move(job.finish)] {
-                    if constexpr (std::is_void_v<Written>) return finish(), string("null");
-                    else return to_json(finish());
-                }, reply);
+                run_job(
+                    program, std::move(job.work),
+                    [finish = std::move(job.finish)] {
+                        if constexpr (std::is_void_v<Written>) return finish(), string("null");
+                        else return to_json(finish());
+                    },
+                    reply);
             } else {
                 reply(ok_reply(work(program)));
             }

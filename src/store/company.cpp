@@ -62,7 +62,11 @@ const SignedInUser& OpenCompany::require(string_view permission) const {
 }
 
 View::View(OpenCompany& company, Transaction::Kind kind)
-    : company(company), transaction_(company.db, kind), moment_(orvane::now()), now(time_text(moment_)), today(local_date(moment_)) {}
+    : company(company),
+      transaction_(company.db, kind),
+      moment_(orvane::now()),
+      now(time_text(moment_)),
+      today(local_date(moment_)) {}
 
 optional<json::value> View::setting(string_view key) const {
     auto text = row<string>("SELECT value_json FROM settings WHERE key = ?1", key);
@@ -73,25 +77,28 @@ optional<json::value> View::setting(string_view key) const {
 }
 
 string Change::number(string_view doc_type) {
-    auto next = row<NumberRow>("UPDATE numbering_sequences SET next_number = next_number + 1"
-                               " WHERE doc_type = ?1 AND branch_id IS NULL RETURNING prefix, next_number - 1, width",
-                               doc_type);
+    auto next = row<NumberRow>(
+        "UPDATE numbering_sequences SET next_number = next_number + 1"
+        " WHERE doc_type = ?1 AND branch_id IS NULL RETURNING prefix, next_number - 1, width",
+        doc_type);
     if (!next) refuse("tipo de documento sin numeración: {}", doc_type);
-    run("INSERT INTO app_meta (key, value) VALUES ('last_used.' || ?1, ?2) ON CONFLICT(key) DO UPDATE SET value = excluded.value",
+    run("INSERT INTO app_meta (key, value) VALUES ('last_used.' || ?1, ?2) ON CONFLICT(key) DO UPDATE"
+        " SET value = excluded.value",
         doc_type, std::to_string(next->number));
     return fmt::format("{}-{:0{}}", next->prefix, next->number, next->width);
 }
 
 string Change::new_uid() { return orvane::new_uid(); }
 
-void Change::note(string_view action, string_view entity, const string& uid, const string& text, optional<string> reason) {
+void Change::note(string_view action, string_view entity, const string& uid, const string& text,
+                  optional<string> reason) {
     audit(action, entity, uid, {}, to_json(Note{text}), std::move(reason));
 }
 
 void Change::audit(string_view action, string_view entity, optional<string> entity_id, optional<string> before_json,
                    optional<string> after_json, optional<string> reason) {
-    append_audit(company.db, {user().username, string(action), string(entity), std::move(entity_id), std::move(before_json),
-                              std::move(after_json), std::move(reason)});
+    append_audit(company.db, {user().username, string(action), string(entity), std::move(entity_id),
+                              std::move(before_json), std::move(after_json), std::move(reason)});
 }
 
 void Change::set_setting(string_view key, string_view value_json) {

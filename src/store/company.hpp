@@ -27,10 +27,14 @@ struct OpenCompany {
     optional<SignedInUser> user = {};
     AuditWatch audit = {};
 
-    Database connect() const { return {db.file(), OpenMode::existing, key.bytes}; }  // one more connection, for another thread
+    Database connect() const {
+        return {db.file(), OpenMode::existing, key.bytes};
+    }                                                           // one more connection, for another thread
     const SignedInUser& signed_in() const;                      // refuses when nobody is
     const SignedInUser& require(string_view permission) const;  // and when he may not
-    OpenCompany twin() const { return {uid, name, profile, folder, key, connect(), user}; }  // for long work on another thread
+    OpenCompany twin() const {
+        return {uid, name, profile, folder, key, connect(), user};
+    }  // for long work on another thread
 };
 
 class View {
@@ -56,11 +60,17 @@ public:
     bool can(string_view permission) const { return company.user && company.user->can(permission); }
 
     template <class T, class... Args>
-    vector<T> rows(string_view sql, const Args&... args) const { return company.db.rows<T>(sql, args...); }
+    vector<T> rows(string_view sql, const Args&... args) const {
+        return company.db.rows<T>(sql, args...);
+    }
     template <class T, class... Args>
-    optional<T> row(string_view sql, const Args&... args) const { return company.db.row<T>(sql, args...); }
+    optional<T> row(string_view sql, const Args&... args) const {
+        return company.db.row<T>(sql, args...);
+    }
     template <class T, class... Args>
-    T value(string_view sql, const Args&... args) const { return company.db.value<T>(sql, args...); }
+    T value(string_view sql, const Args&... args) const {
+        return company.db.value<T>(sql, args...);
+    }
 
     optional<json::value> setting(string_view key) const;  // none also when what is stored cannot be read
 };
@@ -70,7 +80,9 @@ public:
     explicit Change(OpenCompany& company) : View(company, Transaction::writing) {}
 
     template <class... Args>
-    int64_t run(string_view sql, const Args&... args) { return company.db.run(sql, args...); }  // changed rows
+    int64_t run(string_view sql, const Args&... args) {
+        return company.db.run(sql, args...);
+    }  // changed rows
     template <class... Args>
     int64_t insert(string_view sql, const Args&... args) {  // the new row's id
         company.db.run(sql, args...);
@@ -81,13 +93,16 @@ public:
     string new_uid();
 
     // What happened, told to whoever reads the record's history.
-    void note(string_view action, string_view entity, const string& uid, const string& text, optional<string> reason = {});
-    void audit(string_view action, string_view entity, optional<string> entity_id = {}, optional<string> before_json = {},
-               optional<string> after_json = {}, optional<string> reason = {});
+    void note(string_view action, string_view entity, const string& uid, const string& text,
+              optional<string> reason = {});
+    void audit(string_view action, string_view entity, optional<string> entity_id = {},
+               optional<string> before_json = {}, optional<string> after_json = {}, optional<string> reason = {});
 
     void set_setting(string_view key, string_view value_json);
     template <Record T>
-    void set_setting(string_view key, const T& value) { set_setting(key, to_json(value)); }
+    void set_setting(string_view key, const T& value) {
+        set_setting(key, to_json(value));
+    }
 
     void after(function<void()> follow) { after_.push_back(std::move(follow)); }  // once it is committed
     void commit();

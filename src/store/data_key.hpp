@@ -18,7 +18,7 @@ public:
     std::array<unsigned char, 32> bytes;
 };
 
-string format_recovery_key(const DataKey& key);            // base32 in groups of four: ABCD-EF23-…
-optional<DataKey> parse_recovery_key(string_view typed);   // lenient about layout, strict about content
+string format_recovery_key(const DataKey& key);           // base32 in groups of four: ABCD-EF23-…
+optional<DataKey> parse_recovery_key(string_view typed);  // lenient about layout, strict about content
 
 }  // namespace orvane

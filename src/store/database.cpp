@@ -18,12 +18,8 @@ constexpr size_t most_idle_statements = 1000;
 
 // What a user calls the columns that must be unique. Other unique columns never meet what he typed.
 const map<string, string, std::less<>> unique_columns = {
-    {"categories.name", "nombre de categoría"},
-    {"customers.rut", "RUT"},
-    {"products.sku", "código de producto"},
-    {"reference_kinds.label", "tipo de referencia"},
-    {"suppliers.rut", "RUT"},
-    {"users.username", "nombre de usuario"},
+    {"categories.name", "nombre de categoría"},      {"customers.rut", "RUT"}, {"products.sku", "código de producto"},
+    {"reference_kinds.label", "tipo de referencia"}, {"suppliers.rut", "RUT"}, {"users.username", "nombre de usuario"},
 };
 
 int clock_for_sqlite(sqlite3_vfs*, sqlite3_int64* milliseconds) {
@@ -43,7 +39,9 @@ void share_clock() {
     });
 }
 
-[[noreturn]] void unreadable_row(string_view why) { throw Error("base_de_datos", fmt::format("error de base de datos: {}", why)); }
+[[noreturn]] void unreadable_row(string_view why) {
+    throw Error("base_de_datos", fmt::format("error de base de datos: {}", why));
+}
 
 // What is not text would break the whole answer that it stands in.
 void check_text(string_view text, int column) {
@@ -53,8 +51,10 @@ void check_text(string_view text, int column) {
         UChar32 character;
         U8_NEXT(text.data(), next, size, character);
         if (character >= 0) continue;
-        if (next == size && U8_IS_LEAD(text[at])) unreadable_row(fmt::format("incomplete utf-8 byte sequence from index {} at index {}", at, column));
-        unreadable_row(fmt::format("invalid utf-8 sequence of {} bytes from index {} at index {}", next - at, at, column));
+        if (next == size && U8_IS_LEAD(text[at]))
+            unreadable_row(fmt::format("incomplete utf-8 byte sequence from index {} at index {}", at, column));
+        unreadable_row(
+            fmt::format("invalid utf-8 sequence of {} bytes from index {} at index {}", next - at, at, column));
     }
 }
 
@@ -72,7 +72,8 @@ struct StatementRow : Row {
         static constexpr const char* names[] = {"", "Integer", "Real", "Text", "Blob", "Null"};
         int found = type();
         if (std::ranges::find(types, found) == types.end())
-            unreadable_row(fmt::format("Invalid column type {} at index: {}, name: {}", names[found], column, sqlite3_column_name(statement, column)));
+            unreadable_row(fmt::format("Invalid column type {} at index: {}, name: {}", names[found], column,
+                                       sqlite3_column_name(statement, column)));
         return column++;
     }
     bool is_null() const override { return type() == SQLITE_NULL; }
@@ -102,7 +103,8 @@ void database_error(sqlite3* db, int code) {
     bool closed_folder = file && access(path(file).parent_path().c_str(), W_OK) != 0;
     if (kind == SQLITE_READONLY || system == EACCES || system == EROFS || closed_folder)
         throw Error("base_de_datos", "no se puede escribir en la carpeta de datos");
-    if (kind == SQLITE_BUSY) text = "otra ventana u otro programa la está usando; espera un momento y vuelve a intentar";
+    if (kind == SQLITE_BUSY)
+        text = "otra ventana u otro programa la está usando; espera un momento y vuelve a intentar";
     if (kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB)
         throw DamagedFile("base_de_datos", "error de base de datos: el archivo está dañado; restaura un respaldo");
     throw Error("base_de_datos", "error de base de datos: " + text);
@@ -117,14 +119,17 @@ struct Database::Statement {
     Statement(Database& db, string_view sql, std::initializer_list<Param> params)
         : db(db), loan(db.take(sql)), handle(loan.mapped().get()) {
         if (size_t(sqlite3_bind_parameter_count(handle)) != params.size())
-            throw Error("base_de_datos", fmt::format("error de base de datos: la consulta espera otros parámetros: {}", sql));
+            throw Error("base_de_datos",
+                        fmt::format("error de base de datos: la consulta espera otros parámetros: {}", sql));
         int at = 0;
         for (auto& param : params) {
             ++at;
             const char* bytes = param.value.data() ? param.value.data() : "";
             if (param.kind == Param::integer) sqlite3_bind_int64(handle, at, param.number);
-            else if (param.kind == Param::text) sqlite3_bind_text64(handle, at, bytes, param.value.size(), SQLITE_STATIC, SQLITE_UTF8);
-            else if (param.kind == Param::bytes) sqlite3_bind_blob64(handle, at, bytes, param.value.size(), SQLITE_STATIC);
+            else if (param.kind == Param::text)
+                sqlite3_bind_text64(handle, at, bytes, param.value.size(), SQLITE_STATIC, SQLITE_UTF8);
+            else if (param.kind == Param::bytes)
+                sqlite3_bind_blob64(handle, at, bytes, param.value.size(), SQLITE_STATIC);
         }
     }
     ~Statement() {
@@ -146,8 +151,10 @@ void Database::Close::operator()(sqlite3_stmt* statement) const { sqlite3_finali
 
 Database::Database(const path& file, OpenMode mode, span<const unsigned char> key) : file_(file) {
     share_clock();
-    if (on_network(file)) throw Error("ruta_de_red", "por seguridad, ORVANE no abre bases en carpetas de red compartidas");
-    int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE | (mode == OpenMode::create ? SQLITE_OPEN_CREATE : 0);
+    if (on_network(file))
+        throw Error("ruta_de_red", "por seguridad, ORVANE no abre bases en carpetas de red compartidas");
+    int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE |
+                (mode == OpenMode::create ? SQLITE_OPEN_CREATE : 0);
     sqlite3* opened = nullptr;
     int code = sqlite3_open_v2(file.c_str(), &opened, flags, nullptr);
     db_.reset(opened);
@@ -158,12 +165,15 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
         code = sqlite3_exec(opened, statement.c_str(), nullptr, nullptr, nullptr);
         for (string* text : {&digits, &statement}) explicit_bzero(text->data(), text->size());
         if (code != SQLITE_OK) database_error(opened, code);
-        // The first read proves the key. Only "not a database" speaks of the key; a busy or unreadable file is another matter.
+        // The first read proves the key. Only "not a database" speaks of the key; a busy or unreadable file is another
+        // matter.
         code = sqlite3_exec(opened, "SELECT count(*) FROM sqlite_master", nullptr, nullptr, nullptr);
-        if (code == SQLITE_NOTADB) throw Error("clave_incorrecta", "la clave no corresponde o el archivo no es una base de ORVANE");
+        if (code == SQLITE_NOTADB)
+            throw Error("clave_incorrecta", "la clave no corresponde o el archivo no es una base de ORVANE");
         if (code != SQLITE_OK) database_error(opened, code);
-        // Windows of one business read while another writes. Whoever creates the file is alone with it, and must be: two that switch
-        // at once don't wait for each other. So the list of businesses, which two first windows may create, stays as it is.
+        // Windows of one business read while another writes. Whoever creates the file is alone with it, and must be:
+        // two that switch at once don't wait for each other. So the list of businesses, which two first windows may
+        // create, stays as it is.
         script("PRAGMA journal_mode = WAL");
     }
     // Synchronous FULL: what the user reads as saved survives a power cut.
@@ -174,7 +184,8 @@ Database::Prepared::node_type Database::take(string_view sql) {
     auto known = idle_.find(sql);
     if (known == idle_.end()) {
         sqlite3_stmt* statement = nullptr;
-        int code = sqlite3_prepare_v3(handle(), sql.data(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+        int code =
+            sqlite3_prepare_v3(handle(), sql.data(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
         if (code != SQLITE_OK) database_error(handle(), code);
         known = idle_.emplace(string(sql), statement).first;
     }
@@ -192,12 +203,19 @@ void Database::select(string_view sql, std::initializer_list<Param> params, cons
 }
 
 void Database::read_all(string_view sql, Params params, const Type& type, void* list, void* (*append)(void* list)) {
-    select(sql, params, [&](Row& row) { type.column(row, append(list)); return true; });
+    select(sql, params, [&](Row& row) {
+        type.column(row, append(list));
+        return true;
+    });
 }
 
 bool Database::read_first(string_view sql, Params params, const Type& type, void* into) {
     bool there = false;
-    select(sql, params, [&](Row& row) { type.column(row, into); there = true; return false; });
+    select(sql, params, [&](Row& row) {
+        type.column(row, into);
+        there = true;
+        return false;
+    });
     return there;
 }
 
@@ -208,7 +226,8 @@ int64_t Database::execute(string_view sql, std::initializer_list<Param> params) 
 }
 
 void Database::script(const string& sql) {
-    if (int code = sqlite3_exec(handle(), sql.c_str(), nullptr, nullptr, nullptr); code != SQLITE_OK) database_error(handle(), code);
+    if (int code = sqlite3_exec(handle(), sql.c_str(), nullptr, nullptr, nullptr); code != SQLITE_OK)
+        database_error(handle(), code);
 }
 
 int64_t Database::last_id() const { return sqlite3_last_insert_rowid(handle()); }

@@ -43,7 +43,8 @@ public:
     template <class T, class... Args>
     vector<T> rows(string_view sql, const Args&... args) {
         vector<T> all;
-        read_all(sql, {Param(args)...}, type_of<T>(), &all, [](void* list) -> void* { return &static_cast<vector<T>*>(list)->emplace_back(); });
+        read_all(sql, {Param(args)...}, type_of<T>(), &all,
+                 [](void* list) -> void* { return &static_cast<vector<T>*>(list)->emplace_back(); });
         return all;
     }
     template <class T, class... Args>
@@ -65,7 +66,7 @@ public:
 
     using Visit = function<bool(Row&)>;  // false ends the reading
     void select(string_view sql, std::initializer_list<Param> params, const Visit& visit);
-    void script(const string& sql);      // many statements, nothing bound
+    void script(const string& sql);  // many statements, nothing bound
     int64_t last_id() const;
     bool in_transaction() const;
     const path& file() const { return file_; }

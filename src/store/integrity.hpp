@@ -5,7 +5,7 @@
 
 namespace orvane {
 
-void check_integrity(Database& db);              // refuses with the list of all problems
+void check_integrity(Database& db);             // refuses with the list of all problems
 map<string, int64_t> count_rows(Database& db);  // of every table but the engine's own and the search indexes
 
 }  // namespace orvane

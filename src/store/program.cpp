@@ -11,7 +11,8 @@ namespace orvane {
 namespace {
 
 constexpr const char* registry_table =
-    "CREATE TABLE IF NOT EXISTS companies (uid TEXT PRIMARY KEY NOT NULL, name TEXT NOT NULL CHECK (length(trim(name)) > 0),"
+    "CREATE TABLE IF NOT EXISTS companies (uid TEXT PRIMARY KEY NOT NULL,"
+    " name TEXT NOT NULL CHECK (length(trim(name)) > 0),"
     " profile TEXT NOT NULL CHECK (profile IN ('emprendedor','negocio','empresa')), dir TEXT NOT NULL,"
     " created_at TEXT NOT NULL, archived_at TEXT) STRICT";
 
@@ -79,13 +80,16 @@ void read_meta(Database& db, CompanyRef& company) {
 
 void write_birth(Database& db, const CompanyRef& company) {
     Transaction transaction(db, Transaction::writing);
-    auto put = [&](string_view key, string_view value) { db.run("INSERT INTO app_meta (key, value) VALUES (?1, ?2)", key, value); };
+    auto put = [&](string_view key, string_view value) {
+        db.run("INSERT INTO app_meta (key, value) VALUES (?1, ?2)", key, value);
+    };
     put("company_uid", company.uid);
     put("company_name", company.name);
     put("profile", text_of(company.profile));
     put("created_at", company.created_at);
-    db.run("INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)", new_uid(),
-           company.created_at);
+    db.run(
+        "INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)",
+        new_uid(), company.created_at);
     string after = "{\"nombre\":";
     write_text(company.name, after);
     after += fmt::format(",\"perfil\":\"{}\"}}", text_of(company.profile));
@@ -93,7 +97,8 @@ void write_birth(Database& db, const CompanyRef& company) {
     transaction.commit();
 }
 
-// A long list needs many megabytes for a moment. Handing them back to the system each time took longer than the list itself.
+// A long list needs many megabytes for a moment. Handing them back to the system each time took longer than the list
+// itself.
 void keep_freed_memory() {
     constexpr int most = 256 << 20;
     mallopt(M_MMAP_THRESHOLD, most);
@@ -112,7 +117,8 @@ Program::Program(Place place, KeyStore& keys, Shell& shell)
 
 // What a killed backup or restore, or a business that was being created, left behind.
 void Program::remove_abandoned() {
-    auto left = std::make_shared<vector<UnfinishedFolder>>(UnfinishedFolder::abandoned(place.data_folder / "companies"));
+    auto left =
+        std::make_shared<vector<UnfinishedFolder>>(UnfinishedFolder::abandoned(place.data_folder / "companies"));
     for (auto& folder : *left) {
         string uid = folder.folder.filename().string();
         if (registry.value<bool>("SELECT EXISTS (SELECT 1 FROM companies WHERE uid = ?1)", uid)) folder.keep();
@@ -142,16 +148,20 @@ void Program::list_lost() {
 }
 
 void Program::list_company(const CompanyRef& company, const path& folder) {
-    registry.run("INSERT INTO companies (uid, name, profile, dir, created_at) VALUES (?1, ?2, ?3, ?4, ?5) ON CONFLICT DO NOTHING", company.uid,
-                 company.name, company.profile, folder.string(), company.created_at);
+    registry.run(
+        "INSERT INTO companies (uid, name, profile, dir, created_at) VALUES (?1, ?2, ?3, ?4, ?5)"
+        " ON CONFLICT DO NOTHING",
+        company.uid, company.name, company.profile, folder.string(), company.created_at);
 }
 
 vector<CompanyRef> Program::companies() {
-    return registry.rows<CompanyRef>("SELECT uid, name, profile, created_at FROM companies WHERE archived_at IS NULL ORDER BY created_at, uid");
+    return registry.rows<CompanyRef>(
+        "SELECT uid, name, profile, created_at FROM companies WHERE archived_at IS NULL ORDER BY created_at, uid");
 }
 
 path Program::company_folder(const string& uid) {
-    return found(registry.row<string>("SELECT dir FROM companies WHERE uid = ?1 AND archived_at IS NULL", uid), "la empresa");
+    return found(registry.row<string>("SELECT dir FROM companies WHERE uid = ?1 AND archived_at IS NULL", uid),
+                 "la empresa");
 }
 
 path Program::new_company_folder(const string& uid) const {

@@ -12,8 +12,8 @@ namespace orvane {
 struct Shell {
     virtual ~Shell() = default;
     virtual void set_title(const string& title) = 0;
-    virtual void open_window(const string& company_uid) = 0;                      // another process
-    virtual void run(function<void()> work, function<void()> done) = 0;           // on a worker, then on the main thread
+    virtual void open_window(const string& company_uid) = 0;             // another process
+    virtual void run(function<void()> work, function<void()> done) = 0;  // on a worker, then on the main thread
 };
 
 struct Place {
@@ -45,7 +45,7 @@ public:
     void add_company(const CompanyRef& company, const DataKey& key, UnfinishedFolder& folder);
     void rename_company(const string& uid, const string& name, CompanyProfile profile);
 
-    OpenCompany& company();          // refuses when none is open
+    OpenCompany& company();  // refuses when none is open
     void set_company(OpenCompany company) { company_ = std::make_unique<OpenCompany>(std::move(company)); }
 
     template <class Work>

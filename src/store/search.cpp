@@ -23,9 +23,7 @@ string without_points_in_numbers(string_view text) {
 optional<string> stored_rut(string_view typed) {
     try {
         return normalize_rut(typed).text();
-    } catch (const Error&) {
-        return nullopt;
-    }
+    } catch (const Error&) { return nullopt; }
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
-// The archive inside a backup: plain tar with GNU's long names. An entry is its header, its content, and zeros up to a full block.
+// The archive inside a backup: plain tar with GNU's long names. An entry is its header, its content, and zeros up to a
+// full block.
 #pragma once
 
 #include "base/prelude.hpp"
@@ -20,6 +21,6 @@ struct Entry {
 [[noreturn]] void malformed();
 
 using Take = function<void(span<unsigned char> into)>;  // the archive's next bytes
-optional<Entry> next_entry(const Take& take);            // none at the end; refuses what is no plain file
+optional<Entry> next_entry(const Take& take);           // none at the end; refuses what is no plain file
 
 }  // namespace orvane::tar

@@ -18,10 +18,15 @@ struct Header {
 constexpr size_t header_size = sizeof(Header), tag_size = sizeof(Cipher::Tag);
 static_assert(header_size == 21);
 
-[[noreturn]] void damaged() { throw Error("documento", "el documento guardado está dañado o no corresponde a esta empresa"); }
+[[noreturn]] void damaged() {
+    throw Error("documento", "el documento guardado está dañado o no corresponde a esta empresa");
+}
 
-// One key encrypts the contents and another hides their names, so that a folder does not tell which known files it holds.
-Cipher::Key subkey(const DataKey& key, string_view label) { return Sha256().add(label).add(string_view("\0", 1)).add(key.bytes).digest(); }
+// One key encrypts the contents and another hides their names, so that a folder does not tell which known files it
+// holds.
+Cipher::Key subkey(const DataKey& key, string_view label) {
+    return Sha256().add(label).add(string_view("\0", 1)).add(key.bytes).digest();
+}
 
 Cipher content_cipher(Cipher::Use use, const DataKey& key, span<const unsigned char> header) {
     Cipher::Nonce nonce;
@@ -82,7 +87,9 @@ Bytes Vault::read(string_view object_id) const {
         return bytes;
     });
     Header expected;
-    if (stored.size() < header_size + tag_size || std::memcmp(stored.data(), &expected.magic, expected.magic.size()) != 0) damaged();
+    if (stored.size() < header_size + tag_size ||
+        std::memcmp(stored.data(), &expected.magic, expected.magic.size()) != 0)
+        damaged();
 
     Cipher cipher = content_cipher(Cipher::decrypt, key_, span(stored).first(header_size));
     Cipher::Tag tag;

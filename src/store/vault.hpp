@@ -12,8 +12,8 @@ class Vault {
 public:
     Vault(path company_folder, const DataKey& key) : folder_(std::move(company_folder) / "documents"), key_(key) {}
 
-    string store(Bytes content);                // its object id; the same content twice is stored once
-    Bytes read(string_view object_id) const;    // refuses what is damaged or was not written by this business
+    string store(Bytes content);              // its object id; the same content twice is stored once
+    Bytes read(string_view object_id) const;  // refuses what is damaged or was not written by this business
 
 private:
     path file_of(string_view object_id) const;

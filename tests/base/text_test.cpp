@@ -21,7 +21,9 @@ TEST(Text, CountsAndCutsCharactersNotBytes) {
 }
 
 TEST(Text, TheFirstLetterOfAMessageIsWrittenLarge) {
-    struct { string given, result; } cases[] = {
+    struct {
+        string given, result;
+    } cases[] = {
         {"él", "Él"}, {"ñu", "Ñu"}, {"ßa", "SSa"}, {"¿qué?", "¿qué?"}, {"5 días", "5 días"}, {"«a»", "«a»"}, {"", ""},
     };
     for (auto& [given, result] : cases) EXPECT_EQ(upper_first(given), result);
@@ -40,9 +42,19 @@ TEST(Text, FieldsAreTrimmedAndMeasured) {
 }
 
 TEST(Text, FileNamesKeepNothingThatASystemRefuses) {
-    struct { string given, result; } cases[] = {
-        {"Comercial A/B: Ltda.", "Comercial A_B_ Ltda"}, {" .. ", "Cliente"}, {"...", "Cliente"}, {"a\x01" "b\u0085" "c", "a_b_c"},
-        {"<>:\"/\\|?*", "_________"}, {"../../Ñandú", ".._.._Ñandú"}, {repeated("ñ", 100), repeated("ñ", 80)},
+    struct {
+        string given, result;
+    } cases[] = {
+        {"Comercial A/B: Ltda.", "Comercial A_B_ Ltda"},
+        {" .. ", "Cliente"},
+        {"...", "Cliente"},
+        {"a\x01"
+         "b\u0085"
+         "c",
+         "a_b_c"},
+        {"<>:\"/\\|?*", "_________"},
+        {"../../Ñandú", ".._.._Ñandú"},
+        {repeated("ñ", 100), repeated("ñ", 80)},
     };
     for (auto& [given, result] : cases) EXPECT_EQ(sanitize_file_name(given), result) << given;
 }

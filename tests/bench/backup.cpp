@@ -18,7 +18,8 @@ void write_documents(const path& folder, int count) {
     Bytes content(1 << 20);
     for (int i = 0; i < count; ++i) {
         fill_random(content);
-        std::ofstream(folder / "00" / fmt::format("{:064}.bin", i), std::ios::binary).write(reinterpret_cast<char*>(content.data()), std::ssize(content));
+        std::ofstream(folder / "00" / fmt::format("{:064}.bin", i), std::ios::binary)
+            .write(reinterpret_cast<char*>(content.data()), std::ssize(content));
     }
 }
 
@@ -27,7 +28,9 @@ void reset_peak() { std::ofstream("/proc/self/clear_refs") << 5; }
 void print_peak() {
     std::ifstream status("/proc/self/status");
     for (string line; std::getline(status, line);)
-        if (line.starts_with("VmHWM")) std::cout << "  most memory so far: " << std::stoi(line.substr(6)) / 1024 << " MB, goal below 256 MB" << std::endl;
+        if (line.starts_with("VmHWM"))
+            std::cout << "  most memory so far: " << std::stoi(line.substr(6)) / 1024 << " MB, goal below 256 MB"
+                      << std::endl;
 }
 
 void run(Bench& bench, int megabytes) {
@@ -41,9 +44,14 @@ void run(Bench& bench, int megabytes) {
     fs::copy_file(business.program.company().db.file(), copy);
     BackupSource source{copy, business.program.company().key, documents, {}};
     Progress progress;
-    const string plain = fmt::format("tar c -C {} . | openssl enc -aes-256-cbc -pbkdf2 -pass pass:secreta1 > {} && sync {}", documents.string(), file.string(), file.string());
-    bench.compare("writing a backup" + size, 2, [&] { write_backup(source, "secreta1", file, progress); },
-                  [&] { if (std::system(plain.c_str()) != 0) std::abort(); });
+    const string plain =
+        fmt::format("tar c -C {} . | openssl enc -aes-256-cbc -pbkdf2 -pass pass:secreta1 > {} && sync {}",
+                    documents.string(), file.string(), file.string());
+    bench.compare(
+        "writing a backup" + size, 2, [&] { write_backup(source, "secreta1", file, progress); },
+        [&] {
+            if (std::system(plain.c_str()) != 0) std::abort();
+        });
     fs::remove(file);
 
     string last;
@@ -52,14 +60,16 @@ void run(Bench& bench, int megabytes) {
         last = at(business.call("create_backup", R"({"password":"secreta1"})"), "/path");
     });
     bench.measure("restore_backup" + size, 15 * megabytes, [&] {
-        string uid = at(business.call("restore_backup", fmt::format(R"({{"path":"{}","password":"secreta1"}})", last)), "/uid");
+        string uid =
+            at(business.call("restore_backup", fmt::format(R"({{"path":"{}","password":"secreta1"}})", last)), "/uid");
         fs::remove_all(business.program.company_folder(uid));
     });
     print_peak();
 }
 
 const Section backup("backup", [](Bench& bench) { run(bench, 200); });
-const Section full_backup("backup-2gb", [](Bench& bench) { run(bench, 2048); }, true);
+const Section full_backup(
+    "backup-2gb", [](Bench& bench) { run(bench, 2048); }, true);
 
 }  // namespace
 }  // namespace orvane

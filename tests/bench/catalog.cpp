@@ -5,28 +5,42 @@ namespace {
 
 const Section catalog("catalog", [](Bench& bench) {
     BigBusiness business;
-    auto word = [](string_view words, int of) { return fmt::format("json_extract('{}', '$[' || (?1 % {}) || ']')", words, of); };
-    business.fill(20'000, "INSERT INTO products (uid, sku, name, price_minor, avg_cost_e4, category_id, created_at)"
-                          " VALUES (printf('0196%08x-0000-7000-8000-%012x', ?1, ?1), printf('P-%05d', ?1), " +
-                              word(R"(["Taladro","Silla","Tornillo","Cable","Sensor","Pintura","Martillo","Ampolleta","Broca","Mesa"])", 10) + " || ' ' || " +
-                              word(R"(["rojo","azul","grande","chico","18v","industrial","plegable"])", 7) +
-                              " || ' ' || ?1, 1000 + ?1, 5000000 + ?1, 1 + ?1 % 6, '')");
-    business.fill(20'000, "INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4, avg_cost_after_e4,"
-                          " source_type, source_id, created_at) VALUES (?1, 1, '2025-03-01', 'inicial', 1000, 5000000, 5000000, 'AJU', ?1, '')");
-    business.fill(5'000, "INSERT INTO product_extra_categories (product_id, category_id) VALUES (?1 * 3, 1 + (?1 * 3 + 1) % 6)");
+    auto word = [](string_view words, int of) {
+        return fmt::format("json_extract('{}', '$[' || (?1 % {}) || ']')", words, of);
+    };
+    business.fill(
+        20'000,
+        "INSERT INTO products (uid, sku, name, price_minor, avg_cost_e4, category_id, created_at)"
+        " VALUES (printf('0196%08x-0000-7000-8000-%012x', ?1, ?1), printf('P-%05d', ?1), " +
+            word(R"(["Taladro","Silla","Tornillo","Cable","Sensor","Pintura","Martillo","Ampolleta","Broca","Mesa"])",
+                 10) +
+            " || ' ' || " + word(R"(["rojo","azul","grande","chico","18v","industrial","plegable"])", 7) +
+            " || ' ' || ?1, 1000 + ?1, 5000000 + ?1, 1 + ?1 % 6, '')");
+    business.fill(20'000,
+                  "INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4,"
+                  " avg_cost_after_e4, source_type, source_id, created_at)"
+                  " VALUES (?1, 1, '2025-03-01', 'inicial', 1000, 5000000, 5000000, 'AJU', ?1, '')");
+    business.fill(
+        5'000, "INSERT INTO product_extra_categories (product_id, category_id) VALUES (?1 * 3, 1 + (?1 * 3 + 1) % 6)");
 
     for (auto typed : {"silla", "ta"}) {
         string terms = fmt::format("\"{}\"*", typed), args = fmt::format(R"({{"query":"{}"}})", typed);
-        bench.measure(fmt::format("search_products: {}", typed), 20, [&] { business.call("search_products", args); }, [&] {
-            business.db().rows<int64_t>("SELECT rowid FROM products_fts WHERE products_fts MATCH ?1 ORDER BY rank LIMIT 300", terms);
-        });
+        bench.measure(
+            fmt::format("search_products: {}", typed), 20, [&] { business.call("search_products", args); },
+            [&] {
+                business.db().rows<int64_t>(
+                    "SELECT rowid FROM products_fts WHERE products_fts MATCH ?1 ORDER BY rank LIMIT 300", terms);
+            });
     }
     auto everything = [&] { business.ask("search_products", R"({"query":""})"); };
     bench.measure("search_products: all 20,000", 150, everything, [&] {
-        business.db().rows<string>("SELECT json_array(uid, sku, name, unit_code, price_minor, avg_cost_e4, category_id) FROM products ORDER BY name COLLATE NOCASE");
+        business.db().rows<string>(
+            "SELECT json_array(uid, sku, name, unit_code, price_minor, avg_cost_e4, category_id) FROM products"
+            " ORDER BY name COLLATE NOCASE");
     });
-    bench.measure("product_categories", 20, [&] { business.call("product_categories"); },
-                  [&] { business.db().rows<int64_t>("SELECT count(*) FROM products GROUP BY category_id"); });
+    bench.measure(
+        "product_categories", 20, [&] { business.call("product_categories"); },
+        [&] { business.db().rows<int64_t>("SELECT count(*) FROM products GROUP BY category_id"); });
 });
 
 }  // namespace

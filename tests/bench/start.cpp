@@ -12,7 +12,8 @@ const Section start("start", [](Bench& bench) {
     }
     TemporaryFolder home;
     string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvane-erp";
-    string command = fmt::format("XDG_DATA_HOME={0} XDG_CACHE_HOME={0} '{1}' --until-usable 2>/dev/null", home.folder.string(), program);
+    string command = fmt::format("XDG_DATA_HOME={0} XDG_CACHE_HOME={0} '{1}' --until-usable 2>/dev/null",
+                                 home.folder.string(), program);
     bench.measure("start to first usable page", 1000, [&] {
         if (std::system(command.c_str()) != 0) throw std::runtime_error("the program did not start");
     });

@@ -14,7 +14,13 @@ void answer(TestProgram& program, string_view message) {
 void write_entries(BigBusiness& business, int count) {
     Transaction transaction(business.db(), Transaction::writing);
     for (int i = 0; i < count; ++i)
-        append_audit(business.db(), {"dueno", "venta.efectuar", "venta", new_uid(), {}, R"({"texto":"Efectuada: quedan pendientes de despacho 3 productos"})", {}});
+        append_audit(business.db(), {"dueno",
+                                     "venta.efectuar",
+                                     "venta",
+                                     new_uid(),
+                                     {},
+                                     R"({"texto":"Efectuada: quedan pendientes de despacho 3 productos"})",
+                                     {}});
     transaction.commit();
 }
 
@@ -29,17 +35,22 @@ void read_entries(BigBusiness& business) {
 
 const Section store("store", [](Bench& bench) {
     BigBusiness business;
-    bench.measure("an empty command's way through the dispatcher", 0.05, [&] { answer(business, R"({"call":"launch_company","args":{}})"); },
-                  [] { json::serialize(json::parse(R"({"call":"launch_company","args":{}})")); });
-    bench.measure("a command that reads one setting", 0.05, [&] { answer(business, R"({"call":"security","args":{}})"); },
-                  [&] { business.db().row<string>("SELECT value_json FROM settings WHERE key = 'seguridad'"); });
+    bench.measure(
+        "an empty command's way through the dispatcher", 0.05,
+        [&] { answer(business, R"({"call":"launch_company","args":{}})"); },
+        [] { json::serialize(json::parse(R"({"call":"launch_company","args":{}})")); });
+    bench.measure(
+        "a command that reads one setting", 0.05, [&] { answer(business, R"({"call":"security","args":{}})"); },
+        [&] { business.db().row<string>("SELECT value_json FROM settings WHERE key = 'seguridad'"); });
 
     TemporaryFolder temporary;
-    bench.measure("create_company", 500, [&] { business.call("create_company", R"({"name":"Otra","profile":"negocio"})"); }, [&] {
-        path file = temporary.folder / new_uid();
-        Database db(file, OpenMode::create, DataKey::random().bytes);
-        migrate(db);
-    });
+    bench.measure(
+        "create_company", 500, [&] { business.call("create_company", R"({"name":"Otra","profile":"negocio"})"); },
+        [&] {
+            path file = temporary.folder / new_uid();
+            Database db(file, OpenMode::create, DataKey::random().bytes);
+            migrate(db);
+        });
 
     string open = fmt::format(R"({{"uid":"{}"}})", business.uid);
     auto open_company = [&] { business.call("open_company", open); };

@@ -17,7 +17,8 @@ struct Backups : testing::Test {
 
     json::value create() { return business.call("create_backup", password); }
     json::value restore(const json::value& backup) {
-        return business.call("restore_backup", fmt::format(R"({{"path":"{}","password":"ñandúes1"}})", at(backup, "/path")));
+        return business.call("restore_backup",
+                             fmt::format(R"({{"path":"{}","password":"ñandúes1"}})", at(backup, "/path")));
     }
     vector<string> names(const path& folder) {
         vector<string> names;
@@ -27,7 +28,9 @@ struct Backups : testing::Test {
     }
     string attach(string_view content) {
         std::ofstream(business.temporary.folder / "foto.png") << content;
-        return at(business.call("add_attachment", fmt::format(R"({{"path":"{}"}})", (business.temporary.folder / "foto.png").string())), "/uid");
+        return at(business.call("add_attachment",
+                                fmt::format(R"({{"path":"{}"}})", (business.temporary.folder / "foto.png").string())),
+                  "/uid");
     }
 };
 
@@ -35,9 +38,12 @@ TEST_F(Backups, BringABusinessBackBesideTheOthers) {
     business.call("add_customer", R"({"input":{"name":"Ana"}})");
     string document = attach("hola");
     auto backup = create();
-    EXPECT_EQ(at(backup, "/verified") + at(backup, "/manifest/counts/customers") + at(backup, "/manifest/counts/attachments"), "true11");
+    EXPECT_EQ(
+        at(backup, "/verified") + at(backup, "/manifest/counts/customers") + at(backup, "/manifest/counts/attachments"),
+        "true11");
     EXPECT_EQ(at(backup, "/size_bytes"), std::to_string(fs::file_size(at(backup, "/path"))));
-    EXPECT_EQ(business.value<string>("SELECT entity_id FROM audit_log WHERE action = 'respaldo.crear'"), at(backup, "/file_name"));
+    EXPECT_EQ(business.value<string>("SELECT entity_id FROM audit_log WHERE action = 'respaldo.crear'"),
+              at(backup, "/file_name"));
     business.call("add_customer", R"({"input":{"name":"Después"}})");
 
     auto restored = restore(backup);
@@ -50,29 +56,37 @@ TEST_F(Backups, BringABusinessBackBesideTheOthers) {
     business.call("open_company", fmt::format(R"({{"uid":"{}"}})", uid));
     EXPECT_EQ(at(business.call("session_info"), "/company/name"), "Prueba (restaurada 2025-03-14)");
     EXPECT_EQ(business.db().rows<string>("SELECT name FROM customers"), vector<string>{"Ana"});
-    EXPECT_EQ(at(business.call("attachment_preview", fmt::format(R"({{"uid":"{}"}})", document)), ""), "data:image/png;base64,aG9sYQ==");
+    EXPECT_EQ(at(business.call("attachment_preview", fmt::format(R"({{"uid":"{}"}})", document)), ""),
+              "data:image/png;base64,aG9sYQ==");
     EXPECT_EQ(at(business.call("verify_audit"), "/ok"), "true");
     EXPECT_EQ(business.value<string>("SELECT after_json FROM audit_log ORDER BY id DESC"),
-              fmt::format(R"({{"creado":"2025-03-14T18:00:00Z","desde_respaldo":"prueba_2025-03-14.erpbackup","empresa_original":"{}"}})", business.uid));
+              fmt::format(R"({{"creado":"2025-03-14T18:00:00Z","desde_respaldo":"prueba_2025-03-14.erpbackup",)"
+                          R"("empresa_original":"{}"}})",
+                          business.uid));
 }
 
 TEST_F(Backups, NeverReplaceAFile) {
-    business.call("update_business", R"({"patch":{"name":" ¡Minimarket & La Unión de los Ñandúes del Sur Austral! "}})");
+    business.call("update_business",
+                  R"({"patch":{"name":" ¡Minimarket & La Unión de los Ñandúes del Sur Austral! "}})");
     string start = "minimarket-la-union-de-los-nandues-del-s_2025-03-14";
     EXPECT_EQ(at(create(), "/file_name"), start + ".erpbackup");
     business.call("update_business", R"({"patch":{"name":"¿ç?"}})");
     vector<string> taken = {"", "_1800", "_180000", "_180000-2"};
-    auto file = [&](const string& end) { return business.program.backups_folder() / ("empresa_2025-03-14" + end + ".erpbackup"); };
+    auto file = [&](const string& end) {
+        return business.program.backups_folder() / ("empresa_2025-03-14" + end + ".erpbackup");
+    };
     for (auto& end : taken) std::ofstream(file(end)) << "otro";
     EXPECT_EQ(at(create(), "/path"), file("_180000-3"));
     for (auto& end : taken) EXPECT_EQ(fs::file_size(file(end)), 4u);
 }
 
 TEST_F(Backups, ThatFailLeaveNothingBehind) {
-    EXPECT_EQ(business.refused("create_backup", R"({"password":"ñandúes"})"), "La contraseña del respaldo debe tener al menos 8 caracteres");
+    EXPECT_EQ(business.refused("create_backup", R"({"password":"ñandúes"})"),
+              "La contraseña del respaldo debe tener al menos 8 caracteres");
     auto backup = create();
     auto refused = [&](string_view with) {
-        return business.refused("restore_backup", fmt::format(R"({{"path":"{}","password":"{}"}})", at(backup, "/path"), with));
+        return business.refused("restore_backup",
+                                fmt::format(R"({{"path":"{}","password":"{}"}})", at(backup, "/path"), with));
     };
     EXPECT_EQ(refused("otra clave"), "Contraseña incorrecta o archivo dañado");
 
@@ -83,10 +97,12 @@ TEST_F(Backups, ThatFailLeaveNothingBehind) {
     Progress progress;
     path wrong = business.temporary.folder / "a.erpbackup";
     write_backup(source, "ñandúes1", wrong, progress);
-    EXPECT_EQ(business.refused("restore_backup", fmt::format(R"({{"path":"{}","password":"ñandúes1"}})", wrong.string())),
-              "El respaldo no coincide con su manifiesto en la tabla customers");
+    EXPECT_EQ(
+        business.refused("restore_backup", fmt::format(R"({{"path":"{}","password":"ñandúes1"}})", wrong.string())),
+        "El respaldo no coincide con su manifiesto en la tabla customers");
 
-    business.program.registry.script("CREATE TRIGGER full BEFORE INSERT ON companies BEGIN SELECT RAISE(ABORT, 'no cabe'); END");
+    business.program.registry.script(
+        "CREATE TRIGGER full BEFORE INSERT ON companies BEGIN SELECT RAISE(ABORT, 'no cabe'); END");
     EXPECT_EQ(refused("ñandúes1"), "Error de base de datos: no cabe");
     business.db().script("PRAGMA foreign_keys = OFF; INSERT INTO attachment_links VALUES (99, 'venta', 1)");
     EXPECT_EQ(business.refused("create_backup", password),
@@ -103,11 +119,14 @@ TEST_F(Backups, KilledAtAnyMomentLeaveWholeBusinessesOnly) {
     string open, backup, restore;
     {
         OtherWindow window(home);
-        string uid = at(json::parse(window.call(R"({"call":"create_company","args":{"name":"A","profile":"negocio"}})")), "/ok/company/uid");
+        string uid =
+            at(json::parse(window.call(R"({"call":"create_company","args":{"name":"A","profile":"negocio"}})")),
+               "/ok/company/uid");
         open = fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", uid);
         window.call(open);
         backup = fmt::format(R"({{"call":"create_backup","args":{}}})", password);
-        restore = fmt::format(R"({{"call":"restore_backup","args":{{"path":"{}","password":"ñandúes1"}}}})", at(json::parse(window.call(backup)), "/ok/path"));
+        restore = fmt::format(R"({{"call":"restore_backup","args":{{"path":"{}","password":"ñandúes1"}}}})",
+                              at(json::parse(window.call(backup)), "/ok/path"));
     }
     for (int i = 0; i < 12; ++i) {
         OtherWindow window(home);
@@ -121,7 +140,8 @@ TEST_F(Backups, KilledAtAnyMomentLeaveWholeBusinessesOnly) {
     vector<string> registered;
     for (auto& company : info.at_pointer("/ok/companies").as_array()) {
         registered.push_back(at(company, "/uid"));
-        EXPECT_THAT(window.call(fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", registered.back())), testing::StartsWith(R"({"ok")"));
+        EXPECT_THAT(window.call(fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", registered.back())),
+                    testing::StartsWith(R"({"ok")"));
     }
     std::ranges::sort(registered);
     EXPECT_EQ(names(home / "OrvaneERP" / "companies"), registered);

@@ -11,12 +11,17 @@ string answer(TestProgram& test, string_view message) {
 
 TEST(Dispatch, UnreadableCallsAreRefusedWithAPlainTextBeforeAnythingElse) {
     TestProgram test;  // no business is open, and none of these gets as far as noticing it
-    struct { string message, refused; } cases[] = {
+    struct {
+        string message, refused;
+    } cases[] = {
         {R"({"call":"Login"})", "Command Login not found"},
         {R"({"call":"login "})", "Command login  not found"},
-        {R"({"call":"open_company"})", "invalid args `uid` for command `open_company`: command open_company missing required key uid"},
-        {R"({"call":"login","args":{"username":"a"}})", "invalid args `password` for command `login`: command login missing required key password"},
-        {R"({"call":"login","args":{"password":5,"username":null}})", "invalid args `username` for command `login`: invalid type: null, expected a string"},
+        {R"({"call":"open_company"})",
+         "invalid args `uid` for command `open_company`: command open_company missing required key uid"},
+        {R"({"call":"login","args":{"username":"a"}})",
+         "invalid args `password` for command `login`: command login missing required key password"},
+        {R"({"call":"login","args":{"password":5,"username":null}})",
+         "invalid args `username` for command `login`: invalid type: null, expected a string"},
         {R"({"call":"set_rate","args":{"currency":"USD","date":"x","rateE6":812.5}})",
          "invalid args `rateE6` for command `set_rate`: invalid type: floating point `812.5`, expected i64"},
         {R"({"call":"set_rate","args":{"currency":"USD","date":"x","rateE6":9223372036854775808}})",
@@ -24,7 +29,8 @@ TEST(Dispatch, UnreadableCallsAreRefusedWithAPlainTextBeforeAnythingElse) {
         {R"({"call":"audit_log","args":{"query":"","beforeId":"1"}})",
          R"(invalid args `beforeId` for command `audit_log`: invalid type: string "1", expected i64)"},
         {R"({"call":"create_company","args":{"name":"a","profile":"pyme"}})",
-         "invalid args `profile` for command `create_company`: unknown variant `pyme`, expected one of `emprendedor`, `negocio`, `empresa`"},
+         "invalid args `profile` for command `create_company`:"
+         " unknown variant `pyme`, expected one of `emprendedor`, `negocio`, `empresa`"},
     };
     for (auto& [message, refused] : cases) {
         string expected = "{\"refused\":";

@@ -27,16 +27,19 @@ struct Attachments : testing::Test {
     string list(string_view query, string_view link = "null") {
         string names;
         json::value rows = business.call("list_attachments", fmt::format(R"({{"query":"{}","link":{}}})", query, link));
-        for (auto& row : rows.as_array())
-            names += at(row, "/file_name") + " " + at(row, "/links") + ";";
+        for (auto& row : rows.as_array()) names += at(row, "/file_name") + " " + at(row, "/links") + ";";
         return names;
     }
-    string with_uid(const json::value& document, string_view rest = "") { return fmt::format(R"({{"uid":"{}"{}}})", at(document, "/uid"), rest); }
+    string with_uid(const json::value& document, string_view rest = "") {
+        return fmt::format(R"({{"uid":"{}"{}}})", at(document, "/uid"), rest);
+    }
     int64_t stored_files() {
         return std::ranges::count_if(fs::recursive_directory_iterator(business.program.company().folder / "documents"),
                                      [](auto& entry) { return entry.is_regular_file(); });
     }
-    int64_t audited(string_view action) { return business.value<int64_t>("SELECT count(*) FROM audit_log WHERE action = ?1", action); }
+    int64_t audited(string_view action) {
+        return business.value<int64_t>("SELECT count(*) FROM audit_log WHERE action = ?1", action);
+    }
 };
 
 TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
@@ -44,7 +47,8 @@ TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
     string link = fmt::format(R"({{"entity":"cliente","uid":"{}"}})", customer);
     string source = file("Factura Ñ.PDF", "hola");
     auto first = attach(source, R"(,"description":" De marzo ","link":)" + link);
-    EXPECT_EQ(at(first, "/mime_type") + " " + at(first, "/size_bytes") + " " + at(first, "/description") + " " + at(first, "/links"),
+    EXPECT_EQ(at(first, "/mime_type") + " " + at(first, "/size_bytes") + " " + at(first, "/description") + " " +
+                  at(first, "/links"),
               R"(application/pdf 4 De marzo ["cliente:1"])");
     EXPECT_EQ(at(first, "/created_by"), business.value<string>("SELECT display_name FROM users"));
     stop_clock(*parse_time("2025-03-14T18:00:01Z"));
@@ -60,7 +64,8 @@ TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
     string content;
     std::getline(std::ifstream(copy), content);
     EXPECT_EQ(content, "hola");
-    EXPECT_THAT(business.refused("export_attachment", with_uid(first, R"(,"path":"/no/hay/copia.pdf")")), testing::StartsWith("Error de archivo: "));
+    EXPECT_THAT(business.refused("export_attachment", with_uid(first, R"(,"path":"/no/hay/copia.pdf")")),
+                testing::StartsWith("Error de archivo: "));
     EXPECT_EQ(audited("documento.exportar"), 1);
     EXPECT_EQ(std::distance(fs::directory_iterator(outside), {}), 2);  // nothing half-written stays
 
@@ -69,7 +74,8 @@ TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
     business.call("archive_attachment", with_uid(first, R"(,"reason":" duplicado ")"));
     EXPECT_EQ(business.value<string>("SELECT reason FROM audit_log WHERE action = 'documento.quitar'"), "duplicado");
     for (string command : {"archive_attachment", "attachment_preview", "export_attachment"})
-        EXPECT_EQ(business.refused(command, with_uid(first, R"(,"reason":"x","path":"/tmp/x")")), "No se encontró el documento");
+        EXPECT_EQ(business.refused(command, with_uid(first, R"(,"reason":"x","path":"/tmp/x")")),
+                  "No se encontró el documento");
     EXPECT_EQ(list("", link), "");
     EXPECT_EQ(list(""), "Factura Ñ.PDF [];");
 }
@@ -79,9 +85,11 @@ TEST_F(Attachments, RefuseWhatIsNoFileOrBelongsNowhere) {
     auto refused = [&](const string& file, string_view rest = "") {
         return business.refused("add_attachment", fmt::format(R"({{"path":"{}"{}}})", file, rest));
     };
-    EXPECT_EQ(refused(fine, R"(,"link":{"entity":"Cliente","uid":"x"})"), "No se pueden adjuntar documentos a «Cliente»");
+    EXPECT_EQ(refused(fine, R"(,"link":{"entity":"Cliente","uid":"x"})"),
+              "No se pueden adjuntar documentos a «Cliente»");
     EXPECT_EQ(refused(fine, R"(,"link":{"entity":"venta","uid":"x"})"), "No se encontró el registro de venta");
-    EXPECT_EQ(refused(fine, fmt::format(R"(,"description":"{}")", string(501, 'x'))), "La descripción admite hasta 500 caracteres");
+    EXPECT_EQ(refused(fine, fmt::format(R"(,"description":"{}")", string(501, 'x'))),
+              "La descripción admite hasta 500 caracteres");
     string pipe = (outside / "tubo").string();
     mkfifo(pipe.c_str(), 0600);
     EXPECT_EQ(refused(pipe), "Error de archivo: no es un archivo");
@@ -96,10 +104,13 @@ TEST_F(Attachments, RefuseWhatIsNoFileOrBelongsNowhere) {
 }
 
 TEST_F(Attachments, OnlyImagesOfAModestSizeHaveAPreview) {
-    auto preview = [&](const string& file) { return at(business.call("attachment_preview", with_uid(attach(file))), ""); };
+    auto preview = [&](const string& file) {
+        return at(business.call("attachment_preview", with_uid(attach(file))), "");
+    };
     EXPECT_EQ(preview(file("foto.JPG", "abcd")), "data:image/jpeg;base64,YWJjZA==");
     EXPECT_EQ(preview(file("foto.pdf", "abcd")), "null");
-    for (string name : {"foto.heic", ".png", "png"}) EXPECT_EQ(at(attach(file(name, "x")), "/mime_type"), "application/octet-stream") << name;
+    for (string name : {"foto.heic", ".png", "png"})
+        EXPECT_EQ(at(attach(file(name, "x")), "/mime_type"), "application/octet-stream") << name;
     string large = file("grande.png", "");
     fs::resize_file(large, 15 * 1024 * 1024);
     EXPECT_EQ(preview(large).size(), strlen("data:image/png;base64,") + 20 * 1024 * 1024);

@@ -25,31 +25,41 @@ TEST(Payments, ReadTheMethodAsThePageNamesIt) {
 
 struct Paying : TestBusiness {
     Paying() {
-        db().script("INSERT INTO sales (uid, doc_type, number, issue_date, created_at) VALUES ('v', 'VEN', 'VEN-1', '2025-03-01', '');"
-                    "INSERT INTO receivables (sale_id, due_date, amount_minor) VALUES (1, '2025-03-01', 1000);");
+        db().script(
+            "INSERT INTO sales (uid, doc_type, number, issue_date, created_at)"
+            " VALUES ('v', 'VEN', 'VEN-1', '2025-03-01', '');"
+            "INSERT INTO receivables (sale_id, due_date, amount_minor) VALUES (1, '2025-03-01', 1000);");
     }
     void accounts(string_view kinds) {  // "banco caja*": with a star it is archived
-        db().script("DELETE FROM payment_allocations; DELETE FROM payments; DELETE FROM money_accounts;"
-                    "UPDATE receivables SET paid_minor = 0, status = 'abierta'");
+        db().script(
+            "DELETE FROM payment_allocations; DELETE FROM payments; DELETE FROM money_accounts;"
+            "UPDATE receivables SET paid_minor = 0, status = 'abierta'");
         std::istringstream words{string(kinds)};
         for (string kind; words >> kind;) {
             bool archived = kind.ends_with('*');
             if (archived) kind.pop_back();
-            db().run("INSERT INTO money_accounts (uid, kind, name, archived_at, created_at) VALUES (?1, ?1, ?1, ?2, '')", kind,
-                     archived ? optional<string>("x") : nullopt);
+            db().run(
+                "INSERT INTO money_accounts (uid, kind, name, archived_at, created_at) VALUES (?1, ?1, ?1, ?2, '')",
+                kind, archived ? optional<string>("x") : nullopt);
         }
     }
-    string pay(string_view method, optional<string> account = {}, int64_t amount = 100) {  // the name of the account it went to
+    string pay(string_view method, optional<string> account = {},
+               int64_t amount = 100) {  // the name of the account it went to
         program.change([&](Change& change) {
-            record_payment(change, {NewPayment::receivable, 1, {}, amount, string(method), "2025-03-14", std::move(account)});
+            record_payment(change,
+                           {NewPayment::receivable, 1, {}, amount, string(method), "2025-03-14", std::move(account)});
         });
-        return value<string>("SELECT a.name FROM payments p JOIN money_accounts a ON a.id = p.money_account_id ORDER BY p.id DESC LIMIT 1");
+        return value<string>(
+            "SELECT a.name FROM payments p JOIN money_accounts a ON a.id = p.money_account_id"
+            " ORDER BY p.id DESC LIMIT 1");
     }
 };
 
 TEST(Payments, TakeTheAccountThatFitsTheMethod) {
     Paying business;
-    struct Case { const char *accounts, *cash, *rest; };
+    struct Case {
+        const char *accounts, *cash, *rest;
+    };
     for (auto& [accounts, cash, rest] : vector<Case>{
              {"banco billetera caja", "caja", "banco"},
              {"banco billetera", "billetera", "banco"},
@@ -79,7 +89,8 @@ TEST(Payments, SettleWhatIsOwedAndNeverMore) {
     EXPECT_EQ(business.value<int64_t>("SELECT count(*) FROM payments"), 1);
     business.pay("cheque", {}, 1);
     EXPECT_EQ(receivable(), "1000 pagada");
-    EXPECT_EQ(business.value<string>("SELECT number FROM payments ORDER BY id DESC"), "PAG-000002");  // the refused one took no number
+    EXPECT_EQ(business.value<string>("SELECT number FROM payments ORDER BY id DESC"),
+              "PAG-000002");  // the refused one took no number
 }
 
 TEST(Payments, AVoidedOneFreesTheBankLineThatItSettled) {
@@ -87,14 +98,18 @@ TEST(Payments, AVoidedOneFreesTheBankLineThatItSettled) {
     business.pay("Transferencia");
     business.db().script(
         "INSERT INTO bank_statements (uid, money_account_id, imported_at) VALUES ('e', 1, '');"
-        "INSERT INTO bank_statement_lines (uid, statement_id, money_account_id, line_date, description, amount_minor, fingerprint, status,"
-        " payment_id, reconciled_by, reconciled_at) VALUES ('l', 1, 1, '2025-03-14', 'Abono', 100, 'x', 'conciliado', 1, 1, 'x')");
+        "INSERT INTO bank_statement_lines (uid, statement_id, money_account_id, line_date, description, amount_minor,"
+        " fingerprint, status, payment_id, reconciled_by, reconciled_at)"
+        " VALUES ('l', 1, 1, '2025-03-14', 'Abono', 100, 'x', 'conciliado', 1, 1, 'x')");
     auto void_all = [&] {
-        return business.program.change([](Change& change) { return void_payments(change, NewPayment::receivable, {1}, "se devolvió"); });
+        return business.program.change(
+            [](Change& change) { return void_payments(change, NewPayment::receivable, {1}, "se devolvió"); });
     };
     EXPECT_EQ(void_all(), 1);
     EXPECT_EQ(business.value<string>("SELECT status || ' ' || void_reason FROM payments"), "anulado se devolvió");
-    EXPECT_EQ(business.value<string>("SELECT concat_ws(' ', status, payment_id, reconciled_by, reconciled_at) FROM bank_statement_lines"), "pendiente");
+    EXPECT_EQ(business.value<string>(
+                  "SELECT concat_ws(' ', status, payment_id, reconciled_by, reconciled_at) FROM bank_statement_lines"),
+              "pendiente");
     EXPECT_EQ(void_all(), 0);
 }
 

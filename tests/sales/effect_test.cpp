@@ -14,13 +14,17 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
     EXPECT_EQ(at(sale, "/total_minor"), "8925");
     EXPECT_EQ(at(sale, "/cost_minor"), "3600");
     EXPECT_EQ(at(sale, "/lines/0/unit_cost_e4"), "12000000");
-    EXPECT_EQ(json::serialize(sale.at("payments")), R"([{"number":"PAG-000001","date":"2025-03-14","amount_minor":8925,"method":"Efectivo"}])");
+    EXPECT_EQ(json::serialize(sale.at("payments")),
+              R"([{"number":"PAG-000001","date":"2025-03-14","amount_minor":8925,"method":"Efectivo"}])");
     EXPECT_EQ(shop.on_hand("Silla"), 7);
-    EXPECT_THAT(history(sale), ElementsAre("Creada como borrador", "Venta efectuada: se descontó stock y se fijaron costo y margen",
-                                           "Pago registrado (Efectivo) · PAG-000001", "Pendiente de documentación tributaria"));
+    EXPECT_THAT(history(sale),
+                ElementsAre("Creada como borrador", "Venta efectuada: se descontó stock y se fijaron costo y margen",
+                            "Pago registrado (Efectivo) · PAG-000001", "Pendiente de documentación tributaria"));
     EXPECT_EQ(shop.refused("effect_sale", Shop::effecting(uid)), "Esta venta ya fue efectuada o anulada");
 
-    auto closed = shop.call("mark_documented", fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Factura","external_number":"123"}}}})", uid));
+    auto closed =
+        shop.call("mark_documented",
+                  fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Factura","external_number":"123"}}}})", uid));
     EXPECT_EQ(states(closed), "cerrada pagada documentada");
     EXPECT_EQ(at(closed, "/chain/2/number"), "Factura Nº 123");
     EXPECT_EQ(history(closed).at(4), "Marcada como documentada · Factura Nº 123");
@@ -28,21 +32,30 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
 }
 
 TEST(EffectSale, StockPolicies) {
-    struct { const char* policy; bool allow_negative; const char* outcome; int64_t left; } cases[] = {
-        {"general", true, "vendida", -1}, {"general", false, "corta", 3}, {"bloquear", true, "corta", 3},
+    struct {
+        const char* policy;
+        bool allow_negative;
+        const char* outcome;
+        int64_t left;
+    } cases[] = {
+        {"general", true, "vendida", -1}, {"general", false, "corta", 3},    {"bloquear", true, "corta", 3},
         {"vender", false, "vendida", -1}, {"reservar", false, "vendida", 3},
     };
     for (auto& [policy, allow_negative, outcome, left] : cases) {
         SCOPED_TRACE(fmt::format("{} {}", policy, allow_negative));
         Shop shop;
-        shop.program.change([&](Change& change) { change.set_setting("inventario", allow_negative ? R"({"allow_negative":true})" : R"({"allow_negative":false})"); });
+        shop.program.change([&](Change& change) {
+            change.set_setting("inventario",
+                               allow_negative ? R"({"allow_negative":true})" : R"({"allow_negative":false})");
+        });
         shop.product("Clavo", 10, 3, 5, policy);
         string uid = shop.draft(Shop::line("Clavo", 2, 10) + "," + Shop::line("Clavo", 2, 10));
         if (string_view(outcome) == "vendida") {
             shop.effect(uid);
         } else {
             EXPECT_EQ(shop.refused("effect_sale", Shop::effecting(uid)),
-                      "No hay stock suficiente en la bodega principal: Clavo. Registra la compra o un ajuste, o en la ficha del producto elige"
+                      "No hay stock suficiente en la bodega principal: Clavo."
+                      " Registra la compra o un ajuste, o en la ficha del producto elige"
                       " vender sin stock o tomar reservas");
             EXPECT_EQ(states(shop.sale(uid)), "borrador sin_pago no_aplica");
             EXPECT_EQ(shop.value<int64_t>("SELECT next_number FROM numbering_sequences WHERE doc_type = 'PAG'"), 1);
@@ -55,8 +68,11 @@ TEST(EffectSale, CreditNeedsACustomerAndADate) {
     Shop shop;
     shop.product("Mesa", 1000, 5, 400);
     string nobody = shop.draft(Shop::line("Mesa", 1, 1000)), uid = shop.credit_draft(Shop::line("Mesa", 1, 1000));
-    auto refusal = [&](const string& sale, string_view mode, string_view due) { return shop.refused("effect_sale", Shop::effecting(sale, mode, "", due)); };
-    EXPECT_EQ(refusal(nobody, "credito", "null"), "Para vender a crédito elige un cliente: necesitamos saber quién te debe");
+    auto refusal = [&](const string& sale, string_view mode, string_view due) {
+        return shop.refused("effect_sale", Shop::effecting(sale, mode, "", due));
+    };
+    EXPECT_EQ(refusal(nobody, "credito", "null"),
+              "Para vender a crédito elige un cliente: necesitamos saber quién te debe");
     EXPECT_EQ(refusal(uid, "credito", "null"), "Indica la fecha en que te pagarán");
     EXPECT_EQ(refusal(uid, "credito", R"("2025-03-09")"), "La fecha de pago no puede ser anterior a la venta");
     EXPECT_EQ(refusal(uid, "Credito", "null"), "Forma de pago no válida");
@@ -74,9 +90,11 @@ TEST(EffectSale, TheAgreedTransferBelongsOnlyToATransfer) {
     shop.product("Mesa", 1000, 5, 400);
     auto pay_by = [&](string_view method) {
         shop.effect(shop.draft(Shop::line("Mesa", 1, 1000),
-                               R"(,"terms":{"payment":"transferencia","bank":"Banco Sur","operation":"4471","transfer_date":"2025-03-12"})"),
+                               R"(,"terms":{"payment":"transferencia","bank":"Banco Sur","operation":"4471",)"
+                               R"("transfer_date":"2025-03-12"})"),
                     "contado", method);
-        return shop.value<string>("SELECT payment_date || ' ' || ifnull(reference, 'sin') FROM payments ORDER BY id DESC");
+        return shop.value<string>(
+            "SELECT payment_date || ' ' || ifnull(reference, 'sin') FROM payments ORDER BY id DESC");
     };
     EXPECT_EQ(pay_by("Transferencia"), "2025-03-12 Banco Sur · 4471");
     EXPECT_EQ(pay_by("Efectivo"), "2025-03-14 sin");
@@ -85,17 +103,20 @@ TEST(EffectSale, TheAgreedTransferBelongsOnlyToATransfer) {
 TEST(EffectSale, ATotalOfZeroIsPaidWithoutAPayment) {
     Shop shop;
     shop.product("Muestra", 1000, 5, 400);
-    auto sale = shop.effect(shop.credit_draft(Shop::line("Muestra", 1, 1000, 1'000'000)), "credito", "", R"("2025-04-01")");
+    auto sale =
+        shop.effect(shop.credit_draft(Shop::line("Muestra", 1, 1000, 1'000'000)), "credito", "", R"("2025-04-01")");
     EXPECT_EQ(states(sale), "efectuada pagada pendiente");
     EXPECT_EQ(shop.value<int64_t>("SELECT (SELECT count(*) FROM receivables) + (SELECT count(*) FROM payments)"), 0);
-    EXPECT_EQ(states(shop.call("set_documentation_not_applicable", Shop::of(at(sale, "/uid")))), "cerrada pagada no_aplica");
+    EXPECT_EQ(states(shop.call("set_documentation_not_applicable", Shop::of(at(sale, "/uid")))),
+              "cerrada pagada no_aplica");
 }
 
 TEST(CollectSale, InPartsUntilItIsPaid) {
     Shop shop;
     shop.product("Silla", 2500, 10, 1200);
     string uid = shop.credit_draft(Shop::line("Silla", 3, 2500));
-    EXPECT_EQ(shop.refused("register_payment", Shop::collecting(uid, 1)), "Solo se registran pagos de ventas efectuadas con saldo pendiente");
+    EXPECT_EQ(shop.refused("register_payment", Shop::collecting(uid, 1)),
+              "Solo se registran pagos de ventas efectuadas con saldo pendiente");
     shop.effect(uid, "credito", "", R"("2025-04-01")");
     shop.call("set_documentation_not_applicable", Shop::of(uid));
     EXPECT_EQ(shop.refused("register_payment", Shop::collecting(uid, 0)), "El monto debe ser mayor que cero");

@@ -5,8 +5,11 @@ namespace {
 
 struct QuoteShop : Shop {
     string quote(const string& who, const string& lines, const string& valid_until = "null") {
-        return at(call("save_quote", fmt::format(R"({{"input":{{{},"issue_date":"2025-03-10","valid_until":{},"lines":[{}]}},"uid":null}})", who, valid_until, lines)),
-                  "/uid");
+        return at(
+            call("save_quote",
+                 fmt::format(R"({{"input":{{{},"issue_date":"2025-03-10","valid_until":{},"lines":[{}]}},"uid":null}})",
+                             who, valid_until, lines)),
+            "/uid");
     }
     json::value status(const string& uid, string_view status) {
         return call("set_quote_status", fmt::format(R"({{"uid":"{}","status":"{}"}})", uid, status));
@@ -28,7 +31,8 @@ TEST(Quotes, BecomeASaleOnceAtTheQuotedPrice) {
     EXPECT_EQ(at(shop.call("quote", Shop::of(uid)), "/sale_number"), "VEN-000001");
 
     EXPECT_EQ(shop.refused("convert_quote", Shop::of(uid)), "Esta cotización ya se convirtió en venta");
-    EXPECT_EQ(shop.refused("set_quote_status", fmt::format(R"({{"uid":"{}","status":"enviada"}})", uid)), "Esta cotización ya no cambia de estado");
+    EXPECT_EQ(shop.refused("set_quote_status", fmt::format(R"({{"uid":"{}","status":"enviada"}})", uid)),
+              "Esta cotización ya no cambia de estado");
     EXPECT_EQ(shop.value<int64_t>("SELECT count(*) FROM sales"), 1);
     EXPECT_EQ(states(shop.effect(at(sale, "/uid"))), "efectuada pagada pendiente");
 }
@@ -55,8 +59,10 @@ TEST(Quotes, ExpireWhileNobodyHasAnswered) {
     EXPECT_EQ(status(today), "borrador");
     EXPECT_EQ(at(shop.status(yesterday, "aceptada"), "/status"), "aceptada");
     shop.status(today, "rechazada");
-    EXPECT_EQ(shop.refused("convert_quote", Shop::of(today)), "Una cotización anulada o rechazada no se puede convertir");
-    EXPECT_EQ(shop.refused("set_quote_status", fmt::format(R"({{"uid":"{}","status":"vencida"}})", today)), "Estado de cotización no válido");
+    EXPECT_EQ(shop.refused("convert_quote", Shop::of(today)),
+              "Una cotización anulada o rechazada no se puede convertir");
+    EXPECT_EQ(shop.refused("set_quote_status", fmt::format(R"({{"uid":"{}","status":"vencida"}})", today)),
+              "Estado de cotización no válido");
 }
 
 }  // namespace

@@ -34,8 +34,10 @@ TEST(VoidSale, GoodsReturnAtTheCostAtWhichTheyLeft) {
     EXPECT_EQ(history(sale).back(), "Anulada: se arrepintió (stock devuelto)");
     EXPECT_EQ(shop.value<string>("SELECT status || void_reason FROM payments"), "anuladose arrepintió");
     EXPECT_EQ(shop.value<string>("SELECT reason FROM audit_log ORDER BY id DESC"), "se arrepintió");
-    EXPECT_EQ(shop.refused("void_sale", fmt::format(R"({{"uid":"{}","reason":"otra vez"}})", uid)), "La venta ya está anulada");
-    EXPECT_EQ(shop.refused("void_sale", fmt::format(R"({{"uid":"{}","reason":" "}})", uid)), "Escribe el motivo de la anulación: queda en la auditoría");
+    EXPECT_EQ(shop.refused("void_sale", fmt::format(R"({{"uid":"{}","reason":"otra vez"}})", uid)),
+              "La venta ya está anulada");
+    EXPECT_EQ(shop.refused("void_sale", fmt::format(R"({{"uid":"{}","reason":" "}})", uid)),
+              "Escribe el motivo de la anulación: queda en la auditoría");
 }
 
 TEST(VoidSale, OnlyWhatWasDispatchedReturns) {
@@ -43,7 +45,8 @@ TEST(VoidSale, OnlyWhatWasDispatchedReturns) {
     shop.product("Silla", 100, 0, 0, "reservar");
     string uid = shop.draft(Shop::line("Silla", 5, 100));
     auto sale = shop.effect(uid);
-    EXPECT_EQ(history(sale).at(2), "1 producto queda por despachar: se descuenta del stock al despachar (Inventario → Por despachar)");
+    EXPECT_EQ(history(sale).at(2),
+              "1 producto queda por despachar: se descuenta del stock al despachar (Inventario → Por despachar)");
     shop.arrives("Silla", 5, 100);
     dispatch(shop, 3000);
     EXPECT_EQ(balance(shop), "2000 a 1000000");
@@ -59,11 +62,15 @@ TEST(VoidSale, ADraftHasNothingToReturnAndABankLineWaitsAgain) {
     string draft = shop.draft(Shop::line("Silla", 4, 100)), uid = shop.draft(Shop::line("Silla", 4, 100));
     EXPECT_THAT(history(shop.annul(draft)), ElementsAre("Creada como borrador", "Anulada: se arrepintió"));
     shop.effect(uid);
-    shop.db().script("INSERT INTO bank_statements (uid, money_account_id, imported_at) SELECT 'e', id, '' FROM money_accounts;"
-                     "INSERT INTO bank_statement_lines (uid, statement_id, money_account_id, line_date, description, amount_minor, fingerprint,"
-                     " status, payment_id, note) SELECT 'l', 1, money_account_id, '2025-03-14', 'Depósito', 476, 'f', 'conciliado', id, 'n' FROM payments");
+    shop.db().script(
+        "INSERT INTO bank_statements (uid, money_account_id, imported_at) SELECT 'e', id, '' FROM money_accounts;"
+        "INSERT INTO bank_statement_lines (uid, statement_id, money_account_id, line_date, description,"
+        " amount_minor, fingerprint, status, payment_id, note)"
+        " SELECT 'l', 1, money_account_id, '2025-03-14', 'Depósito', 476, 'f', 'conciliado', id, 'n' FROM payments");
     shop.annul(uid);
-    EXPECT_EQ(shop.value<string>("SELECT status || ifnull(payment_id, '') || ifnull(note, '') FROM bank_statement_lines"), "pendiente");
+    EXPECT_EQ(
+        shop.value<string>("SELECT status || ifnull(payment_id, '') || ifnull(note, '') FROM bank_statement_lines"),
+        "pendiente");
 }
 
 TEST(Dispatch, OldestReservationsAreCoveredFirst) {
@@ -72,7 +79,9 @@ TEST(Dispatch, OldestReservationsAreCoveredFirst) {
     string first = shop.draft(Shop::line("Silla", 5, 100)), second = shop.draft(Shop::line("Silla", 4, 100));
     shop.effect(first);
     shop.effect(second);
-    auto figures = [](const json::value& row) { return at(row, "/reserved_milli") + " " + at(row, "/missing_milli") + " " + at(row, "/on_hand_milli"); };
+    auto figures = [](const json::value& row) {
+        return at(row, "/reserved_milli") + " " + at(row, "/missing_milli") + " " + at(row, "/on_hand_milli");
+    };
     auto rows = shop.call("pending_dispatches");
     EXPECT_EQ(figures(rows.at(0)), "5000 0 7000");
     EXPECT_EQ(figures(rows.at(1)), "2000 2000 7000");
@@ -83,7 +92,8 @@ TEST(Dispatch, OldestReservationsAreCoveredFirst) {
     EXPECT_EQ(history(shop.sale(first)).back(), "Despachado 1,5 un de Silla; quedan 3,5 por despachar");
     EXPECT_EQ(dispatch(shop, 3500).as_array().size(), 1);
     EXPECT_EQ(history(shop.sale(first)).back(), "Despachado 3,5 un de Silla (completo)");
-    EXPECT_EQ(shop.refused("dispatch_items", R"({"id":1,"qtyMilli":1000,"date":null})"), "No se encontró el pedido por despachar");
+    EXPECT_EQ(shop.refused("dispatch_items", R"({"id":1,"qtyMilli":1000,"date":null})"),
+              "No se encontró el pedido por despachar");
     EXPECT_EQ(shop.refused("dispatch_items", R"({"id":2,"qtyMilli":4000,"date":null})"),
               "No hay stock suficiente de Silla para despachar: registra la compra o la recepción primero");
 }

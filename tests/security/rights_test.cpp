@@ -1,4 +1,5 @@
-// Every command, called by each role and with nobody signed in: who is refused? What is expected stands in tests/<area>/rights.txt.
+// Every command, called by each role and with nobody signed in: who is refused? What is expected stands in
+// tests/<area>/rights.txt.
 #include "areas/security/sessions.hpp"
 #include "support.hpp"
 
@@ -30,15 +31,19 @@ vector<Line> written_lines() {
     return lines;
 }
 
-// The smallest value of a type of the page: "", 0, the first of several texts, an object with only the members that it needs.
+// The smallest value of a type of the page: "", 0, the first of several texts, an object with only the members that it
+// needs.
 string smallest(const Describer& page, const string& type) {
-    static const map<string, string> plain = {{"string", "\"\""}, {"number", "0"}, {"boolean", "false"}, {"unknown", "null"}};
+    static const map<string, string> plain = {
+        {"string", "\"\""}, {"number", "0"}, {"boolean", "false"}, {"unknown", "null"}};
     if (plain.contains(type)) return plain.at(type);
     if (type.ends_with("[]")) return "[]";
     if (type.ends_with("| null")) return "null";
     if (type.starts_with("Record<")) return "{}";
-    const string& text = page.declared.at(type);  // export type Name = "a" | "b";   or   = {\n    member: Type;\n    other?: Type;\n};
-    if (size_t quote = text.find("= \""); quote != string::npos) return text.substr(quote + 2, text.find('"', quote + 3) - quote - 1);
+    const string& text =
+        page.declared.at(type);  // export type Name = "a" | "b";   or   = {\n    member: Type;\n    other?: Type;\n};
+    if (size_t quote = text.find("= \""); quote != string::npos)
+        return text.substr(quote + 2, text.find('"', quote + 3) - quote - 1);
     string members;
     std::istringstream lines(text);
     for (string line; std::getline(lines, line);) {
@@ -74,7 +79,9 @@ struct Caller {
 vector<Caller> every_role(TestBusiness& business) {
     vector<Caller> callers = {{"nobody", {}}};
     for (auto& role : business.db().rows<string>("SELECT code FROM roles")) {
-        auto user = business.call("create_user", fmt::format(R"({{"input":{{"username":"u-{0}","display_name":"{0}","roles":["{0}"]}}}})", role));
+        auto user = business.call(
+            "create_user",
+            fmt::format(R"({{"input":{{"username":"u-{0}","display_name":"{0}","roles":["{0}"]}}}})", role));
         callers.push_back({role, load_user(business.db(), at(user, "/uid"))});
     }
     return callers;
@@ -115,10 +122,15 @@ TEST(Rights, EveryCommandKnowsWhoMayCallIt) {
     string lines;
     for (auto& [name, command] : missing) {
         string_view right = command->right;
-        lines += fmt::format("{:<27} {}\n", name, right == anyone ? "anyone" : right == signed_in ? "signed_in" : right);
+        lines += fmt::format("{:<27} {}\n", name,
+                             right == anyone      ? "anyone"
+                             : right == signed_in ? "signed_in"
+                                                  : right);
     }
     if (!lines.empty())
-        ADD_FAILURE() << "Commands without a line. Check that these say what should hold, and put them into tests/<area>/rights.txt:\n\n" << lines;
+        ADD_FAILURE() << "Commands without a line."
+                         " Check that these say what should hold, and put them into tests/<area>/rights.txt:\n\n"
+                      << lines;
 }
 
 }  // namespace

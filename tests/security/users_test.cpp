@@ -7,12 +7,16 @@ struct Users : TestBusiness, testing::Test {
     string owner = value<string>("SELECT uid FROM users");
 
     string create(string_view username, string_view roles, string_view password = "") {
-        auto reply = this->reply("create_user", fmt::format(R"({{"input":{{"username":"{}","display_name":" Ana Pérez ","roles":[{}],"password":"{}"}}}})",
-                                                            username, roles, password));
+        auto reply = this->reply(
+            "create_user",
+            fmt::format(R"({{"input":{{"username":"{}","display_name":" Ana Pérez ","roles":[{}],"password":"{}"}}}})",
+                        username, roles, password));
         return reply.as_object().contains("ok") ? at(reply, "/ok/uid") : at(reply, "/refused/message");
     }
     string update(const string& uid, string_view roles, bool is_active = true) {
-        return answer("update_user", fmt::format(R"({{"uid":"{}","patch":{{"display_name":"Otra","is_active":{},"roles":[{}]}}}})", uid, is_active, roles));
+        return answer("update_user",
+                      fmt::format(R"({{"uid":"{}","patch":{{"display_name":"Otra","is_active":{},"roles":[{}]}}}})",
+                                  uid, is_active, roles));
     }
     string set_password(const string& uid, string_view password) {
         return answer("set_password", fmt::format(R"({{"uid":"{}","password":"{}"}})", uid, password));
@@ -23,9 +27,11 @@ struct Users : TestBusiness, testing::Test {
     }
 };
 
-constexpr const char* bad_username = "El usuario debe tener entre 2 y 60 caracteres: letras sin tilde, números, punto o guion";
+constexpr const char* bad_username =
+    "El usuario debe tener entre 2 y 60 caracteres: letras sin tilde, números, punto o guion";
 constexpr const char* owner_first =
-    "Primero asigna una contraseña a un usuario Dueño o Administrador: al activar contraseñas, ORVANE pedirá iniciar sesión";
+    "Primero asigna una contraseña a un usuario Dueño o Administrador:"
+    " al activar contraseñas, ORVANE pedirá iniciar sesión";
 constexpr const char* one_must_remain = "Debe quedar al menos un usuario activo con rol Dueño o Administrador";
 
 TEST_F(Users, NamesAreCheckedAndStoredOnce) {
@@ -73,7 +79,9 @@ TEST_F(Users, AUserChangesOnlyHisOwnPassword) {
     EXPECT_EQ(json::serialize(session.at("login_users")), R"([["dueno","Dueño"],["ana","Ana Pérez"]])");
     EXPECT_EQ(set_password(ana, "perro gris"), "ok");
     EXPECT_EQ(set_password(owner, "perro gris"), "No tienes permiso para gestionar usuarios");
-    EXPECT_EQ(value<int64_t>("SELECT count(*) FROM audit_log WHERE after_json LIKE '%argon%' OR after_json LIKE '%perro%'"), 0);
+    EXPECT_EQ(
+        value<int64_t>("SELECT count(*) FROM audit_log WHERE after_json LIKE '%argon%' OR after_json LIKE '%perro%'"),
+        0);
 }
 
 TEST_F(Users, SomebodyWhoManagesRemains) {
@@ -91,23 +99,29 @@ TEST_F(Users, RolesHoldWhatTheBusinessGivesThem) {
     auto catalog = call("roles");
     EXPECT_EQ(catalog.at("permissions").as_array().size(), 38u);
     string codes;
-    for (auto& role : catalog.at("roles").as_array()) codes += at(role, "/code") + fmt::format("{} ", role.at("permissions").as_array().size());
+    for (auto& role : catalog.at("roles").as_array())
+        codes += at(role, "/code") + fmt::format("{} ", role.at("permissions").as_array().size());
     EXPECT_EQ(codes, "admin38 dueno38 contador20 ventas10 bodega8 caja7 compras12 rrhh3 ");
 
     auto change = [&](string_view role, string_view rights) {
         return reply("update_role_permissions", fmt::format(R"({{"role":"{}","permissions":[{}]}})", role, rights));
     };
-    EXPECT_EQ(json::serialize(change("caja", R"("ventas.ver","clientes.ver")").at_pointer("/ok/permissions")), R"(["clientes.ver","ventas.ver"])");
-    EXPECT_EQ(at(change("dueno", ""), "/refused/message"), "Los roles Dueño y Administrador siempre tienen todos los permisos");
+    EXPECT_EQ(json::serialize(change("caja", R"("ventas.ver","clientes.ver")").at_pointer("/ok/permissions")),
+              R"(["clientes.ver","ventas.ver"])");
+    EXPECT_EQ(at(change("dueno", ""), "/refused/message"),
+              "Los roles Dueño y Administrador siempre tienen todos los permisos");
     EXPECT_EQ(at(change("Dueno", ""), "/refused/message"), "No se encontró el rol");
     EXPECT_EQ(at(change("caja", R"("ventas.crear","volar")"), "/refused/code"), "base_de_datos");
-    EXPECT_EQ(value<string>("SELECT group_concat(permission_code) FROM role_permissions WHERE role_id = (SELECT id FROM roles WHERE code = 'caja')"),
-              "clientes.ver,ventas.ver");
+    EXPECT_EQ(
+        value<string>("SELECT group_concat(permission_code) FROM role_permissions WHERE role_id = (SELECT id FROM roles"
+                      " WHERE code = 'caja')"),
+        "clientes.ver,ventas.ver");
 }
 
 TEST_F(Users, TheIdleLockHasItsLimits) {
     EXPECT_EQ(at(call("security"), "/lock_minutes"), "15");
-    EXPECT_EQ(answer("update_security", R"({"settings":{"lock_minutes":481}})"), "El bloqueo por inactividad puede ser de hasta 480 minutos");
+    EXPECT_EQ(answer("update_security", R"({"settings":{"lock_minutes":481}})"),
+              "El bloqueo por inactividad puede ser de hasta 480 minutos");
     EXPECT_EQ(answer("update_security", R"({"settings":{"lock_minutes":480}})"), "ok");
     EXPECT_EQ(at(call("session_info"), "/lock_minutes"), "480");
     db().run("UPDATE settings SET value_json = '{\"lock_minutes\":-1}'");

@@ -24,21 +24,21 @@ TEST(LineTotals, AgreesWithThePage) {  // which runs through the same cases
 string refusal(const vector<LineFigures>& lines, optional<int64_t> vat_ppm = 190'000) {
     try {
         return json::serialize(json::parse(to_json(line_totals(lines, vat_ppm))));
-    } catch (const Error& error) {
-        return error.text;
-    }
+    } catch (const Error& error) { return error.text; }
 }
 
 TEST(LineTotals, RefusesTheFirstWrongLine) {
     const int64_t most = INT64_MAX;
-    EXPECT_EQ(refusal({{1000, 5, 0, true}, {0, 5, 0, true}, {1000, -1, 0, true}}), "la cantidad debe ser mayor que cero");
+    EXPECT_EQ(refusal({{1000, 5, 0, true}, {0, 5, 0, true}, {1000, -1, 0, true}}),
+              "la cantidad debe ser mayor que cero");
     EXPECT_EQ(refusal({{1000, -1, 0, true}}), "el precio no puede ser negativo");
     EXPECT_EQ(refusal({{1000, 1, 1'000'001, true}}), "el descuento porcentual debe estar entre 0 y 100");
     EXPECT_EQ(refusal({{1000, 1, 0, true}}, 1'000'000), "la tasa de impuesto no es válida");
     EXPECT_EQ(refusal({{1'000'000'000'000, 10'000'000'000'000, 0, true}}), "el monto excede el rango permitido");
     EXPECT_EQ(refusal({{1000, most, 0, true}, {1000, 1, 0, true}}), "el monto excede el rango permitido");
-    EXPECT_EQ(refusal({{1000, most, 0, true}}), "el monto excede el rango permitido");                                   // with its VAT
-    EXPECT_EQ(refusal({{1000, most, 500'000, false}, {1000, most, 500'000, false}}), "el monto excede el rango permitido");  // before discounts
+    EXPECT_EQ(refusal({{1000, most, 0, true}}), "el monto excede el rango permitido");  // with its VAT
+    EXPECT_EQ(refusal({{1000, most, 500'000, false}, {1000, most, 500'000, false}}),
+              "el monto excede el rango permitido");  // before discounts
 }
 
 TEST(LineTotals, CostOfAQuantity) {

@@ -10,34 +10,40 @@ struct Stock : testing::Test {
     TestBusiness business;
     int64_t warehouse = business.value<int64_t>("SELECT id FROM warehouses");
     int64_t product = business.program.change([](Change& change) {
-        return change.insert("INSERT INTO products (uid, name, created_at) VALUES (?1, 'Silla', ?2)", change.new_uid(), change.now);
+        return change.insert("INSERT INTO products (uid, name, created_at) VALUES (?1, 'Silla', ?2)", change.new_uid(),
+                             change.now);
     });
 
     StockMovement movement(int64_t qty_milli, const char* kind, optional<int64_t> line = 1) {
         return {product, warehouse, qty_milli, "2025-03-14", kind, "VEN", 7, line};
     }
     void buy(int64_t qty_milli, int64_t cost_e4) {
-        business.program.change([&](Change& change) { move_stock_at(change, cost_e4, movement(qty_milli, "entrada")); });
+        business.program.change(
+            [&](Change& change) { move_stock_at(change, cost_e4, movement(qty_milli, "entrada")); });
     }
     void sell(int64_t qty_milli, int64_t line = 1) {
         business.program.change([&](Change& change) { move_stock(change, movement(-qty_milli, "salida", line)); });
     }
     bool void_sale() {
-        return business.program.change([](Change& change) { return return_stock(change, "VEN", 7, "Anulación de VEN-000007"); });
+        return business.program.change(
+            [](Change& change) { return return_stock(change, "VEN", 7, "Anulación de VEN-000007"); });
     }
     int64_t reserve(int64_t qty_milli) {
-        business.program.change([&](Change& change) { reserve_stock(change, {product, warehouse, qty_milli, "VEN", 7, 1}); });
+        business.program.change([&](Change& change) {
+            reserve_stock(change, {product, warehouse, qty_milli, "VEN", 7, 1});
+        });
         return business.db().last_id();
     }
     string dispatch(int64_t reservation, int64_t qty_milli) {
         try {
-            auto done = business.program.change([&](Change& change) { return dispatch_stock(change, reservation, qty_milli, nullopt); });
+            auto done = business.program.change(
+                [&](Change& change) { return dispatch_stock(change, reservation, qty_milli, nullopt); });
             return fmt::format("quedan {}", done.remaining_milli);
-        } catch (const Error& error) {
-            return error.text;
-        }
+        } catch (const Error& error) { return error.text; }
     }
-    int64_t reserved() { return business.program.view([&](View& view) { return reserved_stock(view, product, warehouse); }); }
+    int64_t reserved() {
+        return business.program.view([&](View& view) { return reserved_stock(view, product, warehouse); });
+    }
     vector<int64_t> balance() {  // on hand, and the average cost
         auto balance = business.program.view([&](View& view) { return stock_balance(view, product, warehouse); });
         return {balance.on_hand_milli, balance.avg_cost_e4};
@@ -48,12 +54,15 @@ using Balance = vector<int64_t>;
 
 TEST(AverageCost, WeighsWhatMoves) {
     const int64_t most = INT64_MAX;
-    struct { StockBalance before; int64_t qty_milli, unit_cost_e4, after; } cases[] = {
+    struct {
+        StockBalance before;
+        int64_t qty_milli, unit_cost_e4, after;
+    } cases[] = {
         {{3000, 12000}, 1500, 15000, 13000},
         {{1000, 10000}, 1000, 10001, 10000},  // halves go to the even neighbour
         {{1000, 10000}, 1000, 10003, 10002},
         {{1000, 10000}, 1000, 0, 5000},
-        {{0, 99}, 1000, 7, 7},                // an empty shelf has no old cost
+        {{0, 99}, 1000, 7, 7},  // an empty shelf has no old cost
         {{-2000, 50000}, 1000, 40000, 40000},
         {{8000, 11000}, -5000, 12000, 9333},  // goods that should not have come in leave with their cost
         {{5000, 11000}, -5000, 12000, 11000},
@@ -61,7 +70,9 @@ TEST(AverageCost, WeighsWhatMoves) {
         {{3000, 1000}, -1000, 9000, 1000},
         {{most, most}, most, most, most},
     };
-    for (auto& c : cases) EXPECT_EQ(average_unit_cost(c.before, c.qty_milli, c.unit_cost_e4), c.after) << c.before.on_hand_milli << " " << c.qty_milli;
+    for (auto& c : cases)
+        EXPECT_EQ(average_unit_cost(c.before, c.qty_milli, c.unit_cost_e4), c.after)
+            << c.before.on_hand_milli << " " << c.qty_milli;
 }
 
 TEST_F(Stock, ReturnsWhatASaleTookAtTheCostAtWhichItLeft) {
@@ -71,7 +82,8 @@ TEST_F(Stock, ReturnsWhatASaleTookAtTheCostAtWhichItLeft) {
     EXPECT_EQ(balance(), (Balance{12'000, 150'000}));
     EXPECT_TRUE(void_sale());
     EXPECT_EQ(balance(), (Balance{16'000, 137'500}));
-    EXPECT_EQ(business.value<string>("SELECT kind || reason FROM stock_movements ORDER BY id DESC LIMIT 1"), "ajusteAnulación de VEN-000007");
+    EXPECT_EQ(business.value<string>("SELECT kind || reason FROM stock_movements ORDER BY id DESC LIMIT 1"),
+              "ajusteAnulación de VEN-000007");
     EXPECT_EQ(business.value<int64_t>("SELECT last_cost_e4 FROM products"), 200'000);
 }
 
@@ -85,7 +97,8 @@ TEST_F(Stock, GoodsSoldBeforeTheyWereBoughtComeBackAtTodaysCost) {
 
 TEST_F(Stock, ReservedGoodsLeaveWhenTheyAreDispatched) {
     int64_t id = reserve(5'000);
-    EXPECT_EQ(dispatch(id, 1'000), "no hay stock suficiente de Silla para despachar: registra la compra o la recepción primero");
+    EXPECT_EQ(dispatch(id, 1'000),
+              "no hay stock suficiente de Silla para despachar: registra la compra o la recepción primero");
     buy(8'000, 1'000'000);
     EXPECT_EQ(reserved(), 5'000);
     for (int64_t wrong : {0, -1, 5'001})
@@ -94,7 +107,9 @@ TEST_F(Stock, ReservedGoodsLeaveWhenTheyAreDispatched) {
     EXPECT_EQ(reserved(), 2'000);
     EXPECT_EQ(balance(), (Balance{5'000, 1'000'000}));
 
-    auto release = [&] { return business.program.change([](Change& change) { return release_stock(change, "VEN", 7); }); };
+    auto release = [&] {
+        return business.program.change([](Change& change) { return release_stock(change, "VEN", 7); });
+    };
     EXPECT_EQ(release(), 1);
     EXPECT_EQ(release(), 0);
     EXPECT_EQ(reserved(), 0);

@@ -26,7 +26,11 @@ TEST(Audit, ALongChainProvenInStretchesTellsTheFirstBreak) {
     EXPECT_EQ(check(), R"({"entries":12000,"ok":true,"broken_at":null})");
 
     db.script("DROP TRIGGER audit_log_no_update; DROP TRIGGER audit_log_no_delete");
-    struct { const char* damage; string found; } cases[] = {  // each before the last one; two stretches meet after 6000
+    struct {
+        const char* damage;
+        string found;
+    } cases[] = {
+        // each before the last one; two stretches meet after 6000
         {"UPDATE audit_log SET reason = 'x' WHERE id = 9000", R"({"entries":9000,"ok":false,"broken_at":9000})"},
         {"DELETE FROM audit_log WHERE id = 6001", R"({"entries":6001,"ok":false,"broken_at":6002})"},
         {"DELETE FROM audit_log WHERE id = 6000", R"({"entries":6000,"ok":false,"broken_at":6002})"},

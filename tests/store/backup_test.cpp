@@ -50,7 +50,8 @@ struct Backup : testing::Test {
     path file = temporary.folder / "a.erpbackup", out = temporary.folder / "out";
     DataKey key = DataKey::random();
     Progress progress;
-    BackupSource source{temporary.folder / "business" / "copy.db", key, temporary.folder / "business" / "documents", {}};
+    BackupSource source{
+        temporary.folder / "business" / "copy.db", key, temporary.folder / "business" / "documents", {}};
 
     Backup() {
         source.manifest.app_version = "0.7.1";
@@ -63,7 +64,9 @@ struct Backup : testing::Test {
         put(source.documents / "1f" / "b.bin", "dos");
         put(source.documents / "0a" / (string(120, 'x') + ".bin"), "uno");
     }
-    OpenedBackup read(string_view with = password) { return read_backup(file, with, out, Unpack::everything, progress); }
+    OpenedBackup read(string_view with = password) {
+        return read_backup(file, with, out, Unpack::everything, progress);
+    }
     string refused(string_view bytes, string_view with = password) {
         put(file, bytes);
         return refusal([&] { read(with); });
@@ -74,7 +77,8 @@ TEST_F(Backup, ComesBackAsItWasWritten) {
     Manifest written = write_backup(source, password, file, progress);
     vector<string> names;
     for (auto& entry : written.files) names.push_back(entry.path);
-    EXPECT_EQ(names, (vector<string>{"company.db", "keys/data.key", "documents/0a/" + string(120, 'x') + ".bin", "documents/1f/b.bin"}));
+    EXPECT_EQ(names, (vector<string>{"company.db", "keys/data.key", "documents/0a/" + string(120, 'x') + ".bin",
+                                     "documents/1f/b.bin"}));
 
     OpenedBackup opened = read();
     EXPECT_EQ(opened.manifest, written);
@@ -94,7 +98,8 @@ TEST_F(Backup, WithAnyByteChangedOrMissingIsRefusedBeforeAnythingIsUnpacked) {
     put(source.database, "d");
     write_backup(source, password, file, progress);
     string good = content(file);
-    constexpr const char *foreign = "el archivo no es un respaldo de ORVANE", *damaged = "contraseña incorrecta o archivo dañado";
+    constexpr const char *foreign = "el archivo no es un respaldo de ORVANE",
+                         *damaged = "contraseña incorrecta o archivo dañado";
     auto changed = [&](size_t at, char by) {
         string bad = good;
         bad[at] = char(bad[at] ^ by);
@@ -103,7 +108,7 @@ TEST_F(Backup, WithAnyByteChangedOrMissingIsRefusedBeforeAnythingIsUnpacked) {
     EXPECT_EQ(changed(0, 1), foreign);
     EXPECT_EQ(changed(7, 1), foreign);
     EXPECT_EQ(changed(8, 3), "este respaldo usa el formato 2, más nuevo que el que soporta esta versión");
-    EXPECT_EQ(changed(8, 1), damaged);  // version 0
+    EXPECT_EQ(changed(8, 1), damaged);                                            // version 0
     for (size_t at : {size_t(10), size_t(26), good.size() / 2, good.size() - 1})  // salt, nonce, content, tag
         EXPECT_EQ(changed(at, 64), damaged) << at;
     for (size_t size : {size_t(0), size_t(37)}) EXPECT_EQ(refused(good.substr(0, size)), foreign) << size;
@@ -113,12 +118,15 @@ TEST_F(Backup, WithAnyByteChangedOrMissingIsRefusedBeforeAnythingIsUnpacked) {
     EXPECT_EQ(refused(good, "caballo azul "), damaged);
     EXPECT_FALSE(fs::exists(out));
     EXPECT_EQ(refused(good), "");
-    EXPECT_EQ(refusal([&] { write_backup(source, "ñandúes", file, progress); }), "la contraseña del respaldo debe tener al menos 8 caracteres");
+    EXPECT_EQ(refusal([&] { write_backup(source, "ñandúes", file, progress); }),
+              "la contraseña del respaldo debe tener al menos 8 caracteres");
 }
 
 TEST(EntryPaths, AreRelativeAndPlain) {
-    for (string_view name : {"company.db", "documents/0a/ñ .bin", "..a/b.."}) EXPECT_TRUE(is_safe_entry_path(name)) << name;
-    for (string_view name : {"", "/", "/a", "a/", "a//b", ".", "./a", "a/./b", "..", "../a", "a/..", "C:a", "C:/a"}) EXPECT_FALSE(is_safe_entry_path(name)) << name;
+    for (string_view name : {"company.db", "documents/0a/ñ .bin", "..a/b.."})
+        EXPECT_TRUE(is_safe_entry_path(name)) << name;
+    for (string_view name : {"", "/", "/a", "a/", "a//b", ".", "./a", "a/./b", "..", "../a", "a/..", "C:a", "C:/a"})
+        EXPECT_FALSE(is_safe_entry_path(name)) << name;
 }
 
 TEST_F(Backup, MadeByHandIsRefusedWithItsReason) {
@@ -155,7 +163,8 @@ TEST_F(Backup, MadeByHandIsRefusedWithItsReason) {
     EXPECT_EQ(refused(archive(good, listing(good, "orvane-erpbackup "))), "el archivo no es un respaldo de ORVANE");
     Files more = good, other = good, lone = {good[0]}, bad_key = good;
     more.emplace_back("documents/x", "x");
-    EXPECT_EQ(refused(archive(good, listing(more))), "el respaldo está dañado: la cantidad de archivos no coincide con el manifiesto");
+    EXPECT_EQ(refused(archive(good, listing(more))),
+              "el respaldo está dañado: la cantidad de archivos no coincide con el manifiesto");
     other[0].second = "D";
     EXPECT_EQ(refused(archive(good, listing(other))), "el respaldo está dañado: checksum inválido en company.db");
     EXPECT_EQ(refused(archive(lone, listing(lone))), "el respaldo está dañado: falta keys/data.key");
@@ -166,7 +175,8 @@ TEST_F(Backup, MadeByHandIsRefusedWithItsReason) {
     string link = tar::header("company.db", 0);
     link[156] = '2';  // a symbolic link
     for (string broken : {link, string("no es un archivo tar"), tar::header("company.db", 1 << 30)})
-        EXPECT_EQ(refused(sealed(broken + string(1024, '\0'))), "error de archivo: el contenido del respaldo no se puede leer");
+        EXPECT_EQ(refused(sealed(broken + string(1024, '\0'))),
+                  "error de archivo: el contenido del respaldo no se puede leer");
 }
 
 }  // namespace

@@ -19,15 +19,17 @@ TEST(Company, IsCreatedWholeWithItsTrimmedName) {
     Database& db = test.program.company().db;
     EXPECT_EQ(db.rows<string>("SELECT value FROM app_meta ORDER BY rowid"),
               (vector<string>{uid, "Almacén Ñ", "empresa", at(created, "/company/created_at")}));
-    EXPECT_EQ(db.rows<string>("SELECT user_name || ' ' || action || ' ' || entity_id || ' ' || after_json FROM audit_log"),
-              vector<string>{"dueno empresa.crear " + uid + R"( {"nombre":"Almacén Ñ","perfil":"empresa"})"});
+    EXPECT_EQ(
+        db.rows<string>("SELECT user_name || ' ' || action || ' ' || entity_id || ' ' || after_json FROM audit_log"),
+        vector<string>{"dueno empresa.crear " + uid + R"( {"nombre":"Almacén Ñ","perfil":"empresa"})"});
 }
 
 TEST(Company, ThatCannotBeCreatedLeavesNothing) {
     TestProgram test;
     path companies = test.program.place.data_folder / "companies";
     EXPECT_EQ(test.refused("create_company", R"({"name":" ","profile":"negocio"})"), "El nombre es obligatorio");
-    test.program.registry.script("CREATE TRIGGER full BEFORE INSERT ON companies BEGIN SELECT RAISE(ABORT, 'no cabe'); END");
+    test.program.registry.script(
+        "CREATE TRIGGER full BEFORE INSERT ON companies BEGIN SELECT RAISE(ABORT, 'no cabe'); END");
     EXPECT_EQ(test.refused("create_company", R"({"name":"A","profile":"negocio"})"), "Error de base de datos: no cabe");
     EXPECT_TRUE(std::filesystem::is_empty(companies));
     EXPECT_TRUE(test.keys.keys.empty());
@@ -79,34 +81,41 @@ TEST(Company, ALostKeyIsRecoveredOnlyWithTheRightOne) {
     auto recover = [&](string_view typed) { return fmt::format(R"({{"uid":"{}","recovery":"{}"}})", uid, typed); };
 
     EXPECT_EQ(test.refused("recover_key", recover("ABCD")), "La clave de recuperación no tiene el formato correcto");
-    EXPECT_EQ(test.refused("recover_key", recover(string(52, 'A'))), "La clave no corresponde o el archivo no es una base de ORVANE");
+    EXPECT_EQ(test.refused("recover_key", recover(string(52, 'A'))),
+              "La clave no corresponde o el archivo no es una base de ORVANE");
     EXPECT_TRUE(test.keys.keys.empty());
     std::ranges::replace(key, '-', ' ');
     test.call("recover_key", recover(key));
     test.call("open_company", fmt::format(R"({{"uid":"{}"}})", uid));
 
     std::ofstream(test.program.company_folder(uid) / "company.db", std::ios::trunc);
-    EXPECT_EQ(test.refused("recover_key", recover(string(52, 'A'))), "No se encontró el archivo de datos de la empresa");
+    EXPECT_EQ(test.refused("recover_key", recover(string(52, 'A'))),
+              "No se encontró el archivo de datos de la empresa");
 }
 
 TEST(Company, AnArchivedOneIsNeitherListedNorOpened) {
     TestBusiness business;
     business.program.registry.run("UPDATE companies SET archived_at = 'x'");
     EXPECT_EQ(json::serialize(business.call("app_info").at("companies")), "[]");
-    EXPECT_EQ(business.refused("open_company", fmt::format(R"({{"uid":"{}"}})", business.uid)), "No se encontró la empresa");
-    EXPECT_EQ(business.refused("open_new_window", fmt::format(R"({{"uid":"{}"}})", business.uid)), "no encontramos esa empresa");
+    EXPECT_EQ(business.refused("open_company", fmt::format(R"({{"uid":"{}"}})", business.uid)),
+              "No se encontró la empresa");
+    EXPECT_EQ(business.refused("open_new_window", fmt::format(R"({{"uid":"{}"}})", business.uid)),
+              "no encontramos esa empresa");
 }
 
 TEST(Change, NumbersAreTakenOnceAndGivenBackWhenItFails) {
     TestBusiness business;
-    auto next = [&](string_view type) { return business.program.change([&](Change& change) { return change.number(type); }); };
+    auto next = [&](string_view type) {
+        return business.program.change([&](Change& change) { return change.number(type); });
+    };
     EXPECT_EQ(next("COT"), "COT-000001");
     EXPECT_EQ(refusal([&] {
-        business.program.change([](Change& change) {
-            EXPECT_EQ(change.number("COT"), "COT-000002");
-            refuse("no");
-        });
-    }), "no");
+                  business.program.change([](Change& change) {
+                      EXPECT_EQ(change.number("COT"), "COT-000002");
+                      refuse("no");
+                  });
+              }),
+              "no");
     EXPECT_EQ(next("COT"), "COT-000002");
     EXPECT_EQ(business.value<string>("SELECT value FROM app_meta WHERE key = 'last_used.COT'"), "2");
     business.db().run("UPDATE numbering_sequences SET next_number = 1234, width = 3 WHERE doc_type = 'COT'");
@@ -142,7 +151,8 @@ TEST(Database, OnlyWhatTheUserTypedTwiceIsADuplicate) {
     TestBusiness business;
     auto add_user = [&](string_view uid, string_view name) {
         return refusal([&] {
-            business.db().run("INSERT INTO users (uid, username, display_name, created_at) VALUES (?1, ?2, 'A', 'x')", uid, name);
+            business.db().run("INSERT INTO users (uid, username, display_name, created_at) VALUES (?1, ?2, 'A', 'x')",
+                              uid, name);
         });
     };
     EXPECT_EQ(add_user("u1", "ana"), "");

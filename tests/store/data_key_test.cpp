@@ -30,8 +30,8 @@ TEST(RecoveryKey, IsKnownByItsBytes) {
 TEST(RecoveryKey, TextsThatAreNoneAreRefused) {
     string right(52, 'A');
     ASSERT_TRUE(parse_recovery_key(right));
-    for (string typed : {string(), string(51, 'A'), string(53, 'A'), string(56, 'A'), right.replace(51, 1, "B"), right.replace(51, 1, "1"),
-                         right.replace(51, 1, "0"), right.replace(51, 1, "8")})
+    for (string typed : {string(), string(51, 'A'), string(53, 'A'), string(56, 'A'), right.replace(51, 1, "B"),
+                         right.replace(51, 1, "1"), right.replace(51, 1, "0"), right.replace(51, 1, "8")})
         EXPECT_FALSE(parse_recovery_key(typed)) << typed;
 }
 

@@ -8,7 +8,9 @@ TEST(Integrity, NamesEveryProblemAndCountsEveryTable) {
     TestBusiness business;
     Database& db = business.db();
     EXPECT_EQ(refusal([&] { check_integrity(db); }), "");
-    db.script(R"(CREATE TABLE "a""b" (user_id INTEGER REFERENCES users (id)); PRAGMA foreign_keys = OFF; INSERT INTO "a""b" VALUES (99))");
+    db.script(
+        R"(CREATE TABLE "a""b" (user_id INTEGER REFERENCES users (id)); PRAGMA foreign_keys = OFF;
+           INSERT INTO "a""b" VALUES (99))");
     EXPECT_EQ(refusal([&] { check_integrity(db); }),
               R"(la verificación de integridad encontró problemas: ["clave foránea rota en a\"b"])");
     auto counts = count_rows(db);

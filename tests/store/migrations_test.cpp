@@ -10,7 +10,8 @@ namespace {
 int64_t version(Database& db) { return db.value<int64_t>("PRAGMA user_version"); }
 
 vector<string> schema(Database& db) {
-    return db.rows<string>("SELECT type || ' ' || name || ' ' || ifnull(sql, '') FROM sqlite_master ORDER BY type, name");
+    return db.rows<string>(
+        "SELECT type || ' ' || name || ' ' || ifnull(sql, '') FROM sqlite_master ORDER BY type, name");
 }
 
 // A file as an older program left it.
@@ -33,7 +34,8 @@ path old_database(const path& folder, int last) {
 
 TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
     TemporaryFolder temporary;
-    Database fresh(temporary.folder / "fresh.db", OpenMode::create), old(old_database(temporary.folder, 20), OpenMode::existing);
+    Database fresh(temporary.folder / "fresh.db", OpenMode::create),
+        old(old_database(temporary.folder, 20), OpenMode::existing);
     migrate(fresh);
     migrate(old);
     EXPECT_EQ(version(fresh), 32);

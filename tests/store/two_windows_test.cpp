@@ -6,13 +6,15 @@ namespace {
 TEST(TwoWindows, TakeNumbersAndAuditEntriesInTurn) {
     TemporaryFolder temporary;
     OtherWindow first(temporary.folder), second(temporary.folder);
-    json::value created = json::parse(first.call(R"({"call":"create_company","args":{"name":"A","profile":"negocio"}})"));
+    json::value created =
+        json::parse(first.call(R"({"call":"create_company","args":{"name":"A","profile":"negocio"}})"));
     string open = fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", at(created, "/ok/company/uid"));
     for (auto* window : {&first, &second}) EXPECT_THAT(window->call(open), testing::StartsWith("{\"ok\""));
 
     constexpr int rounds = 50;
     auto rate = [](int round, int day) {
-        return fmt::format(R"({{"call":"set_rate","args":{{"currency":"USD","date":"20{:02}-01-{:02}","rateE6":1}}}})", round, day);
+        return fmt::format(R"({{"call":"set_rate","args":{{"currency":"USD","date":"20{:02}-01-{:02}","rateE6":1}}}})",
+                           round, day);
     };
     for (int round = 0; round < rounds; ++round) first.ask(rate(round, 1)), second.ask(rate(round, 2));
     for (int round = 0; round < rounds; ++round)
@@ -24,15 +26,17 @@ TEST(TwoWindows, TakeNumbersAndAuditEntriesInTurn) {
 TEST(TwoWindows, ABusyBusinessIsNoWrongKeyAndCanBeUsedAgain) {
     TemporaryFolder temporary;
     OtherWindow first(temporary.folder), second(temporary.folder);
-    json::value created = json::parse(first.call(R"({"call":"create_company","args":{"name":"A","profile":"negocio"}})"));
+    json::value created =
+        json::parse(first.call(R"({"call":"create_company","args":{"name":"A","profile":"negocio"}})"));
     string open = fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", at(created, "/ok/company/uid"));
     first.call(open), second.call(open);
     string rate = R"({"call":"set_rate","args":{"currency":"USD","date":"2025-01-01","rateE6":1}})";
     first.call(R"({"sql":"BEGIN IMMEDIATE"})");
     EXPECT_THAT(second.call(open), testing::StartsWith("{\"ok\""));  // reading waits for nobody
     second.call(R"({"sql":"PRAGMA busy_timeout = 50"})");
-    EXPECT_EQ(second.call(rate), R"({"refused":{"code":"base_de_datos","message":"Error de base de datos: )"
-                                 R"(otra ventana u otro programa la está usando; espera un momento y vuelve a intentar"}})");
+    EXPECT_EQ(second.call(rate),
+              R"({"refused":{"code":"base_de_datos","message":"Error de base de datos: )"
+              R"(otra ventana u otro programa la está usando; espera un momento y vuelve a intentar"}})");
     first.call(R"({"sql":"COMMIT"})");
     EXPECT_EQ(second.call(rate), R"({"ok":null})");
 }
@@ -40,7 +44,8 @@ TEST(TwoWindows, ABusyBusinessIsNoWrongKeyAndCanBeUsedAgain) {
 TEST(TwoWindows, KeepEachOthersChangesOfTheProfile) {
     TemporaryFolder temporary;
     OtherWindow first(temporary.folder), second(temporary.folder);
-    json::value created = json::parse(first.call(R"({"call":"create_company","args":{"name":"Antes","profile":"negocio"}})"));
+    json::value created =
+        json::parse(first.call(R"({"call":"create_company","args":{"name":"Antes","profile":"negocio"}})"));
     string open = fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", at(created, "/ok/company/uid"));
     first.call(open), second.call(open);
     first.call(R"({"call":"update_business","args":{"patch":{"name":"Ahora","profile":"empresa"}}})");

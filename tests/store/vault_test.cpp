@@ -60,7 +60,8 @@ TEST(Vault, RefusesWhatWasChangedAnywhereAndHealsIt) {
     EXPECT_EQ(vault.store(bytes("factura")), id);
     EXPECT_EQ(vault.read(id), bytes("factura"));
 
-    for (string wrong : {id.substr(1), id + "0", "x" + id.substr(1)}) EXPECT_EQ(refusal([&] { vault.read(wrong); }), damaged);
+    for (string wrong : {id.substr(1), id + "0", "x" + id.substr(1)})
+        EXPECT_EQ(refusal([&] { vault.read(wrong); }), damaged);
     fs::remove(file);
     EXPECT_THAT(refusal([&] { vault.read(id); }), testing::StartsWith("error de archivo: "));
 }

@@ -1,6 +1,6 @@
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
 test("a customer gets credit, is found by a part of his RUT, and is changed", async () => {
   const window = await Window.open(newHome());

@@ -2,19 +2,28 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { isDeepStrictEqual } from "node:util";
 import { newHome } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
 /** Waits until the card with this title shows exactly these amounts. */
 async function amounts(window, title, expected) {
   let shown;
   const read = title => {
-    const card = [...document.querySelectorAll(".card")].find(card => card.querySelector("h2, h3")?.innerText === title);
-    return card && Object.fromEntries([...card.querySelectorAll(".totals > div")].map(row => [...row.children].map(cell => cell.innerText)));
+    const card = [...document.querySelectorAll(".card")].find(
+      card => card.querySelector("h2, h3")?.innerText === title,
+    );
+    return (
+      card &&
+      Object.fromEntries(
+        [...card.querySelectorAll(".totals > div")].map(row => [...row.children].map(cell => cell.innerText)),
+      )
+    );
   };
-  await window.until(async () => {
-    shown = await window.run(read, title);
-    return isDeepStrictEqual(shown, expected);
-  }).catch(() => assert.deepEqual(shown, expected));
+  await window
+    .until(async () => {
+      shown = await window.run(read, title);
+      return isDeepStrictEqual(shown, expected);
+    })
+    .catch(() => assert.deepEqual(shown, expected));
 }
 
 test("a shop's day: quoted, sold on credit, paid in two parts, documented and closed; and a sale that is voided", async () => {
@@ -60,12 +69,17 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented and cl
   await window.type("Precio unitario de Envoltorio de regalo", "1.500");
   await window.shows("$1.785 con IVA");
   // 3 × 13.437 = 40.311, less 10 % = 36.280, and 1.500; 19 % of 37.780 = 7.178,2
-  const price = { "Descuentos": "− $4.031", "Subtotal sin impuesto": "$37.780", "IVA (19 %)": "$7.178", "Total": "$44.958" };
+  const price = {
+    Descuentos: "− $4.031",
+    "Subtotal sin impuesto": "$37.780",
+    "IVA (19 %)": "$7.178",
+    Total: "$44.958",
+  };
   await amounts(window, "Resumen", price);
   await window.picture("cotizacion");
   await window.press("Control", "Enter");
   await window.shows("COT-000001 guardada.");
-  await amounts(window, "Total", { "Neto": "$37.780", "IVA": "$7.178", "Total": "$44.958" });
+  await amounts(window, "Total", { Neto: "$37.780", IVA: "$7.178", Total: "$44.958" });
   await window.click("Cliente aceptó");
   await window.click("Convertir en venta");
   await window.shows("Todavía no mueve stock ni dinero.");
@@ -76,19 +90,23 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented and cl
   await window.shows("con esta venta su deuda llega a $44.958 y su cupo es $30.000");
   await window.type("Fecha en que te pagará", "31-12-2099");
   await window.click("Confirmar venta");
-  await amounts(window, "Montos", { ...price, "Pagado": "$0", "Saldo": "$44.958", "Vence": "31-12-2099" });
-  await amounts(window, "Ganancia de la venta", { // 3 × 9.200 = 27.600
-    "Costo de lo vendido": "$27.600", "Ganancia de la venta": "$10.180", "Margen sobre la venta": "26,9 %", "Ganancia sobre el costo": "36,9 %",
+  await amounts(window, "Montos", { ...price, Pagado: "$0", Saldo: "$44.958", Vence: "31-12-2099" });
+  await amounts(window, "Ganancia de la venta", {
+    // 3 × 9.200 = 27.600
+    "Costo de lo vendido": "$27.600",
+    "Ganancia de la venta": "$10.180",
+    "Margen sobre la venta": "26,9 %",
+    "Ganancia sobre el costo": "36,9 %",
   });
   await window.click("Registrar pago");
   await window.type("Monto recibido", "20.000");
   await window.press("Enter");
   await window.shows("Abono de $20.000 registrado.");
-  await amounts(window, "Montos", { ...price, "Pagado": "$20.000", "Saldo": "$24.958", "Vence": "31-12-2099" });
+  await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.958", Vence: "31-12-2099" });
   await window.click("Registrar pago"); // the rest stands there already
   await window.press("Enter");
   await window.shows("Pago registrado: la venta quedó pagada.");
-  await amounts(window, "Montos", { ...price, "Pagado": "$44.958", "Saldo": "$0" });
+  await amounts(window, "Montos", { ...price, Pagado: "$44.958", Saldo: "$0" });
   await window.click("Marcar como documentada");
   await window.type("Número o folio externo", "563");
   await window.press("Enter");
@@ -102,7 +120,13 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented and cl
   await window.press("Control", "Enter");
   await window.click("Venta efectuada");
   await window.click("Confirmar venta");
-  await amounts(window, "Montos", { "Subtotal sin impuesto": "$26.874", "IVA (19 %)": "$5.106", "Total": "$31.980", "Pagado": "$31.980", "Saldo": "$0" });
+  await amounts(window, "Montos", {
+    "Subtotal sin impuesto": "$26.874",
+    "IVA (19 %)": "$5.106",
+    Total: "$31.980",
+    Pagado: "$31.980",
+    Saldo: "$0",
+  });
   await window.click("Dinero");
   await window.shows("Total en cuentas activas: $76.938"); // 44.958 + 31.980
   await window.click("Productos y servicios");

@@ -17,7 +17,9 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => p
 /** Starts a program that ends with the tests. */
 export function start(command, args, home = {}, stdio = "pipe") {
   const child = spawn(command, args, { env: { ...env, ...home }, stdio });
-  child.on("error", error => { throw error; });
+  child.on("error", error => {
+    throw error;
+  });
   running.push(child);
   return child;
 }
@@ -29,29 +31,50 @@ async function firstLine(stream) {
 }
 
 /** What a program started here must find around it. */
-export const env = { ...process.env, ...newHome(), XDG_RUNTIME_DIR: join(folder, "run"), NO_AT_BRIDGE: "1", TZ: "America/Santiago" };
+export const env = {
+  ...process.env,
+  ...newHome(),
+  XDG_RUNTIME_DIR: join(folder, "run"),
+  NO_AT_BRIDGE: "1",
+  TZ: "America/Santiago",
+};
 delete env.WAYLAND_DISPLAY;
 mkdirSync(env.XDG_RUNTIME_DIR, { mode: 0o700 });
 
-const display = start("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x820x24", "-nolisten", "tcp"], {}, ["ignore", "ignore", "ignore", "pipe"]);
-env.DISPLAY = ":" + await firstLine(display.stdio[3]);
+const display = start("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x820x24", "-nolisten", "tcp"], {}, [
+  "ignore",
+  "ignore",
+  "ignore",
+  "pipe",
+]);
+env.DISPLAY = ":" + (await firstLine(display.stdio[3]));
 
 const bus = start("dbus-daemon", ["--session", "--nofork", "--print-address"], {}, ["ignore", "pipe", "ignore"]);
 env.DBUS_SESSION_BUS_ADDRESS = await firstLine(bus.stdout);
 for (const service of [display, bus]) service.unref(); // they don't keep the tests from ending
 
 // It goes to the background once it answers, and ends with its bus.
-spawnSync("gnome-keyring-daemon", ["--unlock", "--components=secrets"], { env, input: "prueba", stdio: ["pipe", "ignore", "ignore"] });
+spawnSync("gnome-keyring-daemon", ["--unlock", "--components=secrets"], {
+  env,
+  input: "prueba",
+  stdio: ["pipe", "ignore", "ignore"],
+});
 
 /** The titles of all windows on this desktop. */
 export function titles() {
-  const { stdout } = spawnSync("xdotool", ["search", "--onlyvisible", "--name", ".", "getwindowname", "%@"], { env, encoding: "utf8" });
+  const { stdout } = spawnSync("xdotool", ["search", "--onlyvisible", "--name", ".", "getwindowname", "%@"], {
+    env,
+    encoding: "utf8",
+  });
   return stdout.split("\n");
 }
 
 /** Presses keys in a window of the desktop's own, a dialog, once one with this title is there. */
 export function press(title, ...keys) {
-  const found = spawnSync("xdotool", ["search", "--sync", "--onlyvisible", "--name", title, "windowfocus", "--sync"], { env, timeout: 20_000 });
+  const found = spawnSync("xdotool", ["search", "--sync", "--onlyvisible", "--name", title, "windowfocus", "--sync"], {
+    env,
+    timeout: 20_000,
+  });
   if (found.status !== 0) throw new Error(`no window "${title}" opened`);
   spawnSync("xdotool", ["key", ...keys], { env });
 }
@@ -66,5 +89,10 @@ export function chooseFile(title, path) {
 /** An empty home folder: a computer on which the program was never opened. */
 export function newHome() {
   const home = mkdtempSync(join(folder, "home-"));
-  return { HOME: home, XDG_DATA_HOME: join(home, "data"), XDG_CONFIG_HOME: join(home, "config"), XDG_CACHE_HOME: join(home, "cache") };
+  return {
+    HOME: home,
+    XDG_DATA_HOME: join(home, "data"),
+    XDG_CONFIG_HOME: join(home, "config"),
+    XDG_CACHE_HOME: join(home, "cache"),
+  };
 }

@@ -1,15 +1,19 @@
 import assert from "node:assert/strict";
-import { readFileSync, readdirSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { chooseFile, newHome } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
-const IMAGE = Buffer.from("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=", "base64");
+const IMAGE = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=",
+  "base64",
+);
 
 test("an invoice is attached, copied and removed; a backup brings the business back beside itself", async () => {
   const home = newHome();
-  const photo = join(home.HOME, "factura.png"), copy = join(home.HOME, "copia.png");
+  const photo = join(home.HOME, "factura.png"),
+    copy = join(home.HOME, "copia.png");
   writeFileSync(photo, IMAGE);
   const window = await Window.open(home);
   await createBusiness(window, "Almacén Doña Rosa");

@@ -1,11 +1,13 @@
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
 test("stock arrives at its cost, moves to another warehouse and is counted, from the keyboard", async () => {
   const window = await Window.open(newHome());
   await createBusiness(window, "Ferretería Ñuñoa");
-  const type = async text => { for (const key of text) await window.press(key); };
+  const type = async text => {
+    for (const key of text) await window.press(key);
+  };
   await window.click("Productos y servicios");
   await window.click("Nuevo producto");
   await window.type("Nombre", "Taladro 18V");

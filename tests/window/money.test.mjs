@@ -1,6 +1,6 @@
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
 test("money goes from the cash box to the bank, and a parcel to a customer", async () => {
   const window = await Window.open(newHome());

@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { PROGRAM, Window, createBusiness } from "./window.mjs";
+import { createBusiness, PROGRAM, Window } from "./window.mjs";
 
 test("a product bought in dollars gets its real cost, its price and its opening stock, and is changed", async () => {
   const window = await Window.open(newHome());
@@ -43,18 +43,29 @@ test("a product bought in dollars gets its real cost, its price and its opening 
 /** A business that `calls` filled before the window opens; there it needs its recovery key. */
 function fill(home, sql) {
   const say = messages => {
-    const { stdout } = spawnSync(PROGRAM.replace("orvane-erp", "calls"), [home.XDG_DATA_HOME], { input: messages.map(message => JSON.stringify(message) + "\n").join(""), encoding: "utf8" });
-    return stdout.trim().split("\n").map(line => JSON.parse(line).ok);
+    const { stdout } = spawnSync(PROGRAM.replace("orvane-erp", "calls"), [home.XDG_DATA_HOME], {
+      input: messages.map(message => JSON.stringify(message) + "\n").join(""),
+      encoding: "utf8",
+    });
+    return stdout
+      .trim()
+      .split("\n")
+      .map(line => JSON.parse(line).ok);
   };
-  const [{ company, recovery_key }] = say([{ call: "create_company", args: { name: "Ferretería Ñuñoa", profile: "negocio" } }]);
+  const [{ company, recovery_key }] = say([
+    { call: "create_company", args: { name: "Ferretería Ñuñoa", profile: "negocio" } },
+  ]);
   say([{ call: "open_company", args: { uid: company.uid } }, { sql }]);
   return recovery_key;
 }
 
 test("the list of 20,000 products is drawn at once, and whole a moment later", async t => {
   const home = newHome();
-  const key = fill(home, `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000)
-    INSERT INTO products (uid, sku, name, price_minor, created_at) SELECT 'p' || i, printf('P-%05d', i), 'Tornillo ' || i, 1000 + i, '' FROM n`);
+  const key = fill(
+    home,
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000)
+    INSERT INTO products (uid, sku, name, price_minor, created_at) SELECT 'p' || i, printf('P-%05d', i), 'Tornillo ' || i, 1000 + i, '' FROM n`,
+  );
   const window = await Window.open(home);
   await window.type("Clave de recuperación", key);
   await window.press("Enter");

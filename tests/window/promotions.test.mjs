@@ -1,6 +1,6 @@
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
 test("take 3, pay 2 is offered and applied while selling", async () => {
   const window = await Window.open(newHome());

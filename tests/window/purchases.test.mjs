@@ -1,6 +1,6 @@
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
 test("goods are ordered, arrive in part, are invoiced and paid in two instalments; a wrong document is voided", async () => {
   const window = await Window.open(newHome());

@@ -1,12 +1,16 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
 test("three products are sold without the mouse, and a slip of it loses nothing", async t => {
   const window = await Window.open(newHome());
   await createBusiness(window, "Almacén");
-  for (const [name, price] of [["Arroz", "1.500"], ["Azúcar", "1.200"], ["Aceite", "2.900"]]) {
+  for (const [name, price] of [
+    ["Arroz", "1.500"],
+    ["Azúcar", "1.200"],
+    ["Aceite", "2.900"],
+  ]) {
     await window.click("Productos y servicios");
     await window.click("Nuevo producto");
     await window.type("Nombre", name);
@@ -15,11 +19,17 @@ test("three products are sold without the mouse, and a slip of it loses nothing"
     await window.shows(`${name}`);
     await window.until(() => window.run(() => !document.querySelector("dialog[open]")));
   }
-  const keys = async text => { for (const key of text) await window.press(key); };
+  const keys = async text => {
+    for (const key of text) await window.press(key);
+  };
   const begin = Date.now();
   await window.press("Alt", "n");
   await window.until(() => window.run(() => document.activeElement?.role === "combobox"));
-  for (const [name, quantity] of [["arr", "2"], ["azu", "1"], ["ace", "3"]]) {
+  for (const [name, quantity] of [
+    ["arr", "2"],
+    ["azu", "1"],
+    ["ace", "3"],
+  ]) {
     await keys(name);
     await window.press("Enter");
     await window.until(() => window.run(() => document.activeElement?.ariaLabel?.startsWith("Cantidad")));

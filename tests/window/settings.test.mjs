@@ -1,8 +1,8 @@
 import assert from "node:assert/strict";
-import { test } from "node:test";
 import { resolve } from "node:path";
+import { test } from "node:test";
 import { newHome, titles } from "./desktop.mjs";
-import { Window, createBusiness } from "./window.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
 const logo = resolve(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "logo.png");
 
@@ -19,7 +19,12 @@ test("the owner gives his business a face and his cashier a password, and she se
   await window.click("Guardar cambios");
   await window.shows("Datos del negocio guardados.");
   await window.until(() => titles().includes("ORVANE ERP — Almacén Doña Rosa"));
-  assert.deepEqual(await window.run(() => [...document.querySelectorAll(".side-logo, .business-logo img")].map(image => image.naturalWidth)), [600, 600]);
+  assert.deepEqual(
+    await window.run(() =>
+      [...document.querySelectorAll(".side-logo, .business-logo img")].map(image => image.naturalWidth),
+    ),
+    [600, 600],
+  );
   await window.picture("mi-negocio");
 
   await window.click("Usuarios y roles");
@@ -30,7 +35,10 @@ test("the owner gives his business a face and his cashier a password, and she se
   await window.click("Clientes, cotizaciones, ventas y cobros");
   await window.picture("nuevo-usuario");
   await window.click("Guardar");
-  for (const [user, password] of [["Dueño", "perro azul 1"], ["Camila Rojas", "gato rojo 7"]]) {
+  for (const [user, password] of [
+    ["Dueño", "perro azul 1"],
+    ["Camila Rojas", "gato rojo 7"],
+  ]) {
     await window.click(`Contraseña de ${user}`);
     await window.type("Nueva contraseña", password);
     await window.type("Repetir contraseña", password);

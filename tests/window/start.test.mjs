@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { once } from "node:events";
 import { test } from "node:test";
 import { newHome, press, start, titles } from "./desktop.mjs";
-import { PROGRAM, Window, createBusiness } from "./window.mjs";
+import { createBusiness, PROGRAM, Window } from "./window.mjs";
 
 test("a business is created, its key is shown once, and the next start opens it as it was left", async () => {
   const home = newHome();

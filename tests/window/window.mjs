@@ -20,15 +20,26 @@ async function freePort() {
 /** Runs in the page: the control that the user would call by this name, or that has it among its words; in the dialog in front, if any. */
 function findControl(selector, name) {
   const words = text => (text ?? "").replace(/\s+/g, " ").trim();
-  const namesOf = element => [element.getAttribute("aria-label"), element.title, element.innerText, ...[...(element.labels ?? [])].map(label => label.innerText)].map(words);
+  const namesOf = element =>
+    [
+      element.getAttribute("aria-label"),
+      element.title,
+      element.innerText,
+      ...[...(element.labels ?? [])].map(label => label.innerText),
+    ].map(words);
   const front = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document;
-  const usable = [...front.querySelectorAll(selector)].filter(element => element.checkVisibility({ visibilityProperty: true }) && !element.disabled);
-  const found = usable.find(element => namesOf(element).includes(name)) ?? usable.find(element => namesOf(element).some(text => text.includes(name)));
+  const usable = [...front.querySelectorAll(selector)].filter(
+    element => element.checkVisibility({ visibilityProperty: true }) && !element.disabled,
+  );
+  const found =
+    usable.find(element => namesOf(element).includes(name)) ??
+    usable.find(element => namesOf(element).some(text => text.includes(name)));
   found?.scrollIntoView({ block: "center", behavior: "instant" }); // the driver itself doesn't scroll inside a dialog
   return found ?? null;
 }
 
-const CLICKABLE = "button, a[href], summary, label, tr, [role=row], [role=button], [role=option], [role=menuitem], [role=tab], [role=radio]";
+const CLICKABLE =
+  "button, a[href], summary, label, tr, [role=row], [role=button], [role=option], [role=menuitem], [role=tab], [role=radio]";
 const FIELD = "input, textarea, select";
 
 export class Window {
@@ -94,7 +105,10 @@ export class Window {
   /** Chooses from a list by its words. */
   choose(label, words) {
     return this.#use(FIELD, label, async field => {
-      const option = await this.#send("POST", `${field}/element`, { using: "xpath", value: `.//option[normalize-space()=${JSON.stringify(words)}]` });
+      const option = await this.#send("POST", `${field}/element`, {
+        using: "xpath",
+        value: `.//option[normalize-space()=${JSON.stringify(words)}]`,
+      });
       await this.#send("POST", `/element/${option[ELEMENT]}/click`, {});
     });
   }
@@ -109,9 +123,21 @@ export class Window {
 
   /** Presses one key after the other: press("Control", "k"). */
   async press(...keys) {
-    const codes = { Control: "\uE009", Shift: "\uE008", Alt: "\uE00A", Enter: "\uE007", Escape: "\uE00C", Tab: "\uE004", ArrowDown: "\uE015", ArrowUp: "\uE013" };
+    const codes = {
+      Control: "\uE009",
+      Shift: "\uE008",
+      Alt: "\uE00A",
+      Enter: "\uE007",
+      Escape: "\uE00C",
+      Tab: "\uE004",
+      ArrowDown: "\uE015",
+      ArrowUp: "\uE013",
+    };
     const values = keys.map(key => codes[key] ?? key);
-    const actions = [...values.map(value => ({ type: "keyDown", value })), ...values.reverse().map(value => ({ type: "keyUp", value }))];
+    const actions = [
+      ...values.map(value => ({ type: "keyDown", value })),
+      ...values.reverse().map(value => ({ type: "keyUp", value })),
+    ];
     await this.#send("POST", "/actions", { actions: [{ type: "key", id: "keyboard", actions }] });
   }
 
@@ -137,10 +163,15 @@ export class Window {
   /** Keeps a picture as build/screenshots/NAME.png. */
   async picture(name) {
     // It is taken when the window draws next, and a page at rest draws nothing.
-    const drawing = await this.run(() => setInterval(() => document.body.style.opacity = document.body.style.opacity ? "" : "0.9999", 20));
+    const drawing = await this.run(() =>
+      setInterval(() => (document.body.style.opacity = document.body.style.opacity ? "" : "0.9999"), 20),
+    );
     mkdirSync(`${build}/screenshots`, { recursive: true });
     writeFileSync(`${build}/screenshots/${name}.png`, await this.#send("GET", "/screenshot"), "base64");
-    await this.run(timer => { clearInterval(timer); document.body.style.opacity = ""; }, drawing);
+    await this.run(timer => {
+      clearInterval(timer);
+      document.body.style.opacity = "";
+    }, drawing);
   }
 
   /** Closes the window as its user does. */

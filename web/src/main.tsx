@@ -1,5 +1,5 @@
 import { createRoot } from "react-dom/client";
-import { PrefsProvider, loadPrefs } from "./app/prefs";
+import { loadPrefs, PrefsProvider } from "./app/prefs";
 import { StartFlow } from "./app/start";
 import { ToastProvider } from "./ui";
 import "./ui/styles.css";

@@ -11,7 +11,8 @@
 namespace orvane {
 namespace {
 
-// One moment of the business, under its own key. In one step, since a copy in several starts again whenever somebody writes.
+// One moment of the business, under its own key. In one step, since a copy in several starts again whenever somebody
+// writes.
 void copy_database(OpenCompany& company, const path& file) {
     Database copy(file, OpenMode::create, company.key.bytes);
     copy.script("PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF");  // a broken copy is thrown away
@@ -34,7 +35,8 @@ string slug(const string& name) {
 
 // Gives the finished file its name: the day, where that is taken also the time, and then a number.
 path move_into_place(const path& file, const path& folder, const string& company, const string& now) {
-    string start = slug(company) + "_" + now.substr(0, 10), minute = "_" + now.substr(11, 2) + now.substr(14, 2), second = minute + now.substr(17, 2);
+    string start = slug(company) + "_" + now.substr(0, 10), minute = "_" + now.substr(11, 2) + now.substr(14, 2),
+           second = minute + now.substr(17, 2);
     for (int copy = -1;; ++copy) {
         string end = copy == -1 ? "" : copy == 0 ? minute : copy == 1 ? second : fmt::format("{}-{}", second, copy);
         path place = folder / (start + end + ".erpbackup");
@@ -43,14 +45,17 @@ path move_into_place(const path& file, const path& folder, const string& company
 }
 
 // Reads the backup as a restore would.
-void prove_backup(const path& file, const string& password, const Manifest& written, const path& scratch, Progress& progress) {
+void prove_backup(const path& file, const string& password, const Manifest& written, const path& scratch,
+                  Progress& progress) {
     OpenedBackup opened = read_backup(file, password, scratch, Unpack::database, progress);
     Database db(scratch / "company.db", OpenMode::existing, opened.key.bytes);
     check_integrity(db);
-    if (opened.manifest != written || count_rows(db) != written.counts) refuse("el respaldo se creó pero no pasó la verificación");
+    if (opened.manifest != written || count_rows(db) != written.counts)
+        refuse("el respaldo se creó pero no pasó la verificación");
 }
 
-BackupResult make_backup(OpenCompany& company, const path& scratch, const path& backups_folder, const string& password, Progress& progress) {
+BackupResult make_backup(OpenCompany& company, const path& scratch, const path& backups_folder, const string& password,
+                         Progress& progress) {
     UnfinishedFolder snapshot(scratch), unnamed(backups_folder / (".nuevo-" + new_uid()));
     progress.begin("Copiando la base de datos", 0);
     BackupSource source{snapshot.folder / "company.db", company.key, company.folder / "documents", {}};
@@ -70,9 +75,11 @@ BackupResult make_backup(OpenCompany& company, const path& scratch, const path& 
     path file = move_into_place(unnamed.folder / "backup", backups_folder, company.name, now);
     prove_backup(file, password, manifest, snapshot.folder, progress);
 
-    BackupResult result{file.string(), file.filename().string(), File(file, File::read_only).size(), std::move(manifest), true};
+    BackupResult result{file.string(), file.filename().string(), File(file, File::read_only).size(),
+                        std::move(manifest), true};
     Change change(company);
-    change.audit("respaldo.crear", "respaldo", result.file_name, {}, fmt::format(R"({{"bytes":{},"verificado":true}})", result.size_bytes));
+    change.audit("respaldo.crear", "respaldo", result.file_name, {},
+                 fmt::format(R"({{"bytes":{},"verificado":true}})", result.size_bytes));
     change.commit();
     return result;
 }
@@ -97,20 +104,30 @@ void check_counts(Database& db, const Manifest& manifest) {
 }
 
 // Gives the restored business an identity of its own.
-CompanyRef adopt(Database& db, const string& uid, const Manifest& manifest, const string& file_name, const string& user_name) {
+CompanyRef adopt(Database& db, const string& uid, const Manifest& manifest, const string& file_name,
+                 const string& user_name) {
     string now = now_text(), name = fmt::format("{} (restaurada {})", manifest.company_name, now.substr(0, 10));
     string profile = db.row<string>("SELECT value FROM app_meta WHERE key = 'profile'").value_or("emprendedor");
     auto known = find_text<CompanyProfile>(profile);
     if (!known) refuse("perfil desconocido: {}", profile);
     Transaction transaction(db, Transaction::writing);
     for (auto& [key, value] : map<string, string>{{"company_uid", uid}, {"company_name", name}})
-        db.run("INSERT INTO app_meta (key, value) VALUES (?1, ?2) ON CONFLICT(key) DO UPDATE SET value = excluded.value", key, value);
-    append_audit(db, {user_name, "empresa.restaurar", "empresa", uid, {}, to_json(Origin{manifest.created_at, file_name, manifest.company_uid}), {}});
+        db.run(
+            "INSERT INTO app_meta (key, value) VALUES (?1, ?2) ON CONFLICT(key) DO UPDATE SET value = excluded.value",
+            key, value);
+    append_audit(db, {user_name,
+                      "empresa.restaurar",
+                      "empresa",
+                      uid,
+                      {},
+                      to_json(Origin{manifest.created_at, file_name, manifest.company_uid}),
+                      {}});
     transaction.commit();
     return {uid, name, *known, now};
 }
 
-RestoredCompany restore(const path& place, const path& file, const string& password, const string& user_name, Progress& progress) {
+RestoredCompany restore(const path& place, const path& file, const string& password, const string& user_name,
+                        Progress& progress) {
     UnfinishedFolder folder(place);
     string uid = place.filename().string();
     OpenedBackup opened = read_backup(file, password, folder.folder, Unpack::everything, progress);
@@ -130,10 +147,11 @@ RestoredCompany restore(const path& place, const path& file, const string& passw
 }  // namespace
 
 Job<BackupResult> create_backup(Program& program, const string& password) {
-    return in_background(program, [=, scratch = program.new_company_folder(new_uid()), backups_folder = program.backups_folder(),
-                                   progress = program.begin_long_work()](OpenCompany& company) {
-        return make_backup(company, scratch, backups_folder, password, *progress);
-    });
+    return in_background(program,
+                         [=, scratch = program.new_company_folder(new_uid()), backups_folder = program.backups_folder(),
+                          progress = program.begin_long_work()](OpenCompany& company) {
+                             return make_backup(company, scratch, backups_folder, password, *progress);
+                         });
 }
 
 Job<CompanyRef> restore_backup(Program& program, const string& file, const string& password) {

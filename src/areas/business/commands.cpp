@@ -1,8 +1,8 @@
+#include "areas/commands.hpp"
 #include "areas/business/backups.hpp"
 #include "areas/business/numbering.hpp"
 #include "areas/business/profile.hpp"
 #include "areas/business/rates.hpp"
-#include "areas/commands.hpp"
 
 namespace orvane {
 

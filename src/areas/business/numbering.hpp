@@ -12,6 +12,7 @@ struct SequenceRow {
 };
 
 vector<SequenceRow> sequences(View& view);
-SequenceRow update_sequence(Change& change, const string& doc_type, const string& prefix, int64_t next_number, int64_t width);
+SequenceRow update_sequence(Change& change, const string& doc_type, const string& prefix, int64_t next_number,
+                            int64_t width);
 
 }  // namespace orvane

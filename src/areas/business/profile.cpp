@@ -33,7 +33,8 @@ optional<int64_t> rate_of(const string& data_json) {
     auto text = text_in(data.get_object(), "value");
     if (!text) return nullopt;
     bool plain = text->find_first_of("eE") == string::npos;
-    string millionfold = plain ? *text + "e6" : *text;  // 0.0000615e6 is read exactly, where a product would be rounded twice
+    string millionfold =
+        plain ? *text + "e6" : *text;  // 0.0000615e6 is read exactly, where a product would be rounded twice
     double ppm;
     auto [end, failure] = std::from_chars(millionfold.data(), millionfold.data() + millionfold.size(), ppm);
     if (failure != std::errc() || end != millionfold.data() + millionfold.size()) return nullopt;
@@ -42,17 +43,21 @@ optional<int64_t> rate_of(const string& data_json) {
 }
 
 // As it is stored: another window may have changed it since this one was opened.
-optional<string> meta(View& view, string_view key) { return view.row<string>("SELECT value FROM app_meta WHERE key = ?1", key); }
+optional<string> meta(View& view, string_view key) {
+    return view.row<string>("SELECT value FROM app_meta WHERE key = ?1", key);
+}
 
 }  // namespace
 
 BusinessProfile load_business_profile(View& view) {
-    BusinessProfile profile{meta(view, "company_name").value_or(view.company.name),
-                            find_text<CompanyProfile>(meta(view, "profile").value_or("")).value_or(view.company.profile)};
+    BusinessProfile profile{
+        meta(view, "company_name").value_or(view.company.name),
+        find_text<CompanyProfile>(meta(view, "profile").value_or("")).value_or(view.company.profile)};
     auto stored = view.setting("negocio");
     const json::object settings = stored && stored->is_object() ? stored->get_object() : json::object();
 
-    if (auto* rate = settings.if_contains("tax_rate_user_ppm"); rate && rate->is_int64()) profile.tax_rate_user_ppm = rate->get_int64();
+    if (auto* rate = settings.if_contains("tax_rate_user_ppm"); rate && rate->is_int64())
+        profile.tax_rate_user_ppm = rate->get_int64();
     auto rule = view.row<RuleRow>(
         "SELECT v.data_json, v.source, s.code FROM rule_values v JOIN rule_sets s ON s.id = v.rule_set_id"
         " WHERE v.code = 'IVA_TASA_GENERAL' AND v.valid_from <= ?1 AND (v.valid_until IS NULL OR v.valid_until >= ?1)"
@@ -78,7 +83,8 @@ BusinessProfile load_business_profile(View& view) {
     profile.documentation_reminder = switched("documentation_reminder");
     profile.tax_enabled = switched("tax_enabled");
     if (auto logo = view.setting("negocio.logo"); logo && logo->is_string()) profile.logo = string(logo->get_string());
-    if (auto accent = text_in(settings, "accent"); accent && std::ranges::count(accents, *accent)) profile.accent = accent;
+    if (auto accent = text_in(settings, "accent"); accent && std::ranges::count(accents, *accent))
+        profile.accent = accent;
     return profile;
 }
 

@@ -14,8 +14,8 @@ struct BusinessProfile {
     optional<string> tax_rule_source;
     optional<int64_t> tax_rate_user_ppm;
     optional<string> logo, accent;
-    RECORD(name, profile, rut, legal_name, activity, address, phone, email, documentation_reminder, tax_enabled, tax_rate_ppm,
-           tax_rule_source, tax_rate_user_ppm, logo, accent)
+    RECORD(name, profile, rut, legal_name, activity, address, phone, email, documentation_reminder, tax_enabled,
+           tax_rate_ppm, tax_rule_source, tax_rate_user_ppm, logo, accent)
 };
 
 // What is absent stays as it is; an empty text or a rate of 0 clears.
@@ -26,7 +26,8 @@ struct BusinessPatch {
     optional<bool> documentation_reminder, tax_enabled;
     optional<int64_t> tax_rate_user_ppm;
     optional<string> accent;
-    RECORD(name, profile, rut, legal_name, activity, address, phone, email, documentation_reminder, tax_enabled, tax_rate_user_ppm, accent)
+    RECORD(name, profile, rut, legal_name, activity, address, phone, email, documentation_reminder, tax_enabled,
+           tax_rate_user_ppm, accent)
 };
 
 extern const vector<string> accents;  // the first is the default
@@ -35,6 +36,7 @@ BusinessProfile load_business_profile(View& view);
 optional<int64_t> vat_rate_ppm(View& view);  // none when the business calculates no VAT
 
 BusinessProfile update_business(Program& program, const BusinessPatch& patch);
-BusinessProfile set_business_logo(Change& change, const optional<string>& logo);  // a picture as a data URL; none removes it
+BusinessProfile set_business_logo(Change& change,
+                                  const optional<string>& logo);  // a picture as a data URL; none removes it
 
 }  // namespace orvane

@@ -23,6 +23,7 @@ struct ExchangeRateRow {
 
 vector<CurrencyRow> currencies(View& view);
 vector<ExchangeRateRow> rates(View& view, const string& currency);  // the newest
-void set_rate(Change& change, const string& currency, const string& date, int64_t rate_e6, const optional<string>& note);
+void set_rate(Change& change, const string& currency, const string& date, int64_t rate_e6,
+              const optional<string>& note);
 
 }  // namespace orvane

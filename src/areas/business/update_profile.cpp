@@ -15,21 +15,21 @@ struct BusinessSettings {
     optional<string> email, legal_name, phone, rut;
     bool tax_enabled;
     optional<int64_t> tax_rate_user_ppm;
-    RECORD(accent, activity, address, documentation_reminder, email, legal_name, phone, rut, tax_enabled, tax_rate_user_ppm)
+    RECORD(accent, activity, address, documentation_reminder, email, legal_name, phone, rut, tax_enabled,
+           tax_rate_user_ppm)
 };
 
 BusinessSettings settings_of(const BusinessProfile& profile) {
-    return {profile.accent, profile.activity, profile.address, profile.documentation_reminder, profile.email,
-            profile.legal_name, profile.phone, profile.rut, profile.tax_enabled, profile.tax_rate_user_ppm};
+    return {profile.accent,      profile.activity,         profile.address, profile.documentation_reminder,
+            profile.email,       profile.legal_name,       profile.phone,   profile.rut,
+            profile.tax_enabled, profile.tax_rate_user_ppm};
 }
 
 optional<string> checked_rut(const string& text) {
     if (trim(text).empty()) return nullopt;
     try {
         return normalize_rut(trim(text)).shown();
-    } catch (const Error& error) {
-        refuse("RUT del negocio: {}", error.text);
-    }
+    } catch (const Error& error) { refuse("RUT del negocio: {}", error.text); }
 }
 
 void take_text(const optional<string>& given, optional<string>& into, string_view label) {
@@ -75,7 +75,9 @@ void check_logo(string_view logo) {
     const string_view data = ";base64,";
     size_t start = logo.find(data);
     string_view kind = logo.substr(0, start);
-    if (start == string_view::npos || (kind != "data:image/png" && kind != "data:image/jpeg" && kind != "data:image/webp")) refuse(wrong);
+    if (start == string_view::npos ||
+        (kind != "data:image/png" && kind != "data:image/jpeg" && kind != "data:image/webp"))
+        refuse(wrong);
     if (logo.size() > 560'000) refuse("el logo es demasiado grande (máximo 400 KB)");
 
     string_view text = logo.substr(start + data.size());
@@ -95,7 +97,10 @@ BusinessProfile update_business(Program& program, const BusinessPatch& patch) {
 
         change.set_setting("negocio", settings_of(after));
         auto put = [&](string_view key, string_view value) {
-            change.run("INSERT INTO app_meta (key, value) VALUES (?1, ?2) ON CONFLICT(key) DO UPDATE SET value = excluded.value", key, value);
+            change.run(
+                "INSERT INTO app_meta (key, value) VALUES (?1, ?2) ON CONFLICT(key) DO UPDATE"
+                " SET value = excluded.value",
+                key, value);
         };
         put("company_name", after.name);
         put("profile", text_of(after.profile));

@@ -1,7 +1,7 @@
+#include "areas/commands.hpp"
 #include "areas/catalog/categories.hpp"
 #include "areas/catalog/products.hpp"
 #include "areas/catalog/reference_kinds.hpp"
-#include "areas/commands.hpp"
 
 namespace orvane {
 

@@ -35,8 +35,8 @@ CostSheetTotals cost_sheet_totals(const CostSheet& sheet, optional<int64_t> vat_
     totals.shipping_clp = without_tax(sheet.shipping_minor);
     totals.labor_clp = portion(std::max<int64_t>(sheet.labor_minor, 0), 1, 1);  // labour carries no VAT
     totals.other_clp = without_tax(sheet.other_minor);
-    totals.total_clp =
-        portion(totals.purchase_clp + totals.freight_clp + totals.shipping_clp + totals.labor_clp + totals.other_clp, 1, 1);
+    totals.total_clp = portion(
+        totals.purchase_clp + totals.freight_clp + totals.shipping_clp + totals.labor_clp + totals.other_clp, 1, 1);
 
     totals.units_milli = sheet.units_milli < 1 ? 1000 : sheet.units_milli;
     totals.unit_cost_e4 = portion(totals.total_clp, 10'000'000, totals.units_milli, most_pesos * 10'000);

@@ -8,8 +8,10 @@ constexpr int64_t most_pesos = 10'000'000'000'000;  // that any price, cost or s
 
 struct CostSheetTotals {
     vector<string> notes;
-    int64_t purchase_clp, freight_clp, shipping_clp, labor_clp, other_clp, total_clp, units_milli, unit_cost_e4, unit_cost_clp;
-    RECORD(notes, purchase_clp, freight_clp, shipping_clp, labor_clp, other_clp, total_clp, units_milli, unit_cost_e4, unit_cost_clp)
+    int64_t purchase_clp, freight_clp, shipping_clp, labor_clp, other_clp, total_clp, units_milli, unit_cost_e4,
+        unit_cost_clp;
+    RECORD(notes, purchase_clp, freight_clp, shipping_clp, labor_clp, other_clp, total_clp, units_milli, unit_cost_e4,
+           unit_cost_clp)
 };
 
 // The page has the same function. Refuses what goes beyond most_pesos.

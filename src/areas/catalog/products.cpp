@@ -21,7 +21,8 @@ struct SheetCost {
 optional<SheetCost> validate_cost_sheet(View& view, const optional<CostSheet>& given) {
     if (!given) return nullopt;
     CostSheet sheet = *given;
-    auto amounts = {sheet.purchase_minor, sheet.freight_minor, sheet.shipping_minor, sheet.labor_minor, sheet.other_minor};
+    auto amounts = {sheet.purchase_minor, sheet.freight_minor, sheet.shipping_minor, sheet.labor_minor,
+                    sheet.other_minor};
     auto within = [](int64_t value, int64_t most) { return 0 <= value && value <= most; };
     if (!std::ranges::all_of(amounts, [&](int64_t amount) { return within(amount, most_pesos); }) ||
         !within(sheet.fx_rate_e6, most_pesos) || !within(sheet.units_milli, most_milli))
@@ -31,7 +32,8 @@ optional<SheetCost> validate_cost_sheet(View& view, const optional<CostSheet>& g
     sheet.currency = upper(trim(sheet.currency));
     if (sheet.currency.empty()) sheet.currency = "CLP";
     auto digits = view.row<uint32_t>("SELECT decimals FROM currencies WHERE code = ?1", sheet.currency);
-    if (!digits && sheet.currency != "CLP") refuse("la moneda {} no está configurada (Configuración → Monedas)", sheet.currency);
+    if (!digits && sheet.currency != "CLP")
+        refuse("la moneda {} no está configurada (Configuración → Monedas)", sheet.currency);
     sheet.currency_digits = digits.value_or(0);
 
     CostSheetTotals totals = cost_sheet_totals(sheet, vat_rate_ppm(view));
@@ -72,7 +74,8 @@ void check_amount(int64_t value, int64_t most, string_view refusal) {
 template <class Input>
 Fields check_fields(View& view, const Input& input) {
     constexpr bool edits = std::is_same_v<Input, ProductPatch>;
-    Fields fields{trim(input.name), trim(optional(input.sku).value_or("")), upper(trim(optional(input.unit).value_or("")))};
+    Fields fields{trim(input.name), trim(optional(input.sku).value_or("")),
+                  upper(trim(optional(input.unit).value_or("")))};
     if (fields.name.empty()) refuse("el nombre del producto es obligatorio");
     if (count_chars(fields.name) > 200) refuse("el nombre del producto admite hasta 200 caracteres");
     if (edits && fields.sku.empty()) refuse("el código es obligatorio");
@@ -88,7 +91,8 @@ Fields check_fields(View& view, const Input& input) {
     if constexpr (!edits)
         check_amount(input.initial_stock_milli.value_or(0), input.kind == "producto" ? most_milli : 0,
                      "el stock inicial no es válido (los servicios no llevan stock)");
-    if (!view.value<bool>("SELECT EXISTS (SELECT 1 FROM units WHERE code = ?1)", fields.unit)) refuse("la unidad «{}» no existe", fields.unit);
+    if (!view.value<bool>("SELECT EXISTS (SELECT 1 FROM units WHERE code = ?1)", fields.unit))
+        refuse("la unidad «{}» no existe", fields.unit);
     return fields;
 }
 
@@ -104,9 +108,10 @@ void give_sku(Change& change, int64_t product) {
 void set_extra_categories(Change& change, int64_t product, const vector<int64_t>& categories) {
     change.run("DELETE FROM product_extra_categories WHERE product_id = ?1", product);
     for (int64_t category : categories)
-        change.run("INSERT OR IGNORE INTO product_extra_categories (product_id, category_id)"
-                   " SELECT id, ?2 FROM products WHERE id = ?1 AND category_id IS NOT ?2",
-                   product, category);
+        change.run(
+            "INSERT OR IGNORE INTO product_extra_categories (product_id, category_id)"
+            " SELECT id, ?2 FROM products WHERE id = ?1 AND category_id IS NOT ?2",
+            product, category);
 }
 
 void set_stock_policy(Change& change, int64_t product, StockPolicy policy) {
@@ -114,15 +119,19 @@ void set_stock_policy(Change& change, int64_t product, StockPolicy policy) {
 }
 
 // Once goods have moved, their average cost follows purchases and adjustments, and a sheet is only a reference.
-void set_cost(Change& change, const ProductSummary& product, const ProductPatch& patch, const optional<SheetCost>& sheet) {
+void set_cost(Change& change, const ProductSummary& product, const ProductPatch& patch,
+              const optional<SheetCost>& sheet) {
     if (patch.cost_sheet)
-        change.run("UPDATE products SET cost_sheet_json = ?2 WHERE id = ?1", product.id, sheet ? optional(sheet->sheet_json) : nullopt);
+        change.run("UPDATE products SET cost_sheet_json = ?2 WHERE id = ?1", product.id,
+                   sheet ? optional(sheet->sheet_json) : nullopt);
     if (!sheet && !patch.cost_minor) return;
     if (product.has_movements) {
-        if (!sheet) refuse("el producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes");
+        if (!sheet)
+            refuse("el producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes");
         return;
     }
-    change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1", product.id, sheet ? sheet->unit_cost_e4 : *patch.cost_minor * e4);
+    change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1", product.id,
+               sheet ? sheet->unit_cost_e4 : *patch.cost_minor * e4);
 }
 
 }  // namespace
@@ -147,8 +156,8 @@ ProductSummary add_product(Change& change, const NewProduct& input) {
 
     string uid = change.new_uid();
     int64_t id = change.insert(
-        "INSERT INTO products (uid, kind, sku, name, unit_code, taxable, track_stock, price_minor, avg_cost_e4, created_at, category_id,"
-        " cost_sheet_json) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
+        "INSERT INTO products (uid, kind, sku, name, unit_code, taxable, track_stock, price_minor, avg_cost_e4,"
+        " created_at, category_id, cost_sheet_json) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
         uid, goods ? "bien" : "servicio", fields.sku.empty() ? nullopt : optional(fields.sku), fields.name, fields.unit,
         input.taxable.value_or(true), goods, input.price_minor, cost_e4, change.now, fields.category,
         fields.sheet ? optional(fields.sheet->sheet_json) : nullopt);
@@ -156,7 +165,9 @@ ProductSummary add_product(Change& change, const NewProduct& input) {
     if (fields.stock_policy) set_stock_policy(change, id, *fields.stock_policy);
     if (fields.extra_categories) set_extra_categories(change, id, *fields.extra_categories);
     if (int64_t stock_milli = input.initial_stock_milli.value_or(0); stock_milli > 0)
-        move_stock(change, {id, default_warehouse(change), stock_milli, change.today, "inicial", "AJU", id, {}, "Stock inicial"});
+        move_stock(
+            change,
+            {id, default_warehouse(change), stock_milli, change.today, "inicial", "AJU", id, {}, "Stock inicial"});
 
     ProductSummary product = require_product(change, uid);
     change.audit("producto.crear", "producto", uid, {}, to_json(product));
@@ -167,11 +178,15 @@ ProductSummary update_product(Change& change, const string& uid, const ProductPa
     if (patch.cost_minor || patch.cost_sheet) change.require("costos.ver");
     ProductSummary before = require_product(change, uid);
     Fields fields = check_fields(change, patch);
-    change.run("UPDATE products SET name = ?2, sku = ?3, unit_code = ?4, price_minor = ?5, taxable = ?6, min_stock_milli = nullif(?7, 0),"
-               " updated_at = ?8, category_id = ?9 WHERE id = ?1",
-               before.id, fields.name, fields.sku, fields.unit, patch.price_minor, patch.taxable, patch.min_milli, change.now, fields.category);
+    change.run(
+        "UPDATE products SET name = ?2, sku = ?3, unit_code = ?4, price_minor = ?5, taxable = ?6,"
+        " min_stock_milli = nullif(?7, 0), updated_at = ?8, category_id = ?9 WHERE id = ?1",
+        before.id, fields.name, fields.sku, fields.unit, patch.price_minor, patch.taxable, patch.min_milli, change.now,
+        fields.category);
     if (fields.extra_categories) set_extra_categories(change, before.id, *fields.extra_categories);
-    else change.run("DELETE FROM product_extra_categories WHERE product_id = ?1 AND category_id = ?2", before.id, fields.category);
+    else
+        change.run("DELETE FROM product_extra_categories WHERE product_id = ?1 AND category_id = ?2", before.id,
+                   fields.category);
     if (fields.stock_policy) set_stock_policy(change, before.id, *fields.stock_policy);
     set_cost(change, before, patch, fields.sheet);
 

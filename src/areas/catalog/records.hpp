@@ -19,8 +19,9 @@ struct CostSheet {
     int64_t freight_minor = 0, shipping_minor = 0, labor_minor = 0, other_minor = 0;
     int64_t units_milli = 0;
     bool pesos_include_tax = false;
-    RECORD((may_miss, purchase_minor), (may_miss, currency), (may_miss, currency_digits), (may_miss, fx_rate_e6), (may_miss, freight_minor),
-           (may_miss, shipping_minor), (may_miss, labor_minor), (may_miss, other_minor), (may_miss, units_milli), (may_miss, pesos_include_tax))
+    RECORD((may_miss, purchase_minor), (may_miss, currency), (may_miss, currency_digits), (may_miss, fx_rate_e6),
+           (may_miss, freight_minor), (may_miss, shipping_minor), (may_miss, labor_minor), (may_miss, other_minor),
+           (may_miss, units_milli), (may_miss, pesos_include_tax))
 };
 
 struct ProductSummary {
@@ -35,8 +36,9 @@ struct ProductSummary {
     bool has_movements;
     StockPolicy stock_policy;
     vector<string> extra_category_uids, extra_categories;
-    RECORD((row_only, id), (row_only, track_stock), uid, sku, name, unit, kind, price_minor, cost_e4, on_hand_milli, min_milli, taxable,
-           category_uid, category, cost_sheet, has_movements, stock_policy, extra_category_uids, extra_categories)
+    RECORD((row_only, id), (row_only, track_stock), uid, sku, name, unit, kind, price_minor, cost_e4, on_hand_milli,
+           min_milli, taxable, category_uid, category, cost_sheet, has_movements, stock_policy, extra_category_uids,
+           extra_categories)
 };
 
 struct NewProduct {
@@ -52,7 +54,8 @@ struct NewProduct {
     optional<vector<string>> extra_category_uids;
     optional<CostSheet> cost_sheet;
     optional<string> stock_policy;
-    RECORD(sku, name, unit, kind, price_minor, cost_minor, taxable, initial_stock_milli, category_uid, extra_category_uids, cost_sheet, stock_policy)
+    RECORD(sku, name, unit, kind, price_minor, cost_minor, taxable, initial_stock_milli, category_uid,
+           extra_category_uids, cost_sheet, stock_policy)
 };
 
 // What is null stays as it is.
@@ -66,7 +69,8 @@ struct ProductPatch {
     optional<int64_t> cost_minor;
     optional<CostSheet> cost_sheet;
     optional<string> stock_policy;
-    RECORD(name, sku, unit, price_minor, taxable, min_milli, category_uid, extra_category_uids, cost_minor, cost_sheet, stock_policy)
+    RECORD(name, sku, unit, price_minor, taxable, min_milli, category_uid, extra_category_uids, cost_minor, cost_sheet,
+           stock_policy)
 };
 
 struct CategoryRow {

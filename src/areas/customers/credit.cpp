@@ -42,7 +42,8 @@ vector<CreditDocStatus> documents(const View& view, int64_t customer_id) {
     auto stored = view.rows<StoredDoc>(stored_docs, customer_id);
     vector<CreditDocStatus> docs;
     for (auto& kind : credit_doc_kinds) {
-        CreditDocStatus doc{kind.kind, kind.label, kind.source, kind.verify, kind.look_for, kind.company_only, kind.fresh_days};
+        CreditDocStatus doc{kind.kind,     kind.label,        kind.source,    kind.verify,
+                            kind.look_for, kind.company_only, kind.fresh_days};
         if (auto row = std::ranges::find(stored, kind.kind, &StoredDoc::kind); row != stored.end()) {
             doc.status = row->status;
             doc.attachment_uid = row->attachment_uid;
@@ -50,7 +51,8 @@ vector<CreditDocStatus> documents(const View& view, int64_t customer_id) {
             doc.issued_on = row->issued_on;
             doc.verified_on = row->verified_on;
             doc.note = row->note;
-            doc.stale = kind.fresh_days > 0 && row->issued_on && days_between(*row->issued_on, view.today) > kind.fresh_days;
+            doc.stale =
+                kind.fresh_days > 0 && row->issued_on && days_between(*row->issued_on, view.today) > kind.fresh_days;
         }
         docs.push_back(std::move(doc));
     }
@@ -59,21 +61,26 @@ vector<CreditDocStatus> documents(const View& view, int64_t customer_id) {
 
 vector<string> advice(const CustomerCredit& credit, const vector<const CreditDocStatus*>& applicable) {
     vector<string> texts;
-    auto say = [&](bool holds, const string& text) { if (holds) texts.push_back(text); };
+    auto say = [&](bool holds, const string& text) {
+        if (holds) texts.push_back(text);
+    };
     auto say_of = [&](string_view what, auto holds) {
         vector<string> labels;
         for (auto* doc : applicable)
             if (holds(*doc)) labels.push_back(doc->label);
         say(!labels.empty(), fmt::format("{}: {}.", what, join(labels, ", ")));
     };
-    say(credit.overdue_minor > 0, fmt::format("Tiene {} vencidos: pídele que se ponga al día antes de darle más crédito.",
-                                              format_pesos(credit.overdue_minor)));
+    say(credit.overdue_minor > 0,
+        fmt::format("Tiene {} vencidos: pídele que se ponga al día antes de darle más crédito.",
+                    format_pesos(credit.overdue_minor)));
     if (credit.enabled) {
         int64_t available = credit.available_minor.value_or(0);
-        say(available < 0, fmt::format("Debe {} más que su cupo: véndele al contado hasta que baje la deuda.", format_pesos(-available)));
+        say(available < 0, fmt::format("Debe {} más que su cupo: véndele al contado hasta que baje la deuda.",
+                                       format_pesos(-available)));
         say(!credit.limit_minor, "Ponle un cupo para saber hasta cuánto puede deberte.");
         say(credit.days == 0, "Fija los días de crédito: así acuerdan desde el principio cuándo te paga.");
-        say(credit.docs_ready == 0, "Parte con un cupo bajo y un plazo corto, y súbelos cuando veas que paga a tiempo.");
+        say(credit.docs_ready == 0,
+            "Parte con un cupo bajo y un plazo corto, y súbelos cuando veas que paga a tiempo.");
     }
     say_of("Verifica antes de confiarte", [](auto& doc) { return doc.status == "recibido"; });
     say_of("Conviene actualizar", [](auto& doc) { return doc.stale; });
@@ -83,8 +90,8 @@ vector<string> advice(const CustomerCredit& credit, const vector<const CreditDoc
 CustomerCredit credit_of(const View& view, const CustomerSummary& customer) {
     auto& terms = customer.details;
     Debt debt = view.value<Debt>(customer_debt, customer.id, view.today);
-    CustomerCredit credit{terms.credit_enabled, terms.payment_terms_days, terms.credit_limit_minor, terms.credit_conditions,
-                          debt.total_minor, debt.overdue_minor};
+    CustomerCredit credit{terms.credit_enabled,    terms.payment_terms_days, terms.credit_limit_minor,
+                          terms.credit_conditions, debt.total_minor,         debt.overdue_minor};
     if (credit.limit_minor) credit.available_minor = *credit.limit_minor - credit.debt_minor;
     credit.docs = documents(view, customer.id);
 
@@ -92,14 +99,16 @@ CustomerCredit credit_of(const View& view, const CustomerSummary& customer) {
     for (auto& doc : credit.docs)
         if (doc.status != "no_aplica" && (!doc.company_only || terms.kind == "empresa")) applicable.push_back(&doc);
     credit.docs_applicable = int64_t(applicable.size());
-    credit.docs_ready = std::ranges::count_if(applicable, [](auto* doc) { return doc->status == "recibido" || doc->status == "verificado"; });
+    credit.docs_ready = std::ranges::count_if(
+        applicable, [](auto* doc) { return doc->status == "recibido" || doc->status == "verificado"; });
     credit.advice = advice(credit, applicable);
     return credit;
 }
 
 string status_text(const string& status) {
     if (status == "no_aplica") return "no aplica";
-    if (status != "pendiente" && status != "recibido" && status != "verificado") refuse("estado del documento no válido");
+    if (status != "pendiente" && status != "recibido" && status != "verificado")
+        refuse("estado del documento no válido");
     return status;
 }
 
@@ -110,7 +119,8 @@ optional<string> optional_date(const optional<string>& date, string_view label) 
 optional<int64_t> attachment_id(const View& view, const optional<string>& uid) {
     string wanted = trim(uid.value_or(""));
     if (wanted.empty()) return nullopt;
-    return found(view.row<int64_t>("SELECT id FROM attachments WHERE uid = ?1 AND archived_at IS NULL", wanted), "el documento adjunto");
+    return found(view.row<int64_t>("SELECT id FROM attachments WHERE uid = ?1 AND archived_at IS NULL", wanted),
+                 "el documento adjunto");
 }
 
 // For whoever may see what he owes.
@@ -134,13 +144,18 @@ CustomerCredit save_credit_doc(Change& change, const string& uid, const string& 
     string note = trim(input.note.value_or(""));
     if (count_chars(note) > 1000) refuse("la nota admite hasta 1.000 caracteres");
 
-    change.run("INSERT INTO customer_credit_docs (customer_id, kind, status, attachment_id, issued_on, verified_on, note, updated_at)"
-               " VALUES (?1, ?2, ?3, ?4, ?5, ?6, nullif(?7, ''), ?8) ON CONFLICT (customer_id, kind) DO UPDATE SET status = excluded.status,"
-               " attachment_id = excluded.attachment_id, issued_on = excluded.issued_on, verified_on = excluded.verified_on,"
-               " note = excluded.note, updated_at = excluded.updated_at",
-               customer_id, kind, input.status, attachment, issued_on, verified_on, note, change.now);
+    change.run(
+        "INSERT INTO customer_credit_docs (customer_id, kind, status, attachment_id, issued_on, verified_on,"
+        " note, updated_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, nullif(?7, ''), ?8) ON CONFLICT (customer_id, kind) DO UPDATE"
+        " SET status = excluded.status,"
+        " attachment_id = excluded.attachment_id, issued_on = excluded.issued_on, verified_on = excluded.verified_on,"
+        " note = excluded.note, updated_at = excluded.updated_at",
+        customer_id, kind, input.status, attachment, issued_on, verified_on, note, change.now);
     if (attachment)  // so that the file also stands among the customer's documents
-        change.run("INSERT OR IGNORE INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, 'cliente', ?2)", *attachment, customer_id);
+        change.run(
+            "INSERT OR IGNORE INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, 'cliente', ?2)",
+            *attachment, customer_id);
     change.note("cliente.credito", "cliente", uid, label + ": " + status);
     return customer_credit(change, uid);
 }

@@ -11,20 +11,22 @@ constexpr int64_t most_found = 200;
 constexpr int64_t most_credit_minor = 10'000'000'000'000;
 
 const string select_customer =
-    "SELECT c.id, c.uid, c.rut, c.name, c.email, c.phone, c.created_at, c.kind, c.trade_name, c.business_activity, c.address, c.commune,"
-    " c.city, c.region, c.contact_name, c.invoice_email, c.payment_terms_days, c.credit_limit_minor, c.notes, c.credit_enabled,"
-    " c.credit_conditions, c.preferred FROM customers c ";
+    "SELECT c.id, c.uid, c.rut, c.name, c.email, c.phone, c.created_at, c.kind, c.trade_name, c.business_activity,"
+    " c.address, c.commune,"
+    " c.city, c.region, c.contact_name, c.invoice_email, c.payment_terms_days, c.credit_limit_minor, c.notes,"
+    " c.credit_enabled, c.credit_conditions, c.preferred FROM customers c ";
 
 // The average counts the days on which he bought: two sales of one day are one visit.
 constexpr const char* customer_sales =
     "SELECT count(*), coalesce(sum(total_minor), 0), coalesce(sum(total_minor - paid_minor), 0), max(issue_date),"
-    " CASE WHEN count(DISTINCT issue_date) > 1 THEN CAST(round((julianday(max(issue_date)) - julianday(min(issue_date)))"
+    " CASE WHEN count(DISTINCT issue_date) > 1 THEN"
+    " CAST(round((julianday(max(issue_date)) - julianday(min(issue_date)))"
     " / (count(DISTINCT issue_date) - 1)) AS INTEGER) END"
     " FROM sales WHERE customer_id = ?1 AND commercial_state IN ('efectuada', 'cerrada')";
 
-constexpr const char* recent_sales =
-    "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES
-    " WHERE s.customer_id = ?1 AND s.commercial_state IN ('efectuada', 'cerrada') ORDER BY s.issue_date DESC, s.id DESC LIMIT 8";
+constexpr const char* recent_sales = "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES
+                                     " WHERE s.customer_id = ?1 AND s.commercial_state IN ('efectuada', 'cerrada')"
+                                     " ORDER BY s.issue_date DESC, s.id DESC LIMIT 8";
 
 void require_at_sign(const optional<string>& email, string_view label) {
     if (email && email->find('@') == string::npos) refuse("{} no tiene un formato válido", label);
@@ -34,7 +36,9 @@ void require_at_sign(const optional<string>& email, string_view label) {
 NewCustomer checked(const NewCustomer& input) {
     NewCustomer customer = input;
     auto& details = customer.details;
-    auto limit = [](optional<string>& text, size_t most, string_view label) { text = optional_text(text, most, label); };
+    auto limit = [](optional<string>& text, size_t most, string_view label) {
+        text = optional_text(text, most, label);
+    };
 
     customer.name = require_name(input.name);
     customer.rut = optional_rut(input.rut);
@@ -51,12 +55,15 @@ NewCustomer checked(const NewCustomer& input) {
     limit(details.contact_name, 120, "el contacto");
     limit(details.invoice_email, 254, "el correo para facturas");
     require_at_sign(details.invoice_email, "el correo para facturas");
-    if (details.payment_terms_days < 0 || details.payment_terms_days > 365) refuse("los días de crédito van de 0 a 365");
-    if (details.credit_limit_minor && (*details.credit_limit_minor < 0 || *details.credit_limit_minor > most_credit_minor))
+    if (details.payment_terms_days < 0 || details.payment_terms_days > 365)
+        refuse("los días de crédito van de 0 a 365");
+    if (details.credit_limit_minor &&
+        (*details.credit_limit_minor < 0 || *details.credit_limit_minor > most_credit_minor))
         refuse("el cupo de crédito no es válido");
     limit(details.notes, 2000, "las notas");
     details.credit_conditions = optional_text(details.credit_conditions, string::npos, "");
-    if (count_chars(details.credit_conditions.value_or("")) > 2000) refuse("las condiciones del crédito admiten hasta 2.000 caracteres");
+    if (count_chars(details.credit_conditions.value_or("")) > 2000)
+        refuse("las condiciones del crédito admiten hasta 2.000 caracteres");
     if (details.kind != "empresa") details.kind = "persona";
     return customer;
 }
@@ -64,13 +71,17 @@ NewCustomer checked(const NewCustomer& input) {
 // Every field is replaced: what the form leaves out is cleared.
 void store(Change& change, const string& uid, const NewCustomer& customer) {
     auto& details = customer.details;
-    change.run("UPDATE customers SET name = ?2, rut = ?3, email = ?4, phone = ?5, kind = ?6, trade_name = ?7, business_activity = ?8,"
-               " address = ?9, commune = ?10, city = ?11, region = ?12, contact_name = ?13, invoice_email = ?14, payment_terms_days = ?15,"
-               " credit_limit_minor = ?16, notes = ?17, credit_enabled = ?18, credit_conditions = ?19, preferred = ?20 WHERE uid = ?1",
-               uid, customer.name, customer.rut, customer.email, customer.phone, details.kind, details.trade_name, details.business_activity,
-               details.address, details.commune, details.city, details.region, details.contact_name, details.invoice_email,
-               details.payment_terms_days, details.credit_limit_minor, details.notes, details.credit_enabled, details.credit_conditions,
-               details.preferred);
+    change.run(
+        "UPDATE customers SET name = ?2, rut = ?3, email = ?4, phone = ?5, kind = ?6, trade_name = ?7,"
+        " business_activity = ?8,"
+        " address = ?9, commune = ?10, city = ?11, region = ?12, contact_name = ?13, invoice_email = ?14,"
+        " payment_terms_days = ?15,"
+        " credit_limit_minor = ?16, notes = ?17, credit_enabled = ?18, credit_conditions = ?19, preferred = ?20"
+        " WHERE uid = ?1",
+        uid, customer.name, customer.rut, customer.email, customer.phone, details.kind, details.trade_name,
+        details.business_activity, details.address, details.commune, details.city, details.region, details.contact_name,
+        details.invoice_email, details.payment_terms_days, details.credit_limit_minor, details.notes,
+        details.credit_enabled, details.credit_conditions, details.preferred);
 }
 
 }  // namespace
@@ -82,9 +93,11 @@ CustomerSummary find_customer(const View& view, const string& uid) {
 vector<CustomerSummary> search_customers(View& view, const string& query, const optional<int64_t>& limit) {
     auto terms = fts_match_party(query);
     if (!terms)
-        return view.rows<CustomerSummary>(select_customer + "WHERE c.archived_at IS NULL ORDER BY c.id LIMIT ?1", limit.value_or(-1));
-    return view.rows<CustomerSummary>(select_customer + "JOIN customers_fts f ON f.rowid = c.id WHERE customers_fts MATCH ?1"
-                                      " AND c.archived_at IS NULL ORDER BY f.rank LIMIT ?2",
+        return view.rows<CustomerSummary>(select_customer + "WHERE c.archived_at IS NULL ORDER BY c.id LIMIT ?1",
+                                          limit.value_or(-1));
+    return view.rows<CustomerSummary>(select_customer +
+                                          "JOIN customers_fts f ON f.rowid = c.id WHERE customers_fts MATCH ?1"
+                                          " AND c.archived_at IS NULL ORDER BY f.rank LIMIT ?2",
                                       *terms, std::min(limit.value_or(most_found), most_found));
 }
 

@@ -25,15 +25,19 @@ struct Backing {
 
 constexpr const char* linked_files =
     "SELECT a.uid, a.sha256, a.file_name FROM attachment_links l JOIN attachments a ON a.id = l.attachment_id"
-    " WHERE l.entity = 'cliente' AND l.entity_id = ?1 AND a.archived_at IS NULL ORDER BY a.created_at DESC, a.id DESC LIMIT 10000";
+    " WHERE l.entity = 'cliente' AND l.entity_id = ?1 AND a.archived_at IS NULL"
+    " ORDER BY a.created_at DESC, a.id DESC LIMIT 10000";
 
 constexpr const char* backing_files =
-    "SELECT a.uid, d.kind FROM customer_credit_docs d JOIN attachments a ON a.id = d.attachment_id WHERE d.customer_id = ?1";
+    "SELECT a.uid, d.kind FROM customer_credit_docs d JOIN attachments a ON a.id = d.attachment_id"
+    " WHERE d.customer_id = ?1";
 
 struct FileName {
     string stem, extension;  // the extension with its point
 
-    string numbered(int copy) const { return copy == 1 ? stem + extension : fmt::format("{} ({}){}", stem, copy, extension); }
+    string numbered(int copy) const {
+        return copy == 1 ? stem + extension : fmt::format("{} ({}){}", stem, copy, extension);
+    }
 };
 
 // Split at the last point, when what follows looks like an extension.
@@ -85,7 +89,8 @@ void write_files(const OpenCompany& company, const path& folder, const Contents&
     Vault vault(company.folder, company.key);
     for (auto& file : contents.files) {
         FileName name = split_name(file.file_name);
-        if (auto label = contents.labels.find(file.uid); label != contents.labels.end()) name.stem = label->second + name.stem;
+        if (auto label = contents.labels.find(file.uid); label != contents.labels.end())
+            name.stem = label->second + name.stem;
         name.stem = sanitize_file_name(name.stem);
         write_file(folder, name, vault.read(file.sha256));
     }

@@ -15,7 +15,8 @@ struct Search {
 
 constexpr Search people[] = {
     {"clientes.ver",
-     "SELECT 'cliente', c.uid, c.name, ifnull('RUT ' || c.rut, 'Cliente') FROM customers c JOIN customers_fts f ON f.rowid = c.id"
+     "SELECT 'cliente', c.uid, c.name, ifnull('RUT ' || c.rut, 'Cliente')"
+     " FROM customers c JOIN customers_fts f ON f.rowid = c.id"
      " WHERE customers_fts MATCH ?1 AND c.archived_at IS NULL ORDER BY f.rank LIMIT 8"},
     {"proveedores.ver",
      "SELECT 'proveedor', s.uid, s.name, 'Proveedor' || ifnull(' · RUT ' || s.rut, '') FROM suppliers s"
@@ -33,19 +34,23 @@ constexpr Search products[] = {
 constexpr Search numbers[] = {
     {"ventas.ver",
      "SELECT 'cotizacion', q.uid, q.number || ' · ' || coalesce(c.name, q.prospect_name, ''), '' FROM quotes q"
-     " LEFT JOIN customers c ON c.id = q.customer_id WHERE q.id IN (SELECT id FROM quotes WHERE number LIKE ?1) ORDER BY q.id DESC LIMIT 8"},
+     " LEFT JOIN customers c ON c.id = q.customer_id WHERE q.id IN (SELECT id FROM quotes WHERE number LIKE ?1)"
+     " ORDER BY q.id DESC LIMIT 8"},
     {"ventas.ver",
      "SELECT 'venta', s.uid, s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'), '' FROM sales s"
-     " LEFT JOIN customers c ON c.id = s.customer_id WHERE s.id IN (SELECT id FROM sales WHERE number LIKE ?1) ORDER BY s.id DESC LIMIT 8"},
+     " LEFT JOIN customers c ON c.id = s.customer_id WHERE s.id IN (SELECT id FROM sales WHERE number LIKE ?1)"
+     " ORDER BY s.id DESC LIMIT 8"},
     {"compras.ver",
-     "SELECT 'orden_compra', o.uid, o.number || ' · ' || p.name, '' FROM purchase_orders o JOIN suppliers p ON p.id = o.supplier_id"
+     "SELECT 'orden_compra', o.uid, o.number || ' · ' || p.name, '' FROM purchase_orders o"
+     " JOIN suppliers p ON p.id = o.supplier_id"
      " WHERE o.id IN (SELECT id FROM purchase_orders WHERE number LIKE ?1) ORDER BY o.id DESC LIMIT 8"},
 };
 
 constexpr Search files[] = {
     {"documentos.ver",
      "SELECT 'documento', uid, file_name, coalesce(nullif(description, ''), 'Documento adjunto') FROM attachments"
-     " WHERE archived_at IS NULL AND (file_name LIKE ?1 OR description LIKE ?1) ORDER BY created_at DESC, id DESC LIMIT 8"},
+     " WHERE archived_at IS NULL AND (file_name LIKE ?1 OR description LIKE ?1)"
+     " ORDER BY created_at DESC, id DESC LIMIT 8"},
 };
 
 // What could be a part of an internal number such as VEN-000012.

@@ -15,7 +15,8 @@ struct CustomerDetails {
     optional<string> credit_conditions;
     bool preferred = false;
     RECORD((may_miss, kind), trade_name, business_activity, address, commune, city, region, contact_name, invoice_email,
-           (may_miss, payment_terms_days), credit_limit_minor, notes, (may_miss, credit_enabled), credit_conditions, (may_miss, preferred))
+           (may_miss, payment_terms_days), credit_limit_minor, notes, (may_miss, credit_enabled), credit_conditions,
+           (may_miss, preferred))
 };
 
 struct NewCustomer {
@@ -64,8 +65,8 @@ struct CreditDocStatus {
     string status = "pendiente";
     optional<string> attachment_uid, file_name, issued_on, verified_on, note;
     bool stale = false;
-    RECORD(kind, label, source, verify, look_for, company_only, fresh_days, status, attachment_uid, file_name, issued_on, verified_on, note,
-           stale)
+    RECORD(kind, label, source, verify, look_for, company_only, fresh_days, status, attachment_uid, file_name,
+           issued_on, verified_on, note, stale)
 };
 
 struct CustomerCredit {
@@ -78,7 +79,8 @@ struct CustomerCredit {
     vector<CreditDocStatus> docs;
     int64_t docs_ready, docs_applicable;
     vector<string> advice;
-    RECORD(enabled, days, limit_minor, conditions, debt_minor, overdue_minor, available_minor, docs, docs_ready, docs_applicable, advice)
+    RECORD(enabled, days, limit_minor, conditions, debt_minor, overdue_minor, available_minor, docs, docs_ready,
+           docs_applicable, advice)
 };
 
 struct ExportedFolder {

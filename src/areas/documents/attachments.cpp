@@ -12,9 +12,9 @@ namespace {
 constexpr size_t max_preview_bytes = 15 * 1024 * 1024;
 
 const map<string, const char*, std::less<>> tables_by_kind = {
-    {"venta", "sales"},         {"gasto", "expenses"},       {"compra", "purchases"},
-    {"cliente", "customers"},   {"producto", "products"},    {"proveedor", "suppliers"},
-    {"cotizacion", "quotes"},   {"importacion", "imports"},  {"orden_compra", "purchase_orders"},
+    {"venta", "sales"},       {"gasto", "expenses"},      {"compra", "purchases"},
+    {"cliente", "customers"}, {"producto", "products"},   {"proveedor", "suppliers"},
+    {"cotizacion", "quotes"}, {"importacion", "imports"}, {"orden_compra", "purchase_orders"},
 };
 
 const map<string, const char*, std::less<>> types_by_extension = {
@@ -39,13 +39,15 @@ const map<string, const char*, std::less<>> types_by_extension = {
 
 string media_type(const string& file_name) {
     size_t point = file_name.rfind('.');
-    auto known = point == string::npos || point == 0 ? types_by_extension.end() : types_by_extension.find(lower(file_name.substr(point + 1)));
+    auto known = point == string::npos || point == 0 ? types_by_extension.end()
+                                                     : types_by_extension.find(lower(file_name.substr(point + 1)));
     return known == types_by_extension.end() ? "application/octet-stream" : known->second;
 }
 
 const string select_attachments =
     "SELECT a.id, a.uid, a.sha256, a.file_name, a.mime_type, a.size_bytes, a.description, u.display_name, a.created_at,"
-    " (SELECT ifnull(group_concat(entity || ':' || entity_id, ' ' ORDER BY entity, entity_id), '') FROM attachment_links"
+    " (SELECT ifnull(group_concat(entity || ':' || entity_id, ' ' ORDER BY entity, entity_id), '')"
+    " FROM attachment_links"
     " WHERE attachment_id = a.id) FROM attachments a LEFT JOIN users u ON u.id = a.created_by ";
 
 AttachmentRow with_links(AttachmentRow row) {
@@ -61,27 +63,34 @@ AttachmentRow find_attachment(const View& view, const string& uid) {
 int64_t record_id(const View& view, const EntityRef& record) {
     auto table = tables_by_kind.find(record.entity);
     if (table == tables_by_kind.end()) refuse("no se pueden adjuntar documentos a «{}»", record.entity);
-    return found(view.row<int64_t>(fmt::format("SELECT id FROM {} WHERE uid = ?1", table->second), record.uid), "el registro de " + record.entity);
+    return found(view.row<int64_t>(fmt::format("SELECT id FROM {} WHERE uid = ?1", table->second), record.uid),
+                 "el registro de " + record.entity);
 }
 
 Bytes read_document(const string& name) {
     return with_file_errors_as("documento", [&] {
         File file(name, File::read_only);
-        Bytes content(std::min<uint64_t>(file.size(), max_attachment_bytes) + 1);  // one more shows whether it is too large, or has grown
+        Bytes content(std::min<uint64_t>(file.size(), max_attachment_bytes) +
+                      1);  // one more shows whether it is too large, or has grown
         content.resize(file.read(content));
         return content;
     });
 }
 
-Bytes content_of(const OpenCompany& company, const AttachmentRow& document) { return Vault(company.folder, company.key).read(document.sha256); }
+Bytes content_of(const OpenCompany& company, const AttachmentRow& document) {
+    return Vault(company.folder, company.key).read(document.sha256);
+}
 
 }  // namespace
 
 vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link) {
     static const string newest = " ORDER BY a.created_at DESC, a.id DESC LIMIT 500";
     static const string of_record = select_attachments +
-        "JOIN attachment_links l ON l.attachment_id = a.id WHERE l.entity = ?1 AND l.entity_id = ?2 AND a.archived_at IS NULL" + newest;
-    static const string by_text = select_attachments +
+                                    "JOIN attachment_links l ON l.attachment_id = a.id"
+                                    " WHERE l.entity = ?1 AND l.entity_id = ?2 AND a.archived_at IS NULL" +
+                                    newest;
+    static const string by_text =
+        select_attachments +
         "WHERE a.archived_at IS NULL AND (a.file_name LIKE ?1 OR ifnull(a.description, '') LIKE ?1)" + newest;
     auto rows = link ? view.rows<AttachmentRow>(of_record, link->entity, record_id(view, *link))
                      : view.rows<AttachmentRow>(by_text, "%" + trim(query) + "%");
@@ -89,7 +98,8 @@ vector<AttachmentRow> list_attachments(View& view, const string& query, const op
     return rows;
 }
 
-Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description, const optional<EntityRef>& link) {
+Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description,
+                                  const optional<EntityRef>& link) {
     return in_background(program, [=](OpenCompany& company) {
         optional<string> text = optional_text(description, 500, "la descripción");
         optional<int64_t> linked;
@@ -101,10 +111,13 @@ Job<AttachmentRow> add_attachment(Program& program, const string& file, const op
         Change change(company);
         string uid = change.new_uid(), name = valid_text(path(file).filename().string());
         int64_t id = change.insert(
-            "INSERT INTO attachments (uid, sha256, file_name, mime_type, size_bytes, description, created_by, created_at)"
+            "INSERT INTO attachments (uid, sha256, file_name, mime_type, size_bytes, description,"
+            " created_by, created_at)"
             " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
             uid, sha256, name, media_type(name), size, text, change.user().id, change.now);
-        if (link) change.run("INSERT INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, ?2, ?3)", id, link->entity, linked);
+        if (link)
+            change.run("INSERT INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, ?2, ?3)", id,
+                       link->entity, linked);
         string after = "{\"archivo\":";
         write_text(name, after);
         change.audit("documento.adjuntar", "documento", uid, {}, after + "}");
@@ -134,7 +147,8 @@ Job<optional<string>> attachment_preview(Program& program, const string& uid) {
         string url = "data:" + document.mime_type + ";base64,";
         size_t start = url.size();
         url.resize(start + (content.size() + 2) / 3 * 4 + 1);  // the encoder ends with a zero
-        url.resize(start + EVP_EncodeBlock(reinterpret_cast<unsigned char*>(url.data() + start), content.data(), int(content.size())));
+        url.resize(start + EVP_EncodeBlock(reinterpret_cast<unsigned char*>(url.data() + start), content.data(),
+                                           int(content.size())));
         return url;
     });
 }
@@ -142,8 +156,8 @@ Job<optional<string>> attachment_preview(Program& program, const string& uid) {
 void archive_attachment(Change& change, const string& uid, const string& reason) {
     string why = trim(reason);
     if (why.empty()) refuse("escribe por qué quitas el documento: queda en la auditoría");
-    if (change.run("UPDATE attachments SET archived_at = ?2, archived_by = ?3 WHERE uid = ?1 AND archived_at IS NULL", uid, change.now,
-                   change.user().username) != 1)
+    if (change.run("UPDATE attachments SET archived_at = ?2, archived_by = ?3 WHERE uid = ?1 AND archived_at IS NULL",
+                   uid, change.now, change.user().username) != 1)
         not_found("el documento");
     change.audit("documento.quitar", "documento", uid, {}, {}, why);
 }

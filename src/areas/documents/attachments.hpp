@@ -17,11 +17,13 @@ struct AttachmentRow {
     optional<string> description, created_by;
     string created_at, link_text;
     vector<string> links = {};  // "cliente:12", by kind
-    RECORD(id, uid, sha256, file_name, mime_type, size_bytes, description, created_by, created_at, (row_only, link_text), links)
+    RECORD(id, uid, sha256, file_name, mime_type, size_bytes, description, created_by, created_at,
+           (row_only, link_text), links)
 };
 
 vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link);
-Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description, const optional<EntityRef>& link);
+Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description,
+                                  const optional<EntityRef>& link);
 Job<void> export_attachment(Program& program, const string& uid, const string& file);
 Job<optional<string>> attachment_preview(Program& program, const string& uid);  // a data URL; none for what is no image
 void archive_attachment(Change& change, const string& uid, const string& reason);

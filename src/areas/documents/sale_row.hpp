@@ -21,13 +21,13 @@ struct SaleListRow {
     PaymentState payment_state;
     DocumentationState documentation_state;
     int64_t total_minor, paid_minor;
-    RECORD(uid, doc_type, number, customer_name, issue_date, due_date, commercial_state, payment_state, documentation_state, total_minor,
-           paid_minor)
+    RECORD(uid, doc_type, number, customer_name, issue_date, due_date, commercial_state, payment_state,
+           documentation_state, total_minor, paid_minor)
 };
 
 // Its columns, and the tables `s` (sales) and `c` (customers) that they come from.
-#define SALE_ROW_COLUMNS                                                                                                  \
-    "s.uid, s.doc_type, s.number, ifnull(c.name, 'Cliente ocasional'), s.issue_date, s.due_date, s.commercial_state,"     \
+#define SALE_ROW_COLUMNS                                                                                              \
+    "s.uid, s.doc_type, s.number, ifnull(c.name, 'Cliente ocasional'), s.issue_date, s.due_date, s.commercial_state," \
     " s.payment_state, s.documentation_state, s.total_minor, s.paid_minor"
 #define SALE_ROW_TABLES " FROM sales s LEFT JOIN customers c ON c.id = s.customer_id"
 

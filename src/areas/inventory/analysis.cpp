@@ -20,8 +20,9 @@ struct ProductStock {
     optional<string> next_arrival, last_movement;
     int64_t safety_days, target_coverage_days, excess_coverage_days;
     optional<int64_t> lead_time_days;
-    RECORD(id, uid, sku, name, unit, price_minor, avg_cost_e4, min_milli, on_hand_milli, reserved_milli, ordered_milli, in_receiving_milli,
-           next_arrival, last_movement, safety_days, target_coverage_days, excess_coverage_days, lead_time_days)
+    RECORD(id, uid, sku, name, unit, price_minor, avg_cost_e4, min_milli, on_hand_milli, reserved_milli, ordered_milli,
+           in_receiving_milli, next_arrival, last_movement, safety_days, target_coverage_days, excess_coverage_days,
+           lead_time_days)
 
     ReorderView reorder() const { return {safety_days, target_coverage_days, excess_coverage_days, lead_time_days}; }
     int64_t position_milli() const { return on_hand_milli - reserved_milli + in_receiving_milli + ordered_milli; }
@@ -34,16 +35,21 @@ string for_product(string_view sql, string_view column, const optional<int64_t>&
 
 vector<ProductStock> product_stocks(const View& view, const optional<int64_t>& product_id) {
     static constexpr string_view sql =
-        "SELECT p.id, p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, p.avg_cost_e4, ifnull(p.min_stock_milli, 0),"
+        "SELECT p.id, p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, p.avg_cost_e4,"
+        " ifnull(p.min_stock_milli, 0),"
         " v.on_hand_milli, v.reserved_milli, v.in_purchase_milli + v.in_import_milli, v.in_receiving_milli,"
         " (SELECT min(day) FROM ("
-        "  SELECT o.expected_date AS day FROM purchase_order_items i JOIN purchase_orders o ON o.id = i.purchase_order_id"
+        "  SELECT o.expected_date AS day FROM purchase_order_items i"
+        " JOIN purchase_orders o ON o.id = i.purchase_order_id"
         "  WHERE i.product_id = p.id AND i.received_milli < i.qty_milli AND o.status IN ('emitida', 'parcial')"
         "  UNION ALL SELECT m.eta FROM import_items i JOIN imports m ON m.id = i.import_id WHERE i.product_id = p.id"
-        "  AND i.received_milli < i.qty_milli AND m.is_scenario = 0 AND m.stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada'))),"
+        "  AND i.received_milli < i.qty_milli AND m.is_scenario = 0"
+        " AND m.stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada'))),"
         " (SELECT max(movement_date) FROM stock_movements WHERE product_id = p.id),"
-        " ifnull(s.safety_days, 7), ifnull(s.target_coverage_days, 30), ifnull(s.excess_coverage_days, 180), s.lead_time_days"
-        " FROM products p JOIN v_stock_position v ON v.product_id = p.id LEFT JOIN reorder_settings s ON s.product_id = p.id"
+        " ifnull(s.safety_days, 7), ifnull(s.target_coverage_days, 30), ifnull(s.excess_coverage_days, 180),"
+        " s.lead_time_days"
+        " FROM products p JOIN v_stock_position v ON v.product_id = p.id"
+        " LEFT JOIN reorder_settings s ON s.product_id = p.id"
         " WHERE p.archived_at IS NULL AND {} ORDER BY p.name COLLATE NOCASE, p.id";
     return view.rows<ProductStock>(for_product(sql, "p.id", product_id), product_id);
 }
@@ -57,7 +63,8 @@ vector<MovementDay> movement_days(const View& view, const optional<int64_t>& pro
     static constexpr string_view sql =
         "SELECT product_id, CAST(julianday(movement_date) - julianday(?2) AS INTEGER), sum(qty_milli),"
         " sum(iif(kind = 'salida' AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0))"
-        " FROM stock_movements WHERE movement_date >= ?2 AND {} GROUP BY movement_date, product_id ORDER BY movement_date";
+        " FROM stock_movements WHERE movement_date >= ?2 AND {} GROUP BY movement_date, product_id"
+        " ORDER BY movement_date";
     return view.rows<MovementDay>(for_product(sql, "product_id", product_id), product_id, from);
 }
 
@@ -71,7 +78,8 @@ vector<Quantity> voided_sales(const View& view, const optional<int64_t>& product
     static constexpr string_view sql =
         "SELECT product_id, qty_milli FROM stock_movements m"
         " WHERE movement_date >= ?2 AND kind = 'ajuste' AND +source_type IN ('VEN', 'FV') AND qty_milli > 0 AND {}"
-        " AND (SELECT min(movement_date) FROM stock_movements WHERE source_type = m.source_type AND source_id = m.source_id) >= ?2";
+        " AND (SELECT min(movement_date) FROM stock_movements"
+        " WHERE source_type = m.source_type AND source_id = m.source_id) >= ?2";
     return view.rows<Quantity>(for_product(sql, "product_id", product_id), product_id, from);
 }
 
@@ -116,7 +124,8 @@ struct Balance {
 
 // What is there, each warehouse at its own average.
 std::unordered_map<int64_t, int64_t> stock_values(const View& view, const optional<int64_t>& product_id) {
-    static constexpr string_view sql = "SELECT product_id, on_hand_milli, avg_cost_e4 FROM stock_balances WHERE on_hand_milli > 0 AND {}";
+    static constexpr string_view sql =
+        "SELECT product_id, on_hand_milli, avg_cost_e4 FROM stock_balances WHERE on_hand_milli > 0 AND {}";
     std::unordered_map<int64_t, Wide> exact;
     for (auto& balance : view.rows<Balance>(for_product(sql, "product_id", product_id), product_id))
         exact[balance.product_id] += Wide(balance.on_hand_milli) * balance.avg_cost_e4;
@@ -130,7 +139,9 @@ std::unordered_map<int64_t, int64_t> stock_values(const View& view, const option
 
 StockStatus status_of(const View& view, const ProductStock& product, const StockRow& row) {
     if (row.on_hand_milli <= 0) return StockStatus::sin_stock;
-    auto days_to = [&](const optional<string>& date) { return date && parse_date(*date) ? optional(days_between(view.today, *date)) : nullopt; };
+    auto days_to = [&](const optional<string>& date) {
+        return date && parse_date(*date) ? optional(days_between(view.today, *date)) : nullopt;
+    };
     auto arrival = days_to(product.next_arrival);
     bool runs_out_first = row.coverage_days && (!arrival || std::max(*arrival, 0) > *row.coverage_days);
     if (runs_out_first && *row.coverage_days < product.lead_time_days.value_or(usual_lead_days) + product.safety_days)
@@ -156,14 +167,18 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
     for (auto& product : analysis.products) {
         auto& history = histories[product.id];
         SalesSpeed speed{std::max<int64_t>(history.sold_milli, 0), history.days_with_stock};
-        StockRow row{product.uid, product.sku, product.name, product.unit, product.on_hand_milli, product.reserved_milli, product.ordered_milli,
-                     product.position_milli(), product.min_milli};
+        StockRow row{product.uid,           product.sku,
+                     product.name,          product.unit,
+                     product.on_hand_milli, product.reserved_milli,
+                     product.ordered_milli, product.position_milli(),
+                     product.min_milli};
         row.avg_cost_e4 = costs ? product.avg_cost_e4 : 0;
         row.stock_value_minor = product.on_hand_milli > 0 ? values[product.id] : 0;
         row.sold_milli = speed.sold_milli;
         row.days_with_stock = speed.days_with_stock;
         if (speed.known()) row.velocity_milli = speed.milli_per_day();
-        if (speed.sells()) row.coverage_days = speed.days_for(std::max<int64_t>(product.on_hand_milli - product.reserved_milli, 0));
+        if (speed.sells())
+            row.coverage_days = speed.days_for(std::max<int64_t>(product.on_hand_milli - product.reserved_milli, 0));
         row.next_arrival = product.next_arrival;
         row.last_movement = product.last_movement;
         row.advice = buying_advice(product.position_milli(), speed, product.reorder());
@@ -181,7 +196,8 @@ InventoryOverview inventory_overview(const View& view) {
     for (size_t i = 0; i < products.size(); ++i) {
         overview.total_value_minor = add(overview.total_value_minor, overview.rows[i].stock_value_minor);
         if (products[i].on_hand_milli > 0)
-            overview.total_sale_value_minor = add(overview.total_sale_value_minor, mul_div(products[i].on_hand_milli, products[i].price_minor, 1000));
+            overview.total_sale_value_minor =
+                add(overview.total_sale_value_minor, mul_div(products[i].on_hand_milli, products[i].price_minor, 1000));
     }
     return overview;
 }

@@ -31,7 +31,8 @@ vector<LineProduct> require_products(const View& view, const vector<Line>& lines
     for (auto& line : lines) {
         auto product = line_product(view, line.product_uid, products.size() + 1);
         if (!product.track_stock) refuse("{} es un servicio: no lleva stock", product.name);
-        if (line.qty_milli > most_milli || line.qty_milli < -most_milli) refuse("revisa la cantidad de {}", product.name);
+        if (line.qty_milli > most_milli || line.qty_milli < -most_milli)
+            refuse("revisa la cantidad de {}", product.name);
         if (std::ranges::count(products, product.id, &LineProduct::id)) refuse("{} está repetido", product.name);
         products.push_back(std::move(product));
     }
@@ -80,15 +81,19 @@ StockDocumentResult add_stock(Change& change, const StockEntryInput& input) {
     if (!details.empty()) description = join(details, " · ");
 
     string number = change.number("ING"), uid = change.new_uid();
-    int64_t id = change.insert("INSERT INTO stock_entries (uid, number, warehouse_id, entry_date, supplier_id, reference, notes, created_by, created_at)"
-                               " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",
-                               uid, number, warehouse.id, date, supplier ? optional(supplier->id) : nullopt, reference, notes, change.user().id, change.now);
+    int64_t id = change.insert(
+        "INSERT INTO stock_entries (uid, number, warehouse_id, entry_date, supplier_id, reference, notes,"
+        " created_by, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",
+        uid, number, warehouse.id, date, supplier ? optional(supplier->id) : nullopt, reference, notes,
+        change.user().id, change.now);
     int64_t value = 0;
     for (size_t i = 0; i < products.size(); ++i) {
         auto& line = input.lines[i];
         int64_t cost_e4 = line.unit_cost_minor ? *line.unit_cost_minor * 10'000
                                                : stock_balance(change, products[i].id, warehouse.id).avg_cost_e4;
-        move_stock_at(change, cost_e4, {products[i].id, warehouse.id, line.qty_milli, date, "entrada", "ING", id, {}, description});
+        move_stock_at(change, cost_e4,
+                      {products[i].id, warehouse.id, line.qty_milli, date, "entrada", "ING", id, {}, description});
         value = add(value, mul_div(line.qty_milli, cost_e4, 10'000'000, Rounding::even));
     }
     string note = fmt::format("{} en {}: {} productos", number, warehouse.name, products.size());
@@ -108,18 +113,24 @@ StockDocumentResult transfer_stock(Change& change, const TransferInput& input) {
     if (std::ranges::any_of(input.lines, [](auto& line) { return line.qty_milli <= 0; }))
         refuse("las cantidades a transferir deben ser mayores que cero");
     for (size_t i = 0; i < products.size(); ++i) {
-        int64_t on_hand = stock_balance(change, products[i].id, from.id).on_hand_milli, wanted = input.lines[i].qty_milli;
+        int64_t on_hand = stock_balance(change, products[i].id, from.id).on_hand_milli,
+                wanted = input.lines[i].qty_milli;
         if (on_hand < wanted)
-            refuse("{}: en {} hay {} y quieres mover {}", products[i].name, from.name, units_text(on_hand), units_text(wanted));
+            refuse("{}: en {} hay {} y quieres mover {}", products[i].name, from.name, units_text(on_hand),
+                   units_text(wanted));
     }
     string number = change.number("TRA"), uid = change.new_uid();
-    int64_t id = change.insert("INSERT INTO stock_transfers (uid, number, from_warehouse_id, to_warehouse_id, transfer_date, notes, created_by, created_at)"
-                               " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-                               uid, number, from.id, to.id, date, notes, change.user().id, change.now);
+    int64_t id = change.insert(
+        "INSERT INTO stock_transfers (uid, number, from_warehouse_id, to_warehouse_id, transfer_date, notes,"
+        " created_by, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+        uid, number, from.id, to.id, date, notes, change.user().id, change.now);
     for (size_t i = 0; i < products.size(); ++i) {
         int64_t product = products[i].id, qty = input.lines[i].qty_milli;
-        int64_t cost = move_stock(change, {product, from.id, -qty, date, "transferencia_salida", "TRA", id, {}, "A " + to.name});
-        move_stock_at(change, cost, {product, to.id, qty, date, "transferencia_entrada", "TRA", id, {}, "Desde " + from.name});
+        int64_t cost =
+            move_stock(change, {product, from.id, -qty, date, "transferencia_salida", "TRA", id, {}, "A " + to.name});
+        move_stock_at(change, cost,
+                      {product, to.id, qty, date, "transferencia_entrada", "TRA", id, {}, "Desde " + from.name});
     }
     change.note("inventario.transferir", "transferencia", uid,
                 fmt::format("{}: {} → {} ({} productos)", number, from.name, to.name, products.size()));
@@ -131,16 +142,18 @@ StockDocumentResult adjust_stock(Change& change, const AdjustmentInput& input) {
     bool counted = input.kind == "conteo";
     if (!counted && input.kind != "ajuste") refuse("tipo de ajuste no válido");
     string reason = trim(input.reason);
-    if (reason.empty() || count_chars(reason) > 300) refuse("escribe el motivo del ajuste (queda en el kárdex y la auditoría)");
+    if (reason.empty() || count_chars(reason) > 300)
+        refuse("escribe el motivo del ajuste (queda en el kárdex y la auditoría)");
     string date = require_date("la fecha", input.date);
     auto products = require_products(change, input.lines);
     if (counted && std::ranges::any_of(input.lines, [](auto& line) { return line.qty_milli < 0; }))
         refuse("una cantidad contada no puede ser negativa");
 
     string number = change.number("AJU"), uid = change.new_uid();
-    int64_t id = change.insert("INSERT INTO stock_adjustments (uid, number, warehouse_id, adjust_date, kind, reason, created_by, created_at)"
-                               " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-                               uid, number, warehouse.id, date, input.kind, reason, change.user().id, change.now);
+    int64_t id = change.insert(
+        "INSERT INTO stock_adjustments (uid, number, warehouse_id, adjust_date, kind, reason, created_by, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+        uid, number, warehouse.id, date, input.kind, reason, change.user().id, change.now);
     int64_t moved = 0;
     for (size_t i = 0; i < products.size(); ++i) {
         int64_t difference = input.lines[i].qty_milli;
@@ -162,12 +175,16 @@ vector<StockDocument> stock_documents(View& view) {
         " (SELECT count(*) FROM stock_movements m WHERE m.source_type = d.type AND m.source_id = d.id"
         "  AND m.kind IN ('entrada', 'transferencia_entrada', 'ajuste')),"
         " (SELECT display_name FROM users WHERE id = d.created_by) FROM ("
-        "  SELECT a.uid AS uid, a.number AS number, a.kind AS kind, a.adjust_date AS day, w.name || ' · ' || a.reason AS description, 'AJU' AS type, a.id, a.created_by"
+        "  SELECT a.uid AS uid, a.number AS number, a.kind AS kind, a.adjust_date AS day,"
+        " w.name || ' · ' || a.reason AS description, 'AJU' AS type, a.id, a.created_by"
         "  FROM stock_adjustments a JOIN warehouses w ON w.id = a.warehouse_id"
-        "  UNION ALL SELECT t.uid, t.number, 'transferencia', t.transfer_date, o.name || ' → ' || n.name, 'TRA', t.id, t.created_by"
-        "  FROM stock_transfers t JOIN warehouses o ON o.id = t.from_warehouse_id JOIN warehouses n ON n.id = t.to_warehouse_id"
+        "  UNION ALL SELECT t.uid, t.number, 'transferencia', t.transfer_date, o.name || ' → ' || n.name, 'TRA',"
+        " t.id, t.created_by"
+        "  FROM stock_transfers t JOIN warehouses o ON o.id = t.from_warehouse_id"
+        " JOIN warehouses n ON n.id = t.to_warehouse_id"
         "  UNION ALL SELECT e.uid, e.number, 'ingreso', e.entry_date,"
-        "  concat_ws(' · ', w.name, (SELECT name FROM suppliers WHERE id = e.supplier_id), e.reference, e.notes), 'ING', e.id, e.created_by"
+        "  concat_ws(' · ', w.name, (SELECT name FROM suppliers WHERE id = e.supplier_id), e.reference, e.notes),"
+        " 'ING', e.id, e.created_by"
         "  FROM stock_entries e JOIN warehouses w ON w.id = e.warehouse_id"
         "  ORDER BY day DESC, uid DESC LIMIT 200) d ORDER BY day DESC, uid DESC");
 }

@@ -1,5 +1,5 @@
-// Stock that moves without buying or selling: goods that arrived, went to another warehouse, or turned out to be more or fewer.
-// Nothing of it is edited or deleted; a mistake is corrected by another document.
+// Stock that moves without buying or selling: goods that arrived, went to another warehouse, or turned out to be more
+// or fewer. Nothing of it is edited or deleted; a mistake is corrected by another document.
 #pragma once
 
 #include "areas/inventory/records.hpp"

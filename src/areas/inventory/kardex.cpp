@@ -22,9 +22,9 @@ constexpr string_view kardex_sql =
     "  WHEN 'TRA' THEN (SELECT number FROM stock_transfers WHERE id = m.source_id)"
     "  WHEN 'ING' THEN (SELECT number FROM stock_entries WHERE id = m.source_id) END, m.source_type) END,"
     " ifnull(CASE m.source_type WHEN 'REC' THEN"
-    "  (SELECT CASE WHEN import_id IS NOT NULL THEN 'IMP' WHEN purchase_order_id IS NULL THEN 'COM' ELSE 'OC' END FROM receipts WHERE id = m.source_id)"
-    " END, m.source_type),"
-    " CASE m.source_type"
+    "  (SELECT CASE WHEN import_id IS NOT NULL THEN 'IMP' WHEN purchase_order_id IS NULL THEN 'COM' ELSE 'OC' END"
+    " FROM receipts WHERE id = m.source_id)"
+    " END, m.source_type), CASE m.source_type"
     "  WHEN 'VEN' THEN (SELECT uid FROM sales WHERE id = m.source_id)"
     "  WHEN 'FV' THEN (SELECT uid FROM sales WHERE id = m.source_id)"
     "  WHEN 'REC' THEN (SELECT coalesce((SELECT uid FROM purchase_orders WHERE id = r.purchase_order_id),"
@@ -35,11 +35,15 @@ constexpr string_view kardex_sql =
     " FROM stock_movements m WHERE m.product_id = ?1 AND {} ORDER BY m.movement_date DESC, m.id DESC LIMIT 300";
 
 vector<KardexEntry> kardex(const View& view, int64_t product_id, const optional<int64_t>& warehouse_id) {
-    static const string everywhere = fmt::format(kardex_sql, "?2 IS NULL"), in_one = fmt::format(kardex_sql, "m.warehouse_id = ?2");
-    auto entries = view.rows<KardexEntry>(warehouse_id ? in_one : everywhere, product_id, warehouse_id, view.can("costos.ver"));
+    static const string everywhere = fmt::format(kardex_sql, "?2 IS NULL"),
+                        in_one = fmt::format(kardex_sql, "m.warehouse_id = ?2");
+    auto entries =
+        view.rows<KardexEntry>(warehouse_id ? in_one : everywhere, product_id, warehouse_id, view.can("costos.ver"));
     // Counted back from what is there now, so that the ledger's older part is never read.
-    int64_t balance = view.value<int64_t>("SELECT ifnull(sum(on_hand_milli), 0) FROM stock_balances WHERE product_id = ?1 AND (?2 IS NULL OR warehouse_id = ?2)",
-                                          product_id, warehouse_id);
+    int64_t balance = view.value<int64_t>(
+        "SELECT ifnull(sum(on_hand_milli), 0) FROM stock_balances"
+        " WHERE product_id = ?1 AND (?2 IS NULL OR warehouse_id = ?2)",
+        product_id, warehouse_id);
     for (auto& entry : entries) {
         entry.balance_milli = balance;
         balance -= entry.qty_milli;
@@ -62,22 +66,29 @@ ProductInventory product_inventory(const View& view, const string& uid, const op
         " WHERE w.archived_at IS NULL OR b.on_hand_milli <> 0 ORDER BY w.is_default DESC, w.name COLLATE NOCASE, w.id",
         product.id, view.can("costos.ver"));
     inventory.analysis = analyse_stock(view, product.id);
-    inventory.settings = view.row<ReorderView>("SELECT safety_days, target_coverage_days, excess_coverage_days, lead_time_days"
-                                               " FROM reorder_settings WHERE product_id = ?1", product.id).value_or(ReorderView{});
+    inventory.settings = view.row<ReorderView>(
+                                 "SELECT safety_days, target_coverage_days, excess_coverage_days, lead_time_days"
+                                 " FROM reorder_settings WHERE product_id = ?1",
+                                 product.id)
+                             .value_or(ReorderView{});
     return inventory;
 }
 
 ProductInventory update_reorder_settings(Change& change, const string& uid, const ReorderInput& input) {
     auto product = require_product(change, uid);
     auto within = [](int64_t value, int64_t least, int64_t most) { return value >= least && value <= most; };
-    if (!within(input.min_milli, 0, most_milli) || !within(input.safety_days, 0, most_days) || !within(input.target_coverage_days, 0, most_days) ||
-        !within(input.excess_coverage_days, 1, most_days) || !within(input.lead_time_days.value_or(0), 0, most_days))
+    if (!within(input.min_milli, 0, most_milli) || !within(input.safety_days, 0, most_days) ||
+        !within(input.target_coverage_days, 0, most_days) || !within(input.excess_coverage_days, 1, most_days) ||
+        !within(input.lead_time_days.value_or(0), 0, most_days))
         refuse("revisa los valores: deben ser días entre 0 y 3.650");
-    if (input.excess_coverage_days <= input.target_coverage_days) refuse("el umbral de exceso debe ser mayor que la cobertura objetivo");
+    if (input.excess_coverage_days <= input.target_coverage_days)
+        refuse("el umbral de exceso debe ser mayor que la cobertura objetivo");
     change.run("UPDATE products SET min_stock_milli = nullif(?2, 0) WHERE id = ?1", product.id, input.min_milli);
-    change.run("INSERT OR REPLACE INTO reorder_settings (product_id, safety_days, target_coverage_days, excess_coverage_days, lead_time_days)"
-               " VALUES (?1, ?2, ?3, ?4, ?5)",
-               product.id, input.safety_days, input.target_coverage_days, input.excess_coverage_days, input.lead_time_days);
+    change.run(
+        "INSERT OR REPLACE INTO reorder_settings (product_id, safety_days, target_coverage_days, excess_coverage_days,"
+        " lead_time_days)"
+        " VALUES (?1, ?2, ?3, ?4, ?5)",
+        product.id, input.safety_days, input.target_coverage_days, input.excess_coverage_days, input.lead_time_days);
     change.note("producto.reorden", "producto", uid, "Parámetros de stock y reposición actualizados");
     return product_inventory(change, uid, nullopt);
 }

@@ -110,8 +110,9 @@ struct StockRow {
     optional<string> next_arrival, last_movement;
     StockStatus status;
     StockAdvice advice;
-    RECORD(uid, sku, name, unit, on_hand_milli, reserved_milli, in_purchase_milli, future_milli, min_milli, avg_cost_e4, stock_value_minor,
-           sold_milli, days_with_stock, velocity_milli, coverage_days, next_arrival, last_movement, status, advice)
+    RECORD(uid, sku, name, unit, on_hand_milli, reserved_milli, in_purchase_milli, future_milli, min_milli, avg_cost_e4,
+           stock_value_minor, sold_milli, days_with_stock, velocity_milli, coverage_days, next_arrival, last_movement,
+           status, advice)
 };
 
 struct InventoryOverview {
@@ -139,7 +140,8 @@ struct KardexEntry {
     optional<string> source_uid;
     int64_t qty_milli, unit_cost_e4, avg_cost_after_e4, balance_milli;
     optional<string> reason;
-    RECORD(id, date, warehouse_name, kind, document, source_type, source_uid, qty_milli, unit_cost_e4, avg_cost_after_e4, balance_milli, reason)
+    RECORD(id, date, warehouse_name, kind, document, source_type, source_uid, qty_milli, unit_cost_e4,
+           avg_cost_after_e4, balance_milli, reason)
 };
 
 struct ProductInventory {

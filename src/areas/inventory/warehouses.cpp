@@ -30,7 +30,9 @@ struct OnHand {
 }  // namespace
 
 Warehouse require_warehouse(const View& view, const string& uid) {
-    return found(view.row<Warehouse>("SELECT id, name, is_default, archived_at IS NOT NULL FROM warehouses WHERE uid = ?1", uid), "la bodega");
+    return found(
+        view.row<Warehouse>("SELECT id, name, is_default, archived_at IS NOT NULL FROM warehouses WHERE uid = ?1", uid),
+        "la bodega");
 }
 
 vector<WarehouseSummary> list_warehouses(const View& view) {
@@ -39,7 +41,8 @@ vector<WarehouseSummary> list_warehouses(const View& view) {
     return view.rows<WarehouseSummary>(
         "SELECT w.uid, w.code, w.name, w.is_default, w.archived_at IS NOT NULL,"
         " ifnull(CAST(round(sum(max(b.on_hand_milli, 0) * 1.0 * b.avg_cost_e4) / 10000000) AS INTEGER), 0) * ?1,"
-        " count(b.product_id) FROM warehouses w LEFT JOIN stock_balances b ON b.warehouse_id = w.id AND b.on_hand_milli <> 0"
+        " count(b.product_id) FROM warehouses w"
+        " LEFT JOIN stock_balances b ON b.warehouse_id = w.id AND b.on_hand_milli <> 0"
         " GROUP BY w.id ORDER BY w.archived_at IS NOT NULL, w.is_default DESC, w.name COLLATE NOCASE, w.id",
         view.can("costos.ver"));
 }
@@ -47,7 +50,8 @@ vector<WarehouseSummary> list_warehouses(const View& view) {
 vector<WarehouseSummary> create_warehouse(Change& change, const string& text) {
     string name = require_warehouse_name(text), uid = change.new_uid();
     default_warehouse(change);
-    change.run("INSERT INTO warehouses (uid, code, name, created_at) VALUES (?1, ?2, ?3, ?4)", uid, next_warehouse_code(change), name, change.now);
+    change.run("INSERT INTO warehouses (uid, code, name, created_at) VALUES (?1, ?2, ?3, ?4)", uid,
+               next_warehouse_code(change), name, change.now);
     change.note("bodega.crear", "bodega", uid, fmt::format("Bodega {} creada", name));
     return list_warehouses(change);
 }
@@ -62,7 +66,8 @@ vector<WarehouseSummary> rename_warehouse(Change& change, const string& uid, con
 
 vector<WarehouseSummary> set_default_warehouse(Change& change, const string& uid) {
     auto warehouse = require_warehouse(change, uid);
-    change.run("UPDATE warehouses SET is_default = 0 WHERE is_default = 1");  // first, since there is never more than one
+    change.run(
+        "UPDATE warehouses SET is_default = 0 WHERE is_default = 1");  // first, since there is never more than one
     change.run("UPDATE warehouses SET is_default = 1, archived_at = NULL WHERE id = ?1", warehouse.id);
     change.note("bodega.principal", "bodega", uid, fmt::format("{} es ahora la bodega principal", warehouse.name));
     return list_warehouses(change);
@@ -83,7 +88,8 @@ vector<WarehouseSummary> archive_warehouse(Change& change, const string& uid) {
 
 vector<WarehouseStock> warehouse_stock(View& view, const string& uid) {
     std::unordered_map<int64_t, int64_t> on_hand;
-    for (auto& row : view.rows<OnHand>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1", require_warehouse(view, uid).id))
+    for (auto& row : view.rows<OnHand>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1",
+                                       require_warehouse(view, uid).id))
         on_hand[row.product_id] = row.on_hand_milli;
     vector<WarehouseStock> stock;
     for (auto& product : hide_costs(view, all_products(view))) {

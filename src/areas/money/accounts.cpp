@@ -8,22 +8,25 @@ namespace {
 
 constexpr int64_t most_money = 10'000'000'000'000;
 
-#define BALANCE                                                                                                      \
-    "a.opening_minor"                                                                                                \
-    " + ifnull((SELECT sum(iif(direction = 'entrada', amount_minor, -amount_minor)) FROM payments"                   \
-    "           WHERE money_account_id = a.id AND status = 'vigente'), 0)"                                           \
-    " + ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE to_account_id = a.id), 0)"                       \
+#define BALANCE                                                                                    \
+    "a.opening_minor"                                                                              \
+    " + ifnull((SELECT sum(iif(direction = 'entrada', amount_minor, -amount_minor)) FROM payments" \
+    "           WHERE money_account_id = a.id AND status = 'vigente'), 0)"                         \
+    " + ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE to_account_id = a.id), 0)"     \
     " - ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE from_account_id = a.id), 0)"
 
 // The form as it is stored.
 AccountInput checked(const AccountInput& input) {
     if (!find_text<AccountKind>(input.kind)) refuse("tipo de cuenta no válido");
     AccountInput account{.kind = input.kind, .name = trim(input.name), .opening_minor = input.opening_minor};
-    if (account.name.empty() || count_chars(account.name) > 80) refuse("el nombre de la cuenta es obligatorio (hasta 80 caracteres)");
-    if (account.opening_minor < -most_money || account.opening_minor > most_money) refuse("el saldo inicial no es válido");
+    if (account.name.empty() || count_chars(account.name) > 80)
+        refuse("el nombre de la cuenta es obligatorio (hasta 80 caracteres)");
+    if (account.opening_minor < -most_money || account.opening_minor > most_money)
+        refuse("el saldo inicial no es válido");
     account.opening_date = optional_date("la fecha del saldo inicial", input.opening_date);
     account.account_label = optional_text(input.account_label, 60, "la referencia");
-    if (account.account_label && std::ranges::count_if(*account.account_label, [](char c) { return c >= '0' && c <= '9'; }) > 8)
+    if (account.account_label &&
+        std::ranges::count_if(*account.account_label, [](char c) { return c >= '0' && c <= '9'; }) > 8)
         refuse("por seguridad anota solo los últimos 4 dígitos de la cuenta, no el número completo");
     account.bank_name = optional_text(input.bank_name, 60, "el banco");
     return account;
@@ -32,22 +35,29 @@ AccountInput checked(const AccountInput& input) {
 }  // namespace
 
 AccountRef find_account(const View& view, const string& uid, string_view thing) {
-    return found(view.row<AccountRef>("SELECT id, name, opening_minor, archived_at IS NOT NULL FROM money_accounts WHERE uid = ?1", uid), thing);
+    return found(view.row<AccountRef>(
+                     "SELECT id, name, opening_minor, archived_at IS NOT NULL FROM money_accounts WHERE uid = ?1", uid),
+                 thing);
 }
 
 vector<MoneyAccount> money_accounts(View& view) {
     view.require("dinero.ver");
     return view.rows<MoneyAccount>(
-        "SELECT a.uid, a.kind, a.name, a.bank_name, a.account_label, a.opening_minor, a.opening_date, a.archived_at IS NOT NULL, " BALANCE
-        " FROM money_accounts a ORDER BY a.archived_at IS NOT NULL, CASE a.kind WHEN 'caja' THEN 0 WHEN 'banco' THEN 1 ELSE 2 END, a.id");
+        "SELECT a.uid, a.kind, a.name, a.bank_name, a.account_label, a.opening_minor, a.opening_date,"
+        " a.archived_at IS NOT NULL, " BALANCE
+        " FROM money_accounts a ORDER BY a.archived_at IS NOT NULL, CASE a.kind WHEN 'caja' THEN 0 WHEN 'banco' THEN 1"
+        " ELSE 2 END, a.id");
 }
 
 vector<MoneyAccount> create_money_account(Change& change, const AccountInput& input) {
     AccountInput account = checked(input);
     string uid = change.new_uid();
-    change.run("INSERT INTO money_accounts (uid, kind, name, bank_name, account_label, opening_minor, opening_date, created_at)"
-               " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-               uid, account.kind, account.name, account.bank_name, account.account_label, account.opening_minor, account.opening_date, change.now);
+    change.run(
+        "INSERT INTO money_accounts (uid, kind, name, bank_name, account_label, opening_minor,"
+        " opening_date, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+        uid, account.kind, account.name, account.bank_name, account.account_label, account.opening_minor,
+        account.opening_date, change.now);
     change.note("cuenta.crear", "cuenta", uid, fmt::format("Cuenta {} creada", account.name));
     return money_accounts(change);
 }
@@ -55,10 +65,14 @@ vector<MoneyAccount> create_money_account(Change& change, const AccountInput& in
 vector<MoneyAccount> update_money_account(Change& change, const string& uid, const AccountInput& input) {
     AccountRef before = find_account(change, uid);
     AccountInput account = checked(input);
-    change.run("UPDATE money_accounts SET kind = ?2, name = ?3, bank_name = ?4, account_label = ?5, opening_minor = ?6, opening_date = ?7 WHERE id = ?1",
-               before.id, account.kind, account.name, account.bank_name, account.account_label, account.opening_minor, account.opening_date);
+    change.run(
+        "UPDATE money_accounts SET kind = ?2, name = ?3, bank_name = ?4, account_label = ?5, opening_minor = ?6,"
+        " opening_date = ?7 WHERE id = ?1",
+        before.id, account.kind, account.name, account.bank_name, account.account_label, account.opening_minor,
+        account.opening_date);
     string text = fmt::format("Cuenta {} modificada", account.name);
-    if (account.opening_minor != before.opening_minor) text += fmt::format(" (saldo inicial {} → {})", before.opening_minor, account.opening_minor);
+    if (account.opening_minor != before.opening_minor)
+        text += fmt::format(" (saldo inicial {} → {})", before.opening_minor, account.opening_minor);
     change.note("cuenta.editar", "cuenta", uid, text);
     return money_accounts(change);
 }
@@ -77,25 +91,33 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid) {
     return view.rows<LedgerEntry>(
         "WITH p AS (SELECT * FROM payments WHERE money_account_id = ?1 ORDER BY payment_date DESC, id DESC LIMIT 500),"
         " t AS (SELECT * FROM (SELECT *, to_account_id = ?1 AS arrives FROM money_transfers WHERE to_account_id = ?1"
-        "  UNION ALL SELECT *, 0 FROM money_transfers WHERE from_account_id = ?1) ORDER BY transfer_date DESC, id LIMIT 500)"
+        "  UNION ALL SELECT *, 0 FROM money_transfers WHERE from_account_id = ?1)"
+        " ORDER BY transfer_date DESC, id LIMIT 500)"
         "SELECT date, kind, document, detail, amount, link, status FROM ("
         " SELECT p.payment_date AS date, iif(p.direction = 'entrada', 'cobro', 'pago') AS kind, p.number AS document,"
         "  coalesce('Cobro ' || s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'),"
         "   'Pago ' || ifnull(b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number) || ' · ' || v.name,"
         "   'Gasto ' || g.number || ' · ' || g.description,"
-        "   'Importación ' || i.number || ' · ' || ifnull(k.description, replace(k.kind, '_', ' ')), p.number) AS detail,"
+        "   'Importación ' || i.number || ' · ' || ifnull(k.description, replace(k.kind, '_', ' ')),"
+        " p.number) AS detail,"
         "  iif(p.direction = 'entrada', p.amount_minor, -p.amount_minor) AS amount,"
-        "  coalesce('/ventas/' || s.uid, '/compras/doc/' || b.uid, '/dinero/gasto/' || g.uid, '/comex/importacion/' || i.uid) AS link,"
+        "  coalesce('/ventas/' || s.uid, '/compras/doc/' || b.uid, '/dinero/gasto/' || g.uid,"
+        " '/comex/importacion/' || i.uid) AS link,"
         "  p.status AS status, p.id AS position"
-        " FROM p LEFT JOIN payment_allocations a ON a.id = (SELECT min(id) FROM payment_allocations WHERE payment_id = p.id)"
-        "  LEFT JOIN receivables r ON r.id = a.receivable_id LEFT JOIN sales s ON s.id = r.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
+        " FROM p LEFT JOIN payment_allocations a ON a.id = (SELECT min(id) FROM payment_allocations"
+        " WHERE payment_id = p.id)"
+        "  LEFT JOIN receivables r ON r.id = a.receivable_id LEFT JOIN sales s ON s.id = r.sale_id"
+        " LEFT JOIN customers c ON c.id = s.customer_id"
         "  LEFT JOIN payables o ON o.id = a.payable_id"
-        "  LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id LEFT JOIN suppliers v ON v.id = b.supplier_id"
+        "  LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id"
+        " LEFT JOIN suppliers v ON v.id = b.supplier_id"
         "  LEFT JOIN expenses g ON o.source_type = 'GAS' AND g.id = o.source_id"
-        "  LEFT JOIN import_costs k ON o.source_type = 'IMP' AND k.id = o.source_id LEFT JOIN imports i ON i.id = k.import_id"
+        "  LEFT JOIN import_costs k ON o.source_type = 'IMP' AND k.id = o.source_id"
+        " LEFT JOIN imports i ON i.id = k.import_id"
         " UNION ALL"
         " SELECT t.transfer_date, iif(t.arrives, 'traspaso_entrada', 'traspaso_salida'), 'Traspaso',"
-        "  iif(t.arrives, 'Desde ', 'A ') || other.name || ifnull(' · ' || t.notes, ''), iif(t.arrives, t.amount_minor, -t.amount_minor),"
+        "  iif(t.arrives, 'Desde ', 'A ') || other.name || ifnull(' · ' || t.notes, ''),"
+        " iif(t.arrives, t.amount_minor, -t.amount_minor),"
         "  NULL, 'vigente', -t.id"
         " FROM t JOIN money_accounts other ON other.id = iif(t.arrives, t.from_account_id, t.to_account_id)"
         ") ORDER BY date DESC, position DESC LIMIT 500",
@@ -112,10 +134,12 @@ int64_t transfer_between_accounts(Change& change, const MoneyTransferInput& inpu
     auto notes = optional_text(input.notes, 200, "la nota");
     string uid = change.new_uid();
     int64_t id = change.insert(
-        "INSERT INTO money_transfers (uid, from_account_id, to_account_id, transfer_date, amount_minor, notes, created_by, created_at)"
+        "INSERT INTO money_transfers (uid, from_account_id, to_account_id, transfer_date, amount_minor, notes,"
+        " created_by, created_at)"
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
         uid, from.id, to.id, date, input.amount_minor, notes, change.user().id, change.now);
-    change.note("dinero.traspaso", "traspaso", uid, fmt::format("Traspaso de {} a {}: {}", from.name, to.name, input.amount_minor));
+    change.note("dinero.traspaso", "traspaso", uid,
+                fmt::format("Traspaso de {} a {}: {}", from.name, to.name, input.amount_minor));
     return id;
 }
 

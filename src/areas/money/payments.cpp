@@ -7,8 +7,11 @@ namespace orvane {
 namespace {
 
 const map<string, string, std::less<>> method_labels = {
-    {"efectivo", "Efectivo"},           {"transferencia", "Transferencia"}, {"debito", "Tarjeta de débito"},
-    {"credito", "Tarjeta de crédito"}, {"cheque", "Cheque"},
+    {"efectivo", "Efectivo"},
+    {"transferencia", "Transferencia"},
+    {"debito", "Tarjeta de débito"},
+    {"credito", "Tarjeta de crédito"},
+    {"cheque", "Cheque"},
 };
 
 }  // namespace
@@ -40,7 +43,8 @@ int64_t resolve_money_account(Change& change, const optional<string>& account_ui
         " ORDER BY CASE kind WHEN ?1 THEN 0 WHEN 'billetera' THEN 1 ELSE 2 END, id LIMIT 1",
         method == "efectivo" ? "caja" : "banco");
     if (fitting) return *fitting;
-    return change.insert("INSERT INTO money_accounts (uid, kind, name, created_at) VALUES (?1, 'caja', 'Caja', ?2)", change.new_uid(), change.now);
+    return change.insert("INSERT INTO money_accounts (uid, kind, name, created_at) VALUES (?1, 'caja', 'Caja', ?2)",
+                         change.new_uid(), change.now);
 }
 
 RecordedPayment record_payment(Change& change, const NewPayment& payment) {
@@ -52,25 +56,36 @@ RecordedPayment record_payment(Change& change, const NewPayment& payment) {
     optional<string> party_type;
     if (payment.party_id) party_type = incoming ? "cliente" : "proveedor";
     int64_t id = change.insert(
-        "INSERT INTO payments (uid, doc_type, number, direction, party_type, party_id, money_account_id, payment_date, method, amount_minor,"
+        "INSERT INTO payments (uid, doc_type, number, direction, party_type, party_id, money_account_id, payment_date,"
+        " method, amount_minor,"
         " reference, created_by, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
-        change.new_uid(), doc_type, number, incoming ? "entrada" : "salida", party_type, payment.party_id, account, payment.date, method,
-        payment.amount_minor, payment.reference, change.user().id, change.now);
+        change.new_uid(), doc_type, number, incoming ? "entrada" : "salida", party_type, payment.party_id, account,
+        payment.date, method, payment.amount_minor, payment.reference, change.user().id, change.now);
     optional<int64_t> receivable, payable;
     (incoming ? receivable : payable) = payment.target_id;
-    change.run("INSERT INTO payment_allocations (payment_id, receivable_id, payable_id, amount_minor, created_at) VALUES (?1, ?2, ?3, ?4, ?5)",
-               id, receivable, payable, payment.amount_minor, change.now);
+    change.run(
+        "INSERT INTO payment_allocations (payment_id, receivable_id, payable_id, amount_minor, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5)",
+        id, receivable, payable, payment.amount_minor, change.now);
     return {id, number, method};
 }
 
-int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids, const string& reason) {
-    string settled = target == NewPayment::receivable ? "(SELECT payment_id FROM payment_allocations WHERE receivable_id = ?1)"
-                                                      : "(SELECT payment_id FROM payment_allocations WHERE payable_id = ?1)";
+int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids,
+                      const string& reason) {
+    string settled = target == NewPayment::receivable
+                         ? "(SELECT payment_id FROM payment_allocations WHERE receivable_id = ?1)"
+                         : "(SELECT payment_id FROM payment_allocations WHERE payable_id = ?1)";
     int64_t count = 0;
     for (int64_t id : target_ids) {
-        count += change.run("UPDATE payments SET status = 'anulado', void_reason = ?2 WHERE status = 'vigente' AND id IN " + settled, id, reason);
-        change.run("UPDATE bank_statement_lines SET status = 'pendiente', payment_id = NULL, note = NULL, reconciled_by = NULL, reconciled_at = NULL"
-                   " WHERE payment_id IN " + settled, id);
+        count += change.run(
+            "UPDATE payments SET status = 'anulado', void_reason = ?2 WHERE status = 'vigente' AND id IN " + settled,
+            id, reason);
+        change.run(
+            "UPDATE bank_statement_lines"
+            " SET status = 'pendiente', payment_id = NULL, note = NULL, reconciled_by = NULL, reconciled_at = NULL"
+            " WHERE payment_id IN " +
+                settled,
+            id);
     }
     return count;
 }

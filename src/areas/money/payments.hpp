@@ -1,4 +1,5 @@
-// One function records every payment, and one voids it. Sales, purchases, expenses, imports and the bank all use these two.
+// One function records every payment, and one voids it. Sales, purchases, expenses, imports and the bank all use these
+// two.
 #pragma once
 
 #include "store/company.hpp"
@@ -22,9 +23,9 @@ int64_t resolve_money_account(Change& change, const optional<string>& account_ui
 struct NewPayment {
     enum Target { receivable, payable } target;  // money comes in for a receivable and goes out for a payable
     int64_t target_id;
-    optional<int64_t> party_id;      // the customer or the supplier
+    optional<int64_t> party_id;  // the customer or the supplier
     int64_t amount_minor;
-    string method, date;             // the method as the page sends it; the date is checked already
+    string method, date;  // the method as the page sends it; the date is checked already
     optional<string> account_uid;
     optional<string> reference = {};
 };
@@ -38,6 +39,7 @@ struct RecordedPayment {
 RecordedPayment record_payment(Change& change, const NewPayment& payment);
 
 // Voids the payments that settled these receivables or payables, and frees the bank lines that they had settled.
-int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids, const string& reason);
+int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids,
+                      const string& reason);
 
 }  // namespace orvane

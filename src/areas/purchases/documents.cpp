@@ -28,17 +28,20 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
         document.order = find_order(change, *input.order_uid);
         auto status = document.order->summary.status;
         if (document.order->supplier_id != document.supplier.id) refuse("la orden de compra es de otro proveedor");
-        if (status == OrderStatus::borrador || status == OrderStatus::anulada) refuse("la orden de compra no está emitida");
+        if (status == OrderStatus::borrador || status == OrderStatus::anulada)
+            refuse("la orden de compra no está emitida");
         if (input.receive_stock) refuse("la mercadería de una orden de compra se recibe desde la orden");
     }
     if (input.receive_stock) change.require("compras.recibir");
     if (input.paid_method) change.require("dinero.registrar");
-    document.due_date = given(input.due_date) ? require_date("el vencimiento", *input.due_date)
-                                              : add_days(document.issue_date, int(document.supplier.payment_terms_days));
+    document.due_date = given(input.due_date)
+                            ? require_date("el vencimiento", *input.due_date)
+                            : add_days(document.issue_date, int(document.supplier.payment_terms_days));
     if (document.due_date < document.issue_date) refuse("el vencimiento no puede ser anterior al documento");
     document.priced = price_buy_lines(change, input.lines);
     // A document without kind or number cannot be told from another one.
-    if (change.value<bool>("SELECT EXISTS (SELECT 1 FROM purchases WHERE supplier_id = ?1 AND supplier_doc_kind = ?2 AND supplier_doc_number = ?3)",
+    if (change.value<bool>("SELECT EXISTS (SELECT 1 FROM purchases"
+                           " WHERE supplier_id = ?1 AND supplier_doc_kind = ?2 AND supplier_doc_number = ?3)",
                            document.supplier.id, document.doc_kind, document.doc_number))
         refuse("ya registraste ese documento de este proveedor");
     return document;
@@ -49,19 +52,24 @@ int64_t store(Change& change, const CheckedPurchase& document, const string& uid
     optional<int64_t> order_id;
     if (document.order) order_id = document.order->id;
     int64_t id = change.insert(
-        "INSERT INTO purchases (uid, number, supplier_id, supplier_doc_kind, supplier_doc_number, purchase_order_id, issue_date, due_date, status,"
-        " net_minor, exempt_minor, tax_minor, total_minor, notes, created_by, created_at)"
+        "INSERT INTO purchases (uid, number, supplier_id, supplier_doc_kind, supplier_doc_number, purchase_order_id,"
+        " issue_date, due_date, status, net_minor, exempt_minor, tax_minor, total_minor, notes, created_by, created_at)"
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, 'registrada', ?9, ?10, ?11, ?12, ?13, ?14, ?15)",
-        uid, number, document.supplier.id, document.doc_kind, document.doc_number, order_id, document.issue_date, document.due_date,
-        totals.net_minor, totals.exempt_minor, totals.tax_minor, totals.total_minor, document.notes, change.user().id, change.now);
+        uid, number, document.supplier.id, document.doc_kind, document.doc_number, order_id, document.issue_date,
+        document.due_date, totals.net_minor, totals.exempt_minor, totals.tax_minor, totals.total_minor, document.notes,
+        change.user().id, change.now);
     for (int64_t line_no = 0; auto& [line, product_id, stocked, net_minor] : document.priced.lines)
-        change.run("INSERT INTO purchase_items (purchase_id, line_no, product_id, description, qty_milli, unit_price_minor, taxable, net_minor)"
-                   " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-                   id, ++line_no, product_id, line.description, line.qty_milli, line.unit_cost_minor, line.taxable, net_minor);
+        change.run(
+            "INSERT INTO purchase_items (purchase_id, line_no, product_id, description, qty_milli, unit_price_minor,"
+            " taxable, net_minor)"
+            " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+            id, ++line_no, product_id, line.description, line.qty_milli, line.unit_cost_minor, line.taxable, net_minor);
     return id;
 }
 
-void void_receipt(Change& change, int64_t id) { change.run("UPDATE receipts SET status = 'anulada' WHERE id = ?1", id); }
+void void_receipt(Change& change, int64_t id) {
+    change.run("UPDATE receipts SET status = 'anulada' WHERE id = ?1", id);
+}
 
 // The receipt's number. When none of the goods keeps stock, the receipt stands voided and there is none to tell.
 optional<string> receive(Change& change, const CheckedPurchase& document, int64_t purchase_id) {
@@ -78,8 +86,11 @@ optional<string> receive(Change& change, const CheckedPurchase& document, int64_
 }
 
 void set_paid(Change& change, int64_t purchase_id, int64_t paid_minor, int64_t total_minor) {
-    auto state = paid_minor >= total_minor ? PaymentState::pagada : paid_minor > 0 ? PaymentState::abonada : PaymentState::sin_pago;
-    change.run("UPDATE purchases SET paid_minor = ?2, payment_state = ?3 WHERE id = ?1", purchase_id, paid_minor, state);
+    auto state = paid_minor >= total_minor ? PaymentState::pagada
+                 : paid_minor > 0          ? PaymentState::abonada
+                                           : PaymentState::sin_pago;
+    change.run("UPDATE purchases SET paid_minor = ?2, payment_state = ?3 WHERE id = ?1", purchase_id, paid_minor,
+               state);
 }
 
 struct ReceivedGoods {
@@ -90,12 +101,23 @@ struct ReceivedGoods {
 // The goods leave at the cost at which they came, also when they have been sold meanwhile.
 bool take_back_goods(Change& change, const PurchaseDetail& purchase) {
     auto goods = change.rows<ReceivedGoods>(
-        "SELECT r.id, r.warehouse_id, i.product_id, i.qty_milli, i.unit_cost_e4 FROM document_links l JOIN receipts r ON r.id = l.target_id"
-        " JOIN receipt_items i ON i.receipt_id = r.id WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC'"
-        " AND l.relation = 'origina' AND r.status = 'confirmada' ORDER BY i.id", purchase.id);
+        "SELECT r.id, r.warehouse_id, i.product_id, i.qty_milli, i.unit_cost_e4 FROM document_links l"
+        " JOIN receipts r ON r.id = l.target_id"
+        " JOIN receipt_items i ON i.receipt_id = r.id"
+        " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC'"
+        " AND l.relation = 'origina' AND r.status = 'confirmada' ORDER BY i.id",
+        purchase.id);
     for (auto& [receipt, warehouse, product, qty_milli, unit_cost_e4] : goods)
         move_stock_at(change, unit_cost_e4,
-                      {product, warehouse, -qty_milli, change.today, "ajuste", "REC", receipt, {}, "Anulación de " + purchase.summary.number});
+                      {product,
+                       warehouse,
+                       -qty_milli,
+                       change.today,
+                       "ajuste",
+                       "REC",
+                       receipt,
+                       {},
+                       "Anulación de " + purchase.summary.number});
     if (!goods.empty()) void_receipt(change, goods[0].receipt_id);
     return !goods.empty();
 }
@@ -111,7 +133,8 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
 
     if (auto& order = document.order) {
         link_documents(change, {"OC", order->id}, {"COM", id}, "origina");
-        change.note("oc.documento", "orden_compra", order->summary.uid, fmt::format("Documento de compra {} registrado", number));
+        change.note("oc.documento", "orden_compra", order->summary.uid,
+                    fmt::format("Documento de compra {} registrado", number));
     }
     string label = "Registrado";
     if (document.doc_kind) label += " " + *document.doc_kind;
@@ -123,11 +146,12 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
             note(fmt::format("Mercadería ingresada a bodega ({}): stock y costo promedio actualizados", *receipt));
     if (total > 0) {
         int64_t payable = change.insert(
-            "INSERT INTO payables (source_type, source_id, supplier_id, due_date, amount_minor) VALUES ('COM', ?1, ?2, ?3, ?4)", id,
-            document.supplier.id, document.due_date, total);
+            "INSERT INTO payables (source_type, source_id, supplier_id, due_date, amount_minor)"
+            " VALUES ('COM', ?1, ?2, ?3, ?4)",
+            id, document.supplier.id, document.due_date, total);
         if (input.paid_method) {
-            auto payment = record_payment(change, {NewPayment::payable, payable, document.supplier.id, total, *input.paid_method,
-                                                   document.issue_date, input.paid_account_uid});
+            auto payment = record_payment(change, {NewPayment::payable, payable, document.supplier.id, total,
+                                                   *input.paid_method, document.issue_date, input.paid_account_uid});
             set_paid(change, id, total, total);
             note(fmt::format("Pagado al contado ({}) · {}", payment_method_label(payment.method), payment.number));
         } else {
@@ -139,8 +163,8 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
     return purchase_detail(change, uid);
 }
 
-PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method, const string& date,
-                            const optional<string>& account_uid) {
+PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method,
+                            const string& date, const optional<string>& account_uid) {
     change.require("dinero.registrar");
     PurchaseDetail purchase = find_purchase(change, uid);
     if (purchase.summary.status != PurchaseStatus::registrada) refuse("solo se pagan documentos registrados");
@@ -148,10 +172,12 @@ PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_mi
     int64_t total = purchase.summary.total_minor, paid = purchase.summary.paid_minor;
     if (amount_minor > total - paid) refuse("el pago supera el saldo pendiente");
     string paid_on = require_date("la fecha del pago", date);
-    auto payable = change.row<int64_t>("SELECT id FROM payables WHERE source_type = 'COM' AND source_id = ?1 AND status = 'abierta'", purchase.id);
+    auto payable = change.row<int64_t>(
+        "SELECT id FROM payables WHERE source_type = 'COM' AND source_id = ?1 AND status = 'abierta'", purchase.id);
     if (!payable) refuse("el documento no tiene saldo por pagar");
 
-    auto payment = record_payment(change, {NewPayment::payable, *payable, purchase.supplier_id, amount_minor, method, paid_on, account_uid});
+    auto payment = record_payment(
+        change, {NewPayment::payable, *payable, purchase.supplier_id, amount_minor, method, paid_on, account_uid});
     set_paid(change, purchase.id, paid + amount_minor, total);
     change.note("compra.pagar", "compra", uid,
                 fmt::format("{} al proveedor ({}) · {}", amount_minor == total - paid ? "Pago final" : "Abono",
@@ -166,13 +192,16 @@ PurchaseDetail void_purchase(Change& change, const string& uid, const string& gi
 
     change.note("compra.anular", "compra", uid, "Anulado: " + reason, reason);
     if (take_back_goods(change, purchase)) change.note("compra.anular", "compra", uid, "Mercadería retirada del stock");
-    auto payables = change.rows<int64_t>("SELECT id FROM payables WHERE source_type = 'COM' AND source_id = ?1", purchase.id);
+    auto payables =
+        change.rows<int64_t>("SELECT id FROM payables WHERE source_type = 'COM' AND source_id = ?1", purchase.id);
     if (void_payments(change, NewPayment::payable, payables, "Compra anulada: " + reason) > 0)
         change.note("compra.anular", "compra", uid, "Pagos anulados: si pagaste, pide la devolución al proveedor");
     change.run("UPDATE payables SET status = 'anulada' WHERE source_type = 'COM' AND source_id = ?1", purchase.id);
     // The supplier's document can be registered again, so the voided one gives its number free.
-    change.run("UPDATE purchases SET status = 'anulada', void_reason = ?2,"
-               " supplier_doc_number = supplier_doc_number || ' (anulado ' || number || ')' WHERE id = ?1", purchase.id, reason);
+    change.run(
+        "UPDATE purchases SET status = 'anulada', void_reason = ?2,"
+        " supplier_doc_number = supplier_doc_number || ' (anulado ' || number || ')' WHERE id = ?1",
+        purchase.id, reason);
     return purchase_detail(change, uid);
 }
 

@@ -10,7 +10,8 @@ BuyLine check_buy_line(const View& view, const BuyLineInput& input, size_t numbe
     constexpr int64_t most_cost_minor = 10'000'000'000'000;
     BuyLine checked{input};
     checked.line.description = check_line(number, input.description, input.qty_milli);
-    if (input.unit_cost_minor < 0 || input.unit_cost_minor > most_cost_minor) refuse("revisa la línea {}: el costo no es válido", number);
+    if (input.unit_cost_minor < 0 || input.unit_cost_minor > most_cost_minor)
+        refuse("revisa la línea {}: el costo no es válido", number);
     if (given(input.product_uid)) {
         auto product = line_product(view, *input.product_uid, number);
         checked.product_id = product.id;

@@ -26,7 +26,8 @@ map<int64_t, int64_t> arriving(const vector<PurchaseOrderLine>& lines, const vec
         auto line = std::ranges::find(lines, line_no, &PurchaseOrderLine::line_no);
         if (line == lines.end()) refuse("la línea {} no existe en la orden", line_no);
         int64_t& sum = quantities[line_no];
-        if (qty_milli < 0 || qty_milli > line->pending_milli() - sum) refuse("línea {}: puedes recibir hasta lo pendiente de la orden", line_no);
+        if (qty_milli < 0 || qty_milli > line->pending_milli() - sum)
+            refuse("línea {}: puedes recibir hasta lo pendiente de la orden", line_no);
         sum += qty_milli;
     }
     if (quantities.empty()) refuse("indica qué cantidades llegaron");
@@ -56,27 +57,33 @@ PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, co
     int64_t id;
     if (given_uid) {
         PurchaseOrderDetail draft = find_order(change, *given_uid);
-        if (draft.summary.status != OrderStatus::borrador) refuse("una orden emitida no se modifica: anúlala con motivo y crea otra");
+        if (draft.summary.status != OrderStatus::borrador)
+            refuse("una orden emitida no se modifica: anúlala con motivo y crea otra");
         uid = draft.summary.uid;
         id = draft.id;
-        change.run("UPDATE purchase_orders SET supplier_id = ?2, order_date = ?3, expected_date = ?4, net_minor = ?5, exempt_minor = ?6,"
-                   " tax_minor = ?7, total_minor = ?8, notes = ?9 WHERE id = ?1",
-                   id, supplier, order_date, expected, totals.net_minor, totals.exempt_minor, totals.tax_minor, totals.total_minor, notes);
+        change.run(
+            "UPDATE purchase_orders SET supplier_id = ?2, order_date = ?3, expected_date = ?4, net_minor = ?5,"
+            " exempt_minor = ?6, tax_minor = ?7, total_minor = ?8, notes = ?9 WHERE id = ?1",
+            id, supplier, order_date, expected, totals.net_minor, totals.exempt_minor, totals.tax_minor,
+            totals.total_minor, notes);
         change.run("DELETE FROM purchase_order_items WHERE purchase_order_id = ?1", id);
         change.note("oc.editar", "orden_compra", uid, "Borrador modificado");
     } else {
         uid = change.new_uid();
         string number = change.number("OC");
-        id = change.insert("INSERT INTO purchase_orders (uid, number, supplier_id, order_date, expected_date, net_minor, exempt_minor, tax_minor,"
-                           " total_minor, notes, created_by, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
-                           uid, number, supplier, order_date, expected, totals.net_minor, totals.exempt_minor, totals.tax_minor,
-                           totals.total_minor, notes, change.user().id, change.now);
+        id = change.insert(
+            "INSERT INTO purchase_orders (uid, number, supplier_id, order_date, expected_date, net_minor,"
+            " exempt_minor, tax_minor,"
+            " total_minor, notes, created_by, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
+            uid, number, supplier, order_date, expected, totals.net_minor, totals.exempt_minor, totals.tax_minor,
+            totals.total_minor, notes, change.user().id, change.now);
         change.note("oc.crear", "orden_compra", uid, fmt::format("Orden {} creada como borrador", number));
     }
     for (int64_t line_no = 0; auto& [line, product_id, stocked, net_minor] : lines)
-        change.run("INSERT INTO purchase_order_items (purchase_order_id, line_no, product_id, description, qty_milli, unit_price_minor, taxable,"
-                   " net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-                   id, ++line_no, product_id, line.description, line.qty_milli, line.unit_cost_minor, line.taxable, net_minor);
+        change.run(
+            "INSERT INTO purchase_order_items (purchase_order_id, line_no, product_id, description, qty_milli,"
+            " unit_price_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+            id, ++line_no, product_id, line.description, line.qty_milli, line.unit_cost_minor, line.taxable, net_minor);
     return purchase_order_detail(change, uid);
 }
 
@@ -98,7 +105,8 @@ PurchaseOrderDetail void_purchase_order(Change& change, const string& uid, const
     return purchase_order_detail(change, uid);
 }
 
-PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, const vector<ReceiveLine>& given, const string& date) {
+PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, const vector<ReceiveLine>& given,
+                                           const string& date) {
     PurchaseOrderDetail order = find_order(change, uid);
     require_receivable(order.summary.status);
     string received_on = require_date("la fecha de recepción", date);
@@ -111,14 +119,17 @@ PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, co
         int64_t qty_milli = quantities.contains(line.line_no) ? quantities[line.line_no] : 0;
         complete &= qty_milli >= line.pending_milli();
         if (qty_milli == 0) continue;
-        change.run("UPDATE purchase_order_items SET received_milli = received_milli + ?2 WHERE id = ?1", line.id, qty_milli);
-        if (line.stocked_product_id) goods.push_back({*line.stocked_product_id, qty_milli, line.unit_cost_minor, line.id});
+        change.run("UPDATE purchase_order_items SET received_milli = received_milli + ?2 WHERE id = ?1", line.id,
+                   qty_milli);
+        if (line.stocked_product_id)
+            goods.push_back({*line.stocked_product_id, qty_milli, line.unit_cost_minor, line.id});
     }
     Receipt receipt = receive_goods(change, order.supplier_id, order.id, received_on, goods);
     set_status(change, order.id, complete ? OrderStatus::recibida : OrderStatus::parcial);
     link_documents(change, {"REC", receipt.id}, {"OC", order.id}, "recibe");
     change.note("oc.recibir", "orden_compra", uid,
-                fmt::format("{} ({}): stock y costo promedio actualizados", complete ? "Recibida completa" : "Recepción parcial", receipt.number));
+                fmt::format("{} ({}): stock y costo promedio actualizados",
+                            complete ? "Recibida completa" : "Recepción parcial", receipt.number));
     return purchase_order_detail(change, uid);
 }
 

@@ -10,8 +10,8 @@ namespace orvane {
 vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter);
 PurchaseDetail purchase_detail(View& view, const string& uid);
 PurchaseDetail register_purchase(Change& change, const PurchaseInput& input);
-PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method, const string& date,
-                            const optional<string>& account_uid);
+PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method,
+                            const string& date, const optional<string>& account_uid);
 PurchaseDetail void_purchase(Change& change, const string& uid, const string& reason);
 vector<PriceHistoryEntry> price_history(View& view, const string& product_uid);
 
@@ -20,7 +20,8 @@ PurchaseOrderDetail purchase_order_detail(View& view, const string& uid);
 PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, const optional<string>& uid);
 PurchaseOrderDetail issue_purchase_order(Change& change, const string& uid);
 PurchaseOrderDetail void_purchase_order(Change& change, const string& uid, const string& reason);
-PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, const vector<ReceiveLine>& lines, const string& date);
+PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, const vector<ReceiveLine>& lines,
+                                           const string& date);
 
 // --- What they share ---
 
@@ -54,6 +55,7 @@ struct Receipt {
 };
 
 // Goods enter the default warehouse at what they cost, and shift its average.
-Receipt receive_goods(Change& change, int64_t supplier_id, optional<int64_t> order_id, const string& date, const vector<ReceivedLine>& lines);
+Receipt receive_goods(Change& change, int64_t supplier_id, optional<int64_t> order_id, const string& date,
+                      const vector<ReceivedLine>& lines);
 
 }  // namespace orvane

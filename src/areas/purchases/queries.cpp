@@ -7,17 +7,20 @@ namespace {
 const string select_purchase =
     "SELECT c.id, c.supplier_id, " PURCHASE_SUMMARY_COLUMNS
     ", s.uid, c.net_minor, c.exempt_minor, 0, c.tax_minor, c.total_minor, o.uid, o.number,"
-    " EXISTS (SELECT 1 FROM document_links l WHERE l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'), c.notes, c.void_reason"
-    PURCHASE_TABLES " LEFT JOIN purchase_orders o ON o.id = c.purchase_order_id WHERE c.uid = ?1";
+    " EXISTS (SELECT 1 FROM document_links l"
+    " WHERE l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'), c.notes,"
+    " c.void_reason" PURCHASE_TABLES " LEFT JOIN purchase_orders o ON o.id = c.purchase_order_id WHERE c.uid = ?1";
 
 const string select_order =
     "SELECT o.id, o.supplier_id, " ORDER_SUMMARY_COLUMNS
-    ", s.uid, o.net_minor, o.exempt_minor, 0, o.tax_minor, o.total_minor, o.notes, o.void_reason" ORDER_TABLES " WHERE o.uid = ?1";
+    ", s.uid, o.net_minor, o.exempt_minor, 0, o.tax_minor, o.total_minor, o.notes, o.void_reason" ORDER_TABLES
+    " WHERE o.uid = ?1";
 
 // The views of the list. A filter that the page does not know shows the registered documents.
 string list_of(string_view condition) {
     return "SELECT " PURCHASE_SUMMARY_COLUMNS PURCHASE_TABLES " WHERE " + string(condition) +
-           " AND (?1 = '%%' OR c.number LIKE ?1 OR s.name LIKE ?1 OR c.supplier_doc_number LIKE ?1) ORDER BY c.issue_date DESC, c.id DESC LIMIT 2000";
+           " AND (?1 = '%%' OR c.number LIKE ?1 OR s.name LIKE ?1 OR c.supplier_doc_number LIKE ?1)"
+           " ORDER BY c.issue_date DESC, c.id DESC LIMIT 2000";
 }
 const string registered = list_of("c.status = 'registrada'"), voided = list_of("c.status = 'anulada'"),
              to_pay = list_of("c.status = 'registrada' AND c.payment_state <> 'pagada'");
@@ -27,7 +30,10 @@ string like(const optional<string>& query) { return "%" + trim(query.value_or(""
 }  // namespace
 
 vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter) {
-    return view.rows<PurchaseSummary>(filter.view == "por_pagar" ? to_pay : filter.view == "anuladas" ? voided : registered, like(filter.query));
+    return view.rows<PurchaseSummary>(filter.view == "por_pagar"  ? to_pay
+                                      : filter.view == "anuladas" ? voided
+                                                                  : registered,
+                                      like(filter.query));
 }
 
 PurchaseDetail find_purchase(const View& view, const string& uid) {
@@ -38,12 +44,17 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
     view.require("compras.ver");
     PurchaseDetail purchase = find_purchase(view, uid);
     purchase.lines = view.rows<PurchaseLine>(
-        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.taxable, i.net_minor FROM purchase_items i"
-        " LEFT JOIN products p ON p.id = i.product_id WHERE i.purchase_id = ?1 ORDER BY i.line_no", purchase.id);
+        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.taxable, i.net_minor"
+        " FROM purchase_items i"
+        " LEFT JOIN products p ON p.id = i.product_id WHERE i.purchase_id = ?1 ORDER BY i.line_no",
+        purchase.id);
     purchase.payments = view.rows<DocPayment>(
-        "SELECT p.number, p.payment_date, a.amount_minor, p.method FROM payables b JOIN payment_allocations a ON a.payable_id = b.id"
-        " JOIN payments p ON p.id = a.payment_id WHERE b.source_type = 'COM' AND b.source_id = ?1 AND p.status = 'vigente'"
-        " ORDER BY p.payment_date, p.id", purchase.id);
+        "SELECT p.number, p.payment_date, a.amount_minor, p.method"
+        " FROM payables b JOIN payment_allocations a ON a.payable_id = b.id"
+        " JOIN payments p ON p.id = a.payment_id"
+        " WHERE b.source_type = 'COM' AND b.source_id = ?1 AND p.status = 'vigente'"
+        " ORDER BY p.payment_date, p.id",
+        purchase.id);
     for (auto& payment : purchase.payments) payment.method = payment_method_label(payment.method);
     purchase.timeline = timeline(view, "compra", uid, "Modificado");
     return purchase;
@@ -53,15 +64,20 @@ vector<PriceHistoryEntry> price_history(View& view, const string& product_uid) {
     int64_t product = found(view.row<int64_t>("SELECT id FROM products WHERE uid = ?1", product_uid), "el producto");
     return view.rows<PriceHistoryEntry>(
         "SELECT s.uid, s.name, c.issue_date, c.number, i.unit_price_minor, i.qty_milli, i.line_no FROM purchase_items i"
-        " JOIN purchases c ON c.id = i.purchase_id JOIN suppliers s ON s.id = c.supplier_id WHERE i.product_id = ?1 AND c.status = 'registrada'"
-        " UNION ALL SELECT s.uid, s.name, o.order_date, o.number, i.unit_price_minor, i.qty_milli, i.line_no FROM purchase_order_items i"
+        " JOIN purchases c ON c.id = i.purchase_id JOIN suppliers s ON s.id = c.supplier_id"
+        " WHERE i.product_id = ?1 AND c.status = 'registrada'"
+        " UNION ALL SELECT s.uid, s.name, o.order_date, o.number, i.unit_price_minor, i.qty_milli, i.line_no"
+        " FROM purchase_order_items i"
         " JOIN purchase_orders o ON o.id = i.purchase_order_id JOIN suppliers s ON s.id = o.supplier_id"
-        " WHERE i.product_id = ?1 AND o.status NOT IN ('borrador', 'anulada') ORDER BY 3 DESC, 4 DESC, 7 LIMIT 20", product);
+        " WHERE i.product_id = ?1 AND o.status NOT IN ('borrador', 'anulada') ORDER BY 3 DESC, 4 DESC, 7 LIMIT 20",
+        product);
 }
 
 vector<PurchaseOrderSummary> list_purchase_orders(View& view, const optional<string>& query) {
-    return view.rows<PurchaseOrderSummary>("SELECT " ORDER_SUMMARY_COLUMNS ORDER_TABLES " WHERE ?1 = '%%' OR o.number LIKE ?1 OR s.name LIKE ?1"
-                                           " ORDER BY o.order_date DESC, o.id DESC LIMIT 2000", like(query));
+    return view.rows<PurchaseOrderSummary>("SELECT " ORDER_SUMMARY_COLUMNS ORDER_TABLES
+                                           " WHERE ?1 = '%%' OR o.number LIKE ?1 OR s.name LIKE ?1"
+                                           " ORDER BY o.order_date DESC, o.id DESC LIMIT 2000",
+                                           like(query));
 }
 
 PurchaseOrderDetail find_order(const View& view, const string& uid) {
@@ -70,8 +86,10 @@ PurchaseOrderDetail find_order(const View& view, const string& uid) {
 
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id) {
     return view.rows<PurchaseOrderLine>(
-        "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, i.description, i.qty_milli, i.received_milli, i.unit_price_minor, i.taxable,"
-        " i.net_minor FROM purchase_order_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.purchase_order_id = ?1 ORDER BY i.line_no",
+        "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, i.description, i.qty_milli, i.received_milli,"
+        " i.unit_price_minor, i.taxable,"
+        " i.net_minor FROM purchase_order_items i LEFT JOIN products p ON p.id = i.product_id"
+        " WHERE i.purchase_order_id = ?1 ORDER BY i.line_no",
         order_id);
 }
 
@@ -80,9 +98,12 @@ PurchaseOrderDetail purchase_order_detail(View& view, const string& uid) {
     PurchaseOrderDetail order = find_order(view, uid);
     order.lines = order_lines(view, order.id);
     order.receipts = view.rows<ReceiptRef>(
-        "SELECT number, receipt_date FROM receipts WHERE purchase_order_id = ?1 AND status = 'confirmada' ORDER BY id", order.id);
+        "SELECT number, receipt_date FROM receipts WHERE purchase_order_id = ?1 AND status = 'confirmada' ORDER BY id",
+        order.id);
     order.purchases = view.rows<LinkedDoc>(
-        "SELECT number, 'COM', uid, 'Documento de compra' FROM purchases WHERE purchase_order_id = ?1 AND status = 'registrada' ORDER BY id", order.id);
+        "SELECT number, 'COM', uid, 'Documento de compra' FROM purchases"
+        " WHERE purchase_order_id = ?1 AND status = 'registrada' ORDER BY id",
+        order.id);
     order.timeline = timeline(view, "orden_compra", uid, "Modificado");
     return order;
 }

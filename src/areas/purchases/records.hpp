@@ -10,7 +10,8 @@ namespace orvane {
 enum class PurchaseStatus { registrada, anulada };
 TEXTS(PurchaseStatus, registrada, anulada)
 
-// Nothing here makes an order "despachada_proveedor" or "cerrada"; the schema knows them, so one that is must still be shown.
+// Nothing here makes an order "despachada_proveedor" or "cerrada"; the schema knows them, so one that is must still be
+// shown.
 enum class OrderStatus { borrador, emitida, despachada_proveedor, parcial, recibida, cerrada, anulada };
 TEXTS(OrderStatus, borrador, emitida, despachada_proveedor, parcial, recibida, cerrada, anulada)
 
@@ -22,12 +23,14 @@ struct PurchaseSummary {  // a purchase as lists show it
     PurchaseStatus status;
     PaymentState payment_state;
     int64_t total_minor, paid_minor;
-    RECORD(uid, number, supplier_name, doc_kind, doc_number, issue_date, due_date, status, payment_state, total_minor, paid_minor)
+    RECORD(uid, number, supplier_name, doc_kind, doc_number, issue_date, due_date, status, payment_state, total_minor,
+           paid_minor)
 };
 
 // Its columns, and the tables `c` (purchases) and `s` (suppliers) that they come from.
-#define PURCHASE_SUMMARY_COLUMNS                                                                                                \
-    "c.uid, c.number, s.name, c.supplier_doc_kind, c.supplier_doc_number, c.issue_date, c.due_date, c.status, c.payment_state," \
+#define PURCHASE_SUMMARY_COLUMNS                                                                               \
+    "c.uid, c.number, s.name, c.supplier_doc_kind, c.supplier_doc_number, c.issue_date, c.due_date, c.status," \
+    " c.payment_state,"                                                                                        \
     " c.total_minor, c.paid_minor"
 #define PURCHASE_TABLES " FROM purchases c JOIN suppliers s ON s.id = c.supplier_id"
 
@@ -59,7 +62,8 @@ struct PurchaseInput {
     bool receive_stock;
     vector<BuyLineInput> lines;
     optional<string> notes, paid_method, paid_account_uid;  // with a method, the whole total is paid at once
-    RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes, paid_method, paid_account_uid)
+    RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes,
+           paid_method, paid_account_uid)
 };
 
 struct PoInput {
@@ -101,8 +105,8 @@ struct PurchaseDetail {
     bool received_stock;
     optional<string> notes, void_reason;
     vector<TimelineEntry> timeline;
-    RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, order_uid, order_number, payments,
-           received_stock, notes, void_reason, timeline)
+    RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, order_uid,
+           order_number, payments, received_stock, notes, void_reason, timeline)
 };
 
 struct PurchaseOrderLine {
@@ -114,8 +118,8 @@ struct PurchaseOrderLine {
     int64_t qty_milli, received_milli, unit_cost_minor;
     bool taxable;
     int64_t net_minor;
-    RECORD((row_only, id), (row_only, stocked_product_id), line_no, product_uid, description, qty_milli, received_milli, unit_cost_minor,
-           taxable, net_minor)
+    RECORD((row_only, id), (row_only, stocked_product_id), line_no, product_uid, description, qty_milli, received_milli,
+           unit_cost_minor, taxable, net_minor)
 
     int64_t pending_milli() const { return qty_milli - received_milli; }
 };
@@ -135,7 +139,8 @@ struct PurchaseOrderDetail {
     vector<ReceiptRef> receipts;
     vector<LinkedDoc> purchases;
     vector<TimelineEntry> timeline;
-    RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, notes, void_reason, receipts, purchases, timeline)
+    RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, notes, void_reason,
+           receipts, purchases, timeline)
 };
 
 struct PriceHistoryEntry {

@@ -7,15 +7,18 @@
 namespace orvane {
 namespace {
 
-const string select_supplier = "SELECT s.id, s.uid, s.rut, s.name, s.email, s.phone, s.payment_terms_days, s.created_at FROM suppliers s ";
+const string select_supplier =
+    "SELECT s.id, s.uid, s.rut, s.name, s.email, s.phone, s.payment_terms_days, s.created_at FROM suppliers s ";
 
 // The form as it is stored.
 NewSupplier checked(const NewSupplier& input) {
-    NewSupplier supplier{require_name(input.name), optional_rut(input.rut), optional_text(input.email, 254, "el correo")};
+    NewSupplier supplier{require_name(input.name), optional_rut(input.rut),
+                         optional_text(input.email, 254, "el correo")};
     if (supplier.email && supplier.email->find('@') == string::npos) refuse("el correo no tiene un formato válido");
     supplier.phone = optional_text(input.phone, 40, "el teléfono");
     supplier.payment_terms_days = input.payment_terms_days.value_or(0);
-    if (*supplier.payment_terms_days < 0 || *supplier.payment_terms_days > 365) refuse("el plazo de pago debe estar entre 0 y 365 días");
+    if (*supplier.payment_terms_days < 0 || *supplier.payment_terms_days > 365)
+        refuse("el plazo de pago debe estar entre 0 y 365 días");
     return supplier;
 }
 
@@ -27,9 +30,12 @@ SupplierSummary find_supplier(const View& view, const string& uid) {
 
 vector<SupplierSummary> search_suppliers(View& view, const string& query) {
     if (auto terms = fts_match_party(query))
-        return view.rows<SupplierSummary>(select_supplier + "JOIN suppliers_fts f ON f.rowid = s.id WHERE suppliers_fts MATCH ?1"
-                                          " AND s.archived_at IS NULL ORDER BY f.rank LIMIT 300", *terms);
-    return view.rows<SupplierSummary>(select_supplier + "WHERE s.archived_at IS NULL ORDER BY s.name COLLATE NOCASE, s.id LIMIT 300");
+        return view.rows<SupplierSummary>(select_supplier +
+                                              "JOIN suppliers_fts f ON f.rowid = s.id WHERE suppliers_fts MATCH ?1"
+                                              " AND s.archived_at IS NULL ORDER BY f.rank LIMIT 300",
+                                          *terms);
+    return view.rows<SupplierSummary>(select_supplier +
+                                      "WHERE s.archived_at IS NULL ORDER BY s.name COLLATE NOCASE, s.id LIMIT 300");
 }
 
 SupplierDetail supplier_detail(View& view, const string& uid) {
@@ -38,20 +44,26 @@ SupplierDetail supplier_detail(View& view, const string& uid) {
     int64_t id = detail.supplier.id;
     detail.figures = view.value<SupplierPurchases>(
         "SELECT count(*), coalesce(sum(total_minor), 0), coalesce(sum(total_minor - paid_minor), 0), max(issue_date)"
-        " FROM purchases WHERE supplier_id = ?1 AND status = 'registrada'", id);
-    detail.orders = view.rows<PurchaseOrderSummary>(
-        "SELECT " ORDER_SUMMARY_COLUMNS ORDER_TABLES " WHERE o.supplier_id = ?1 ORDER BY o.order_date DESC, o.id DESC LIMIT 8", id);
-    detail.purchases = view.rows<PurchaseSummary>(
-        "SELECT " PURCHASE_SUMMARY_COLUMNS PURCHASE_TABLES " WHERE c.supplier_id = ?1 AND c.status = 'registrada'"
-        " ORDER BY c.issue_date DESC, c.id DESC LIMIT 8", id);
+        " FROM purchases WHERE supplier_id = ?1 AND status = 'registrada'",
+        id);
+    detail.orders =
+        view.rows<PurchaseOrderSummary>("SELECT " ORDER_SUMMARY_COLUMNS ORDER_TABLES
+                                        " WHERE o.supplier_id = ?1 ORDER BY o.order_date DESC, o.id DESC LIMIT 8",
+                                        id);
+    detail.purchases = view.rows<PurchaseSummary>("SELECT " PURCHASE_SUMMARY_COLUMNS PURCHASE_TABLES
+                                                  " WHERE c.supplier_id = ?1 AND c.status = 'registrada'"
+                                                  " ORDER BY c.issue_date DESC, c.id DESC LIMIT 8",
+                                                  id);
     return detail;
 }
 
 SupplierSummary add_supplier(Change& change, const NewSupplier& input) {
     NewSupplier supplier = checked(input);
     string uid = change.new_uid();
-    change.run("INSERT INTO suppliers (uid, rut, name, email, phone, payment_terms_days, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)",
-               uid, supplier.rut, supplier.name, supplier.email, supplier.phone, supplier.payment_terms_days, change.now);
+    change.run(
+        "INSERT INTO suppliers (uid, rut, name, email, phone, payment_terms_days, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)",
+        uid, supplier.rut, supplier.name, supplier.email, supplier.phone, supplier.payment_terms_days, change.now);
     auto stored = find_supplier(change, uid);
     change.audit("proveedor.crear", "proveedor", uid, {}, to_json(stored));
     return stored;
@@ -60,8 +72,10 @@ SupplierSummary add_supplier(Change& change, const NewSupplier& input) {
 SupplierSummary update_supplier(Change& change, const string& uid, const NewSupplier& input) {
     auto before = find_supplier(change, uid);
     NewSupplier supplier = checked(input);
-    change.run("UPDATE suppliers SET rut = ?2, name = ?3, email = ?4, phone = ?5, payment_terms_days = ?6, updated_at = ?7 WHERE uid = ?1",
-               uid, supplier.rut, supplier.name, supplier.email, supplier.phone, supplier.payment_terms_days, change.now);
+    change.run(
+        "UPDATE suppliers SET rut = ?2, name = ?3, email = ?4, phone = ?5, payment_terms_days = ?6, updated_at = ?7"
+        " WHERE uid = ?1",
+        uid, supplier.rut, supplier.name, supplier.email, supplier.phone, supplier.payment_terms_days, change.now);
     auto after = find_supplier(change, uid);
     change.audit("proveedor.editar", "proveedor", uid, to_json(before), to_json(after));
     return after;

@@ -7,7 +7,8 @@ namespace {
 vector<LinkedDoc> chain_of(const SaleDetail& sale) {
     vector<LinkedDoc> chain;
     if (sale.quote_number) chain.push_back({*sale.quote_number, "COT", sale.quote_uid, "Cotización"});
-    chain.push_back({sale.head.number, sale.head.doc_type, sale.head.uid, sale.head.doc_type == "FV" ? "Factura interna" : "Venta"});
+    chain.push_back({sale.head.number, sale.head.doc_type, sale.head.uid,
+                     sale.head.doc_type == "FV" ? "Factura interna" : "Venta"});
     for (auto& payment : sale.payments) chain.push_back({payment.number, "PAG", {}, "Pago · " + payment.method});
     if (sale.external_ref) {
         vector<string> parts;
@@ -21,22 +22,29 @@ vector<LinkedDoc> chain_of(const SaleDetail& sale) {
 }  // namespace
 
 Sale sale_by_uid(const View& view, const string& uid) {
-    return found(view.row<Sale>("SELECT id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,"
-                                " documentation_state, total_minor, paid_minor, terms_json FROM sales WHERE uid = ?1",
-                                uid),
-                 "esa venta");
+    return found(
+        view.row<Sale>(
+            "SELECT id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,"
+            " documentation_state, total_minor, paid_minor, terms_json FROM sales WHERE uid = ?1",
+            uid),
+        "esa venta");
 }
 
 SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
-    auto sale = found(view.row<SaleDetail>(
-        "SELECT s.id, " SALE_ROW_COLUMNS ", c.uid, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
-        " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END, s.payment_method, s.notes, q.uid, q.number, s.void_reason" SALE_ROW_TABLES
-        " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id AND l.relation = 'convertido'"
-        " LEFT JOIN quotes q ON q.id = l.source_id WHERE s.uid = ?1",
-        uid, costs), "esa venta");
+    auto sale = found(
+        view.row<SaleDetail>("SELECT s.id, " SALE_ROW_COLUMNS
+                             ", c.uid, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
+                             " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END, s.payment_method, s.notes, q.uid, q.number,"
+                             " s.void_reason" SALE_ROW_TABLES
+                             " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id"
+                             " AND l.relation = 'convertido'"
+                             " LEFT JOIN quotes q ON q.id = l.source_id WHERE s.uid = ?1",
+                             uid, costs),
+        "esa venta");
     sale.lines = view.rows<DocLine>(
-        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable, i.net_minor, i.discount_minor,"
+        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
+        " i.net_minor, i.discount_minor,"
         " CASE WHEN ?2 THEN i.unit_cost_e4 END FROM sale_items i LEFT JOIN products p ON p.id = i.product_id"
         " WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id, costs);
@@ -47,7 +55,9 @@ SaleDetail sale_detail(View& view, const string& uid) {
         sale.id);
     for (auto& payment : sale.payments) payment.method = payment_method_label(payment.method);
     sale.external_ref = view.row<ExternalRef>(
-        "SELECT doc_kind, external_number, issue_date, observation, marked_at FROM external_doc_refs WHERE sale_id = ?1", sale.id);
+        "SELECT doc_kind, external_number, issue_date, observation, marked_at FROM external_doc_refs"
+        " WHERE sale_id = ?1",
+        sale.id);
     sale.chain = chain_of(sale);
     sale.timeline = timeline(view, "venta", uid, "Modificada");
     sale.terms = read_terms(view.value<optional<string>>("SELECT terms_json FROM sales WHERE id = ?1", sale.id));
@@ -59,15 +69,18 @@ vector<SaleListRow> list_sales(View& view, const SaleFilter& filter) {
     constexpr int most = 2000;
     string pattern = "%" + trim(filter.query.value_or("")) + "%";
     auto list = [&](const char* sql) { return view.rows<SaleListRow>(sql, pattern, most); };
-#define SALES_WHERE(condition)                                                                                        \
-    "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES " WHERE " condition                                                    \
-    " AND (?1 = '%%' OR s.number LIKE ?1 OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?1)"           \
-    "      OR (s.customer_id IS NULL AND 'Cliente ocasional' LIKE ?1))"                                               \
+#define SALES_WHERE(condition)                                                                              \
+    "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES " WHERE " condition                                          \
+    " AND (?1 = '%%' OR s.number LIKE ?1 OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?1)" \
+    "      OR (s.customer_id IS NULL AND 'Cliente ocasional' LIKE ?1))"                                     \
     " ORDER BY s.issue_date DESC, s.id DESC LIMIT ?2"
     string view_name = filter.view.value_or("");
-    if (view_name == "por_cobrar") return list(SALES_WHERE("s.commercial_state IN ('efectuada', 'cerrada') AND s.payment_state <> 'pagada'"));
-    if (view_name == "pendientes_doc") return list(SALES_WHERE("s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'"));
-    if (view_name == "borradores") return list(SALES_WHERE("s.commercial_state IN ('borrador', 'cotizada', 'aceptada')"));
+    if (view_name == "por_cobrar")
+        return list(SALES_WHERE("s.commercial_state IN ('efectuada', 'cerrada') AND s.payment_state <> 'pagada'"));
+    if (view_name == "pendientes_doc")
+        return list(SALES_WHERE("s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'"));
+    if (view_name == "borradores")
+        return list(SALES_WHERE("s.commercial_state IN ('borrador', 'cotizada', 'aceptada')"));
     if (view_name == "anuladas") return list(SALES_WHERE("s.commercial_state = 'anulada'"));
     return list(SALES_WHERE("s.commercial_state <> 'anulada'"));
 #undef SALES_WHERE

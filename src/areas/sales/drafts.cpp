@@ -9,18 +9,21 @@ void write_lines(Change& change, int64_t sale_id, const PricedLines& priced) {
     change.run("DELETE FROM sale_items WHERE sale_id = ?1", sale_id);
     int line_no = 0;
     for (auto& [product_id, line, list_price_minor, amounts] : priced.lines)
-        change.run("INSERT INTO sale_items (sale_id, line_no, product_id, description, qty_milli, list_price_minor, unit_price_minor,"
-                   " discount_ppm, discount_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11)",
-                   sale_id, ++line_no, product_id, line.description, line.qty_milli, list_price_minor, line.unit_price_minor,
-                   line.discount_ppm, amounts.discount_minor, line.taxable, amounts.net_minor);
+        change.run(
+            "INSERT INTO sale_items (sale_id, line_no, product_id, description, qty_milli, list_price_minor,"
+            " unit_price_minor,"
+            " discount_ppm, discount_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11)",
+            sale_id, ++line_no, product_id, line.description, line.qty_milli, list_price_minor, line.unit_price_minor,
+            line.discount_ppm, amounts.discount_minor, line.taxable, amounts.net_minor);
 }
 
 void update_sale(Change& change, int64_t sale_id, const NewSale& sale, const PricedLines& priced) {
     auto& totals = priced.totals;
-    change.run("UPDATE sales SET customer_id = ?2, issue_date = ?3, net_minor = ?4, exempt_minor = ?5, discount_minor = ?6, tax_minor = ?7,"
-               " total_minor = ?8, notes = ?9, updated_at = ?10 WHERE id = ?1",
-               sale_id, sale.customer_id, sale.issue_date, totals.net_minor, totals.exempt_minor, totals.discount_minor, totals.tax_minor,
-               totals.total_minor, sale.notes, change.now);
+    change.run(
+        "UPDATE sales SET customer_id = ?2, issue_date = ?3, net_minor = ?4, exempt_minor = ?5, discount_minor = ?6,"
+        " tax_minor = ?7, total_minor = ?8, notes = ?9, updated_at = ?10 WHERE id = ?1",
+        sale_id, sale.customer_id, sale.issue_date, totals.net_minor, totals.exempt_minor, totals.discount_minor,
+        totals.tax_minor, totals.total_minor, sale.notes, change.now);
     write_lines(change, sale_id, priced);
 }
 
@@ -36,11 +39,12 @@ Sale create_sale(Change& change, const NewSale& sale, const PricedLines& priced)
     string uid = change.new_uid();
     auto& totals = priced.totals;
     int64_t id = change.insert(
-        "INSERT INTO sales (uid, doc_type, number, customer_id, issue_date, commercial_state, net_minor, exempt_minor, discount_minor,"
-        " tax_minor, total_minor, notes, salesperson_id, created_by, created_at)"
+        "INSERT INTO sales (uid, doc_type, number, customer_id, issue_date, commercial_state, net_minor, exempt_minor,"
+        " discount_minor, tax_minor, total_minor, notes, salesperson_id, created_by, created_at)"
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?13, ?14)",
-        uid, sale.doc_type, change.number(sale.doc_type), sale.customer_id, sale.issue_date, sale.state, totals.net_minor,
-        totals.exempt_minor, totals.discount_minor, totals.tax_minor, totals.total_minor, sale.notes, change.user().id, change.now);
+        uid, sale.doc_type, change.number(sale.doc_type), sale.customer_id, sale.issue_date, sale.state,
+        totals.net_minor, totals.exempt_minor, totals.discount_minor, totals.tax_minor, totals.total_minor, sale.notes,
+        change.user().id, change.now);
     write_lines(change, id, priced);
     return sale_by_uid(change, uid);
 }

@@ -33,7 +33,8 @@ string due_date_of(const Sale& sale, const EffectInput& input, const SaleTerms& 
 void require_stock(const View& view, int64_t sale_id, int64_t warehouse_id) {
     auto short_of = view.rows<string>(
         "SELECT p.name FROM sale_items i JOIN products p ON p.id = i.product_id"
-        " WHERE i.sale_id = ?1 AND p.track_stock = 1 AND (p.stock_policy = 'bloquear' OR (p.stock_policy = 'general' AND NOT ?3))"
+        " WHERE i.sale_id = ?1 AND p.track_stock = 1"
+        " AND (p.stock_policy = 'bloquear' OR (p.stock_policy = 'general' AND NOT ?3))"
         " GROUP BY p.id HAVING sum(i.qty_milli) >"
         "  ifnull((SELECT on_hand_milli FROM stock_balances WHERE product_id = p.id AND warehouse_id = ?2), 0)"
         "  - ifnull((SELECT sum(qty_milli - dispatched_milli) FROM stock_reservations"
@@ -41,15 +42,18 @@ void require_stock(const View& view, int64_t sale_id, int64_t warehouse_id) {
         " ORDER BY min(i.line_no)",
         sale_id, warehouse_id, inventory_settings(view).allow_negative);
     if (!short_of.empty())
-        refuse("no hay stock suficiente en la bodega principal: {}. Registra la compra o un ajuste, o en la ficha del producto elige vender"
-               " sin stock o tomar reservas",
-               join(short_of, ", "));
+        refuse(
+            "no hay stock suficiente en la bodega principal: {}."
+            " Registra la compra o un ajuste, o en la ficha del producto elige vender"
+            " sin stock o tomar reservas",
+            join(short_of, ", "));
 }
 
 // Fixes what every line cost, then takes its goods out of the warehouse or reserves them.
 Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
     auto lines = change.rows<SoldLine>(
-        "SELECT i.id, p.id, i.qty_milli, p.track_stock, p.stock_policy = 'reservar' FROM sale_items i JOIN products p ON p.id = i.product_id"
+        "SELECT i.id, p.id, i.qty_milli, p.track_stock, p.stock_policy = 'reservar'"
+        " FROM sale_items i JOIN products p ON p.id = i.product_id"
         " WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id);
     Goods goods;
@@ -57,27 +61,32 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
         int64_t unit_cost_e4 = stock_balance(change, line.product_id, warehouse_id).avg_cost_e4;
         int64_t cost_minor = line_cost_minor(line.qty_milli, unit_cost_e4);
         goods.cost_minor = add(goods.cost_minor, cost_minor);
-        change.run("UPDATE sale_items SET unit_cost_e4 = ?2, cost_minor = ?3 WHERE id = ?1", line.id, unit_cost_e4, cost_minor);
+        change.run("UPDATE sale_items SET unit_cost_e4 = ?2, cost_minor = ?3 WHERE id = ?1", line.id, unit_cost_e4,
+                   cost_minor);
         if (!line.in_stock) continue;
         if (line.reserved) {
             reserve_stock(change, {line.product_id, warehouse_id, line.qty_milli, sale.doc_type, sale.id, line.id});
             ++goods.reserved;
         } else {
-            move_stock(change, {line.product_id, warehouse_id, -line.qty_milli, sale.issue_date, "salida", sale.doc_type, sale.id, line.id});
+            move_stock(change, {line.product_id, warehouse_id, -line.qty_milli, sale.issue_date, "salida",
+                                sale.doc_type, sale.id, line.id});
         }
     }
     return goods;
 }
 
 void set_paid(Change& change, const Sale& sale) {
-    change.run("UPDATE sales SET paid_minor = ?2, payment_state = 'pagada', updated_at = ?3 WHERE id = ?1", sale.id, sale.total_minor, change.now);
+    change.run("UPDATE sales SET paid_minor = ?2, payment_state = 'pagada', updated_at = ?3 WHERE id = ?1", sale.id,
+               sale.total_minor, change.now);
 }
 
 // The transfer or card noted with the sale belongs to this payment only if it is the way in which the customer paid.
-RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id, const EffectInput& input, const SaleTerms& terms) {
+RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id, const EffectInput& input,
+                        const SaleTerms& terms) {
     string method = parse_payment_method(input.method);
     bool as_agreed = terms.payment == method || (terms.payment == "tarjeta" && terms.card == method);
-    NewPayment payment{NewPayment::receivable, receivable_id, sale.customer_id, sale.total_minor, input.method, change.today, input.account_uid};
+    NewPayment payment{NewPayment::receivable, receivable_id, sale.customer_id, sale.total_minor,
+                       input.method,           change.today,  input.account_uid};
     if (as_agreed) {
         payment.date = terms.transfer_date.value_or(change.today);
         vector<string> details;
@@ -108,21 +117,24 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
     bool to_document = load_business_profile(change).documentation_reminder;
     if (sale.commercial_state == CommercialState::cotizada)  // the states know no direct way from here
         change.run("UPDATE sales SET commercial_state = 'aceptada' WHERE id = ?1", sale.id);
-    change.run("UPDATE sales SET commercial_state = 'efectuada', issued_at = ?2, warehouse_id = ?3, due_date = ?4, payment_method = ?5,"
-               " documentation_state = ?6, cost_minor = ?7, updated_at = ?2 WHERE id = ?1",
-               sale.id, change.now, warehouse_id, due_date, on_credit ? "Crédito" : payment_method_label(parse_payment_method(input.method)),
-               to_document ? DocumentationState::pendiente : DocumentationState::no_aplica, goods.cost_minor);
+    change.run(
+        "UPDATE sales SET commercial_state = 'efectuada', issued_at = ?2, warehouse_id = ?3, due_date = ?4,"
+        " payment_method = ?5, documentation_state = ?6, cost_minor = ?7, updated_at = ?2 WHERE id = ?1",
+        sale.id, change.now, warehouse_id, due_date,
+        on_credit ? "Crédito" : payment_method_label(parse_payment_method(input.method)),
+        to_document ? DocumentationState::pendiente : DocumentationState::no_aplica, goods.cost_minor);
 
     auto note = [&](const string& text) { change.note("venta.efectuar", "venta", sale.uid, text); };
     note("Venta efectuada: se descontó stock y se fijaron costo y margen");
     if (goods.reserved > 0)
-        note(fmt::format("{} {} por despachar: se descuenta del stock al despachar (Inventario → Por despachar)", goods.reserved,
-                         goods.reserved == 1 ? "producto queda" : "productos quedan"));
+        note(fmt::format("{} {} por despachar: se descuenta del stock al despachar (Inventario → Por despachar)",
+                         goods.reserved, goods.reserved == 1 ? "producto queda" : "productos quedan"));
     if (sale.total_minor == 0) {
         set_paid(change, sale);
     } else {
-        int64_t receivable_id = change.insert("INSERT INTO receivables (sale_id, customer_id, due_date, amount_minor) VALUES (?1, ?2, ?3, ?4)",
-                                              sale.id, sale.customer_id, due_date.value_or(sale.issue_date), sale.total_minor);
+        int64_t receivable_id = change.insert(
+            "INSERT INTO receivables (sale_id, customer_id, due_date, amount_minor) VALUES (?1, ?2, ?3, ?4)", sale.id,
+            sale.customer_id, due_date.value_or(sale.issue_date), sale.total_minor);
         if (on_credit) {
             note("Queda en Dinero que te deben");
         } else {

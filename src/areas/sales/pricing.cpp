@@ -11,7 +11,8 @@ PricedLine check_sale_line(const View& view, const LineInput& input, size_t numb
     PricedLine checked{.line = input, .list_price_minor = input.unit_price_minor};
     LineInput& line = checked.line;
     line.description = check_line(number, line.description, line.qty_milli);
-    if (line.unit_price_minor < 0 || line.unit_price_minor > most_price_minor) refuse("revisa la línea {}: el precio no es válido", number);
+    if (line.unit_price_minor < 0 || line.unit_price_minor > most_price_minor)
+        refuse("revisa la línea {}: el precio no es válido", number);
     if (line.discount_ppm < 0 || line.discount_ppm > 1'000'000)
         refuse("revisa la línea {}: el descuento debe estar entre 0 % y 100 %", number);
     if (given(line.product_uid)) {

@@ -22,7 +22,7 @@ struct Tier {
     RECORD((may_miss, min_milli), (may_miss, pct_ppm))
 };
 
-struct PromoRule {  // stored in this same form; which members matter depends on the kind
+struct PromoRule {            // stored in this same form; which members matter depends on the kind
     vector<PromoItem> items;  // the products; else those of a category; else all of them
     optional<string> category_uid;
     bool all_products = false;
@@ -31,8 +31,8 @@ struct PromoRule {  // stored in this same form; which members matter depends on
     bool mixed = false;  // the quantities of different products count together
     int64_t buy = 0, pay = 0;
     vector<string> customer_uids;
-    RECORD((may_miss, items), category_uid, (may_miss, all_products), pack_price_minor, pct_ppm, (may_miss, tiers), (may_miss, mixed),
-           (may_miss, buy), (may_miss, pay), (may_miss, customer_uids))
+    RECORD((may_miss, items), category_uid, (may_miss, all_products), pack_price_minor, pct_ppm, (may_miss, tiers),
+           (may_miss, mixed), (may_miss, buy), (may_miss, pay), (may_miss, customer_uids))
 };
 
 struct PromotionInput {

@@ -35,7 +35,8 @@ struct SaleTerms {
     optional<string> due_date, bank, transfer_date, operation;
     vector<SaleReference> references;
     optional<Receiver> receiver;
-    RECORD((may_miss, payment), card, credit_days, due_date, bank, transfer_date, operation, (may_miss, references), receiver)
+    RECORD((may_miss, payment), card, credit_days, due_date, bank, transfer_date, operation, (may_miss, references),
+           receiver)
 };
 
 struct SaleInput {
@@ -81,7 +82,8 @@ struct DocLine {
     bool taxable;
     int64_t net_minor, discount_minor;
     optional<int64_t> unit_cost_e4;  // fixed when the sale is effected
-    RECORD(line_no, product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable, net_minor, discount_minor, unit_cost_e4)
+    RECORD(line_no, product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable, net_minor,
+           discount_minor, unit_cost_e4)
 };
 
 struct ExternalRef {
@@ -97,8 +99,8 @@ struct DispatchRow {
     optional<string> customer;
     string product_uid, product_name, sku, unit;
     int64_t ordered_milli, dispatched_milli, pending_milli, reserved_milli, missing_milli, on_hand_milli;
-    RECORD(id, sale_uid, sale_number, issue_date, customer, product_uid, product_name, sku, unit, ordered_milli, dispatched_milli,
-           pending_milli, reserved_milli, missing_milli, on_hand_milli)
+    RECORD(id, sale_uid, sale_number, issue_date, customer, product_uid, product_name, sku, unit, ordered_milli,
+           dispatched_milli, pending_milli, reserved_milli, missing_milli, on_hand_milli)
 };
 
 struct SaleDetail {
@@ -116,8 +118,8 @@ struct SaleDetail {
     vector<TimelineEntry> timeline;
     optional<SaleTerms> terms;
     vector<DispatchRow> dispatch;
-    RECORD((row_only, id), (flat, head), customer_uid, lines, totals, cost_minor, payment_method, notes, quote_uid, quote_number, payments,
-           external_ref, void_reason, chain, timeline, terms, dispatch)
+    RECORD((row_only, id), (flat, head), customer_uid, lines, totals, cost_minor, payment_method, notes, quote_uid,
+           quote_number, payments, external_ref, void_reason, chain, timeline, terms, dispatch)
 };
 
 enum class QuoteStatus { borrador, enviada, aceptada, rechazada, vencida, convertida, anulada };

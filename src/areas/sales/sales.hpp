@@ -15,11 +15,13 @@ struct Sale {
     DocumentationState documentation_state;
     int64_t total_minor, paid_minor;
     optional<string> terms_json;
-    RECORD(id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state, documentation_state,
-           total_minor, paid_minor, terms_json)
+    RECORD(id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,
+           documentation_state, total_minor, paid_minor, terms_json)
 
     bool open() const { return commercial_state <= CommercialState::aceptada; }  // still a draft
-    bool effected() const { return commercial_state == CommercialState::efectuada || commercial_state == CommercialState::cerrada; }
+    bool effected() const {
+        return commercial_state == CommercialState::efectuada || commercial_state == CommercialState::cerrada;
+    }
     DocRef ref() const { return {doc_type, id}; }
 };
 
@@ -56,8 +58,8 @@ SaleDetail save_sale(Change& change, const SaleInput& input, const optional<stri
 
 SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input);
 SaleDetail void_sale(Change& change, const string& uid, const string& reason);
-SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method, const string& date,
-                            const optional<string>& account_uid);
+SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
+                            const string& date, const optional<string>& account_uid);
 SaleDetail mark_documented(Change& change, const string& uid, const ExternalRefInput& reference);
 SaleDetail set_documentation_not_applicable(Change& change, const string& uid);
 void close_when_done(Change& change, int64_t sale_id);  // paid, and nothing left to document

@@ -7,7 +7,8 @@ namespace orvane {
 namespace {
 
 const string select_shipment =
-    "SELECT e.uid, e.number, s.uid, s.number, c.uid, c.name, e.carrier, e.tracking, e.first_name, e.last_name, e.phone, e.address, e.commune,"
+    "SELECT e.uid, e.number, s.uid, s.number, c.uid, c.name, e.carrier, e.tracking, e.first_name, e.last_name,"
+    " e.phone, e.address, e.commune,"
     " e.city, e.region, e.shipped_on, e.delivered_on, e.status, e.notes, e.created_at, e.updated_at"
     " FROM shipments e LEFT JOIN sales s ON s.id = e.sale_id LEFT JOIN customers c ON c.id = e.customer_id ";
 
@@ -17,7 +18,11 @@ string_view label(ShipmentStatus status) {
 }
 
 Delivery checked_texts(const Delivery& input) {
-    struct Field { optional<string> Delivery::*member; size_t most; string_view label; };
+    struct Field {
+        optional<string> Delivery::*member;
+        size_t most;
+        string_view label;
+    };
     Delivery delivery;
     for (auto& [member, most, label] : {
              Field{&Delivery::carrier, 80, "la agencia"},
@@ -65,7 +70,8 @@ Shipment find_shipment(const View& view, const string& uid) {
 vector<Shipment> shipments(View& view, const optional<string>& sale_uid) {
     view.require("ventas.ver");
     if (!given(sale_uid)) return view.rows<Shipment>(select_shipment + "ORDER BY e.id DESC");
-    return view.rows<Shipment>(select_shipment + "WHERE e.sale_id = ?1 ORDER BY e.id DESC", find_sale(view, *sale_uid).id);
+    return view.rows<Shipment>(select_shipment + "WHERE e.sale_id = ?1 ORDER BY e.id DESC",
+                               find_sale(view, *sale_uid).id);
 }
 
 Shipment save_shipment(Change& change, const optional<string>& uid, const ShipmentInput& input) {
@@ -77,22 +83,30 @@ Shipment save_shipment(Change& change, const optional<string>& uid, const Shipme
     optional<SaleRef> sale;
     if (given(input.sale_uid)) sale = find_sale(change, *input.sale_uid);
     optional<int64_t> customer = sale ? sale->customer_id : nullopt;
-    if (given(input.customer_uid)) customer = found(change.row<int64_t>("SELECT id FROM customers WHERE uid = ?1", input.customer_uid), "el cliente");
+    if (given(input.customer_uid))
+        customer =
+            found(change.row<int64_t>("SELECT id FROM customers WHERE uid = ?1", input.customer_uid), "el cliente");
 
     optional<Shipment> before;
     if (given(uid)) before = find_shipment(change, *uid);
     string stored_uid = before ? *uid : change.new_uid();
-    if (!before) change.run("INSERT INTO shipments (uid, number, created_at) VALUES (?1, ?2, ?3)", stored_uid, change.number("ENV"), change.now);
-    change.run("UPDATE shipments SET sale_id = ?2, customer_id = ?3, carrier = ?4, tracking = ?5, first_name = ?6, last_name = ?7, phone = ?8,"
-               " address = ?9, commune = ?10, city = ?11, region = ?12, shipped_on = ?13, delivered_on = ?14, status = ?15, notes = ?16,"
-               " updated_at = ?17 WHERE uid = ?1",
-               stored_uid, sale ? optional(sale->id) : nullopt, customer, to.carrier, to.tracking, to.first_name, to.last_name, to.phone, to.address,
-               to.commune, to.city, to.region, to.shipped_on, to.delivered_on, *status, notes, before ? optional(change.now) : nullopt);
+    if (!before)
+        change.run("INSERT INTO shipments (uid, number, created_at) VALUES (?1, ?2, ?3)", stored_uid,
+                   change.number("ENV"), change.now);
+    change.run(
+        "UPDATE shipments SET sale_id = ?2, customer_id = ?3, carrier = ?4, tracking = ?5, first_name = ?6,"
+        " last_name = ?7, phone = ?8,"
+        " address = ?9, commune = ?10, city = ?11, region = ?12, shipped_on = ?13, delivered_on = ?14,"
+        " status = ?15, notes = ?16, updated_at = ?17 WHERE uid = ?1",
+        stored_uid, sale ? optional(sale->id) : nullopt, customer, to.carrier, to.tracking, to.first_name, to.last_name,
+        to.phone, to.address, to.commune, to.city, to.region, to.shipped_on, to.delivered_on, *status, notes,
+        before ? optional(change.now) : nullopt);
 
     Shipment shipment = find_shipment(change, stored_uid);
-    string text = !before                    ? fmt::format("{} creado · {}", shipment.number, label(*status))
-                  : before->status == *status ? shipment.number + " actualizado"
-                                              : fmt::format("{}: {} → {}", shipment.number, label(before->status), label(*status));
+    string text = !before ? fmt::format("{} creado · {}", shipment.number, label(*status))
+                  : before->status == *status
+                      ? shipment.number + " actualizado"
+                      : fmt::format("{}: {} → {}", shipment.number, label(before->status), label(*status));
     if (sale) change.note("envio.guardar", "venta", *input.sale_uid, text);
     else change.note("envio.guardar", "envio", stored_uid, text);
     return shipment;

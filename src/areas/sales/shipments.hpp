@@ -9,7 +9,8 @@ enum class ShipmentStatus { no_despachado, en_camino, entregado, no_entregado };
 TEXTS(ShipmentStatus, no_despachado, en_camino, entregado, no_entregado)
 
 struct Delivery {
-    optional<string> carrier, tracking, first_name, last_name, phone, address, commune, city, region, shipped_on, delivered_on;
+    optional<string> carrier, tracking, first_name, last_name, phone, address, commune, city, region, shipped_on,
+        delivered_on;
     RECORD(carrier, tracking, first_name, last_name, phone, address, commune, city, region, shipped_on, delivered_on)
 };
 
@@ -29,10 +30,12 @@ struct Shipment {
     optional<string> notes;
     string created_at;
     optional<string> updated_at;
-    RECORD(uid, number, sale_uid, sale_number, customer_uid, customer_name, (flat, delivery), status, notes, created_at, updated_at)
+    RECORD(uid, number, sale_uid, sale_number, customer_uid, customer_name, (flat, delivery), status, notes, created_at,
+           updated_at)
 };
 
-vector<Shipment> shipments(View& view, const optional<string>& sale_uid);  // of one sale, or all of them; the newest first
+vector<Shipment> shipments(View& view,
+                           const optional<string>& sale_uid);  // of one sale, or all of them; the newest first
 Shipment save_shipment(Change& change, const optional<string>& uid, const ShipmentInput& input);
 
 }  // namespace orvane

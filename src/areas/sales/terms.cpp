@@ -15,7 +15,8 @@ void check_credit(SaleTerms& checked, const SaleTerms& terms, const string& issu
     int64_t days = terms.credit_days.value_or(30);
     if (days < 1 || days > 365) refuse("los días de crédito van de 1 a 365");
     checked.credit_days = days;
-    checked.due_date = given(terms.due_date) ? require_date("el vencimiento", *terms.due_date) : add_days(issue_date, int(days));
+    checked.due_date =
+        given(terms.due_date) ? require_date("el vencimiento", *terms.due_date) : add_days(issue_date, int(days));
     if (*checked.due_date < issue_date) refuse("el vencimiento no puede ser anterior al documento");
 }
 
@@ -28,9 +29,11 @@ SaleTerms check_payment(const SaleTerms& terms, const string& issue_date) {
     if (!std::ranges::count(payment_forms, form)) refuse("forma de pago no válida");
     if (form == "tarjeta") checked.card = terms.card == "credito" ? "credito" : "debito";
     if (form == "credito") check_credit(checked, terms, issue_date);
-    if (form == "transferencia") checked.transfer_date = optional_date("la fecha de la transferencia", terms.transfer_date);
+    if (form == "transferencia")
+        checked.transfer_date = optional_date("la fecha de la transferencia", terms.transfer_date);
     if (form == "transferencia" || form == "cheque") checked.bank = optional_text(terms.bank, 80, "el banco");
-    if (form != "efectivo" && form != "credito") checked.operation = optional_text(terms.operation, 60, "el número de operación");
+    if (form != "efectivo" && form != "credito")
+        checked.operation = optional_text(terms.operation, 60, "el número de operación");
     return checked;
 }
 
@@ -48,7 +51,8 @@ vector<SaleReference> check_references(const vector<SaleReference>& references) 
         string folio = trim(reference.folio);
         if (folio.empty() && !given(reference.date)) continue;  // a row that the user left empty
         string kind = check_kind(reference.kind);
-        if (folio.empty() || count_chars(folio) > 40) refuse("cada referencia necesita su número o folio (hasta 40 caracteres)");
+        if (folio.empty() || count_chars(folio) > 40)
+            refuse("cada referencia necesita su número o folio (hasta 40 caracteres)");
         checked.push_back({kind, folio, optional_date("la fecha de la referencia", reference.date),
                            optional_text(reference.note, 120, "el detalle de la referencia")});
     }
@@ -60,9 +64,7 @@ optional<string> check_rut(const optional<string>& rut) {
     if (text.empty()) return nullopt;
     try {
         return normalize_rut(text).text();
-    } catch (const Error& error) {
-        refuse("RUT del receptor: {}", error.text);
-    }
+    } catch (const Error& error) { refuse("RUT del receptor: {}", error.text); }
 }
 
 optional<Receiver> check_receiver(const Receiver& receiver) {

@@ -19,9 +19,11 @@ SaleDetail void_sale(Change& change, const string& uid, const string& reason_giv
         change.run("UPDATE receivables SET status = 'anulada' WHERE sale_id = ?1", sale.id);
         void_payments(change, NewPayment::receivable, receivables, reason);
     }
-    change.run("UPDATE sales SET commercial_state = 'anulada', void_reason = ?2, updated_at = ?3 WHERE id = ?1", sale.id, reason, change.now);
+    change.run("UPDATE sales SET commercial_state = 'anulada', void_reason = ?2, updated_at = ?3 WHERE id = ?1",
+               sale.id, reason, change.now);
     if (released) change.note("venta.anular", "venta", sale.uid, "Reservas por despachar liberadas");
-    change.note("venta.anular", "venta", sale.uid, "Anulada: " + reason + (returned ? " (stock devuelto)" : ""), reason);
+    change.note("venta.anular", "venta", sale.uid, "Anulada: " + reason + (returned ? " (stock devuelto)" : ""),
+                reason);
     return sale_detail(change, uid);
 }
 

@@ -29,7 +29,8 @@ string hash_password(const string& password) {
 }
 
 bool verify_password(const string& password, const string& hash) {
-    return password.size() <= most_bytes && argon2id_verify(hash.c_str(), password.data(), password.size()) == ARGON2_OK;
+    return password.size() <= most_bytes &&
+           argon2id_verify(hash.c_str(), password.data(), password.size()) == ARGON2_OK;
 }
 
 }  // namespace orvane

@@ -4,7 +4,8 @@ namespace orvane {
 namespace {
 
 void read_permissions(const View& view, RoleRow& role) {
-    role.permissions = view.rows<string>("SELECT permission_code FROM role_permissions WHERE role_id = ?1 ORDER BY 1", role.id);
+    role.permissions =
+        view.rows<string>("SELECT permission_code FROM role_permissions WHERE role_id = ?1 ORDER BY 1", role.id);
 }
 
 }  // namespace
@@ -18,7 +19,8 @@ RoleCatalog roles(View& view) {
 
 RoleRow update_role_permissions(Change& change, const string& code, const vector<string>& permissions) {
     if (code == "dueno" || code == "admin") refuse("los roles Dueño y Administrador siempre tienen todos los permisos");
-    auto role = found(change.row<RoleRow>("SELECT id, code, name, is_system FROM roles WHERE code = ?1", code), "el rol");
+    auto role =
+        found(change.row<RoleRow>("SELECT id, code, name, is_system FROM roles WHERE code = ?1", code), "el rol");
     read_permissions(change, role);
     string before = to_json(role.permissions);
     change.run("DELETE FROM role_permissions WHERE role_id = ?1", role.id);

@@ -49,18 +49,21 @@ void sign_in(OpenCompany& company, const string& username, const string& passwor
         trim(username));
     if (!user) bad_credentials();
     if (int64_t minutes = minutes_locked(user->locked_until, now))
-        throw Error("bloqueado", fmt::format("demasiados intentos fallidos: espera {} minutos y vuelve a intentar", minutes));
+        throw Error("bloqueado",
+                    fmt::format("demasiados intentos fallidos: espera {} minutos y vuelve a intentar", minutes));
 
     bool right = verify_password(password, user->password_hash);
     if (right) {
-        company.db.run("UPDATE users SET last_login_at = ?2, failed_attempts = 0, locked_until = NULL WHERE id = ?1", user->id,
-                       time_text(now));
+        company.db.run("UPDATE users SET last_login_at = ?2, failed_attempts = 0, locked_until = NULL WHERE id = ?1",
+                       user->id, time_text(now));
     } else {
         optional<string> locked_until;
         if (user->failed_attempts >= failures_before_lock) locked_until = time_text(now + lock_time);
-        company.db.run("UPDATE users SET failed_attempts = failed_attempts + 1, locked_until = ?2 WHERE id = ?1", user->id, locked_until);
+        company.db.run("UPDATE users SET failed_attempts = failed_attempts + 1, locked_until = ?2 WHERE id = ?1",
+                       user->id, locked_until);
     }
-    append_audit(company.db, {user->username, right ? "sesion.iniciar" : "sesion.fallida", "usuario", user->uid, {}, {}, {}});
+    append_audit(company.db,
+                 {user->username, right ? "sesion.iniciar" : "sesion.fallida", "usuario", user->uid, {}, {}, {}});
     auto signed_in = right ? optional(load_user(company.db, user->uid)) : nullopt;
     transaction.commit();
     if (!right) bad_credentials();
@@ -75,25 +78,38 @@ void auto_sign_in(OpenCompany& company) {
 }  // namespace
 
 bool any_password_set(Database& db) {
-    return db.value<bool>("SELECT EXISTS (SELECT 1 FROM users WHERE password_hash IS NOT NULL AND is_active = 1 AND archived_at IS NULL)");
+    return db.value<bool>(
+        "SELECT EXISTS (SELECT 1 FROM users"
+        " WHERE password_hash IS NOT NULL AND is_active = 1 AND archived_at IS NULL)");
 }
 
 optional<string> first_admin(Database& db, bool with_password) {
-    return db.row<string>("SELECT u.uid FROM users u JOIN user_roles ur ON ur.user_id = u.id JOIN roles r ON r.id = ur.role_id"
-                          " WHERE u.is_active = 1 AND u.archived_at IS NULL AND r.code IN ('dueno', 'admin')"
-                          " AND (u.password_hash IS NOT NULL OR NOT ?1) ORDER BY u.id LIMIT 1",
-                          with_password);
+    return db.row<string>(
+        "SELECT u.uid FROM users u JOIN user_roles ur ON ur.user_id = u.id JOIN roles r ON r.id = ur.role_id"
+        " WHERE u.is_active = 1 AND u.archived_at IS NULL AND r.code IN ('dueno', 'admin')"
+        " AND (u.password_hash IS NOT NULL OR NOT ?1) ORDER BY u.id LIMIT 1",
+        with_password);
 }
 
 vector<string> role_codes(Database& db, int64_t user_id) {
-    return db.rows<string>("SELECT r.code FROM user_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.user_id = ?1 ORDER BY r.id", user_id);
+    return db.rows<string>(
+        "SELECT r.code FROM user_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.user_id = ?1 ORDER BY r.id",
+        user_id);
 }
 
 SignedInUser load_user(Database& db, const string& uid) {
-    auto user = found(db.row<NamedUser>("SELECT id, uid, username, display_name FROM users WHERE uid = ?1", uid), "el usuario");
-    return {user.id, user.uid, user.username, user.display_name, role_codes(db, user.id),
-            db.rows<string>("SELECT DISTINCT rp.permission_code FROM user_roles ur JOIN role_permissions rp ON rp.role_id = ur.role_id"
-                            " WHERE ur.user_id = ?1 ORDER BY 1", user.id)};
+    auto user =
+        found(db.row<NamedUser>("SELECT id, uid, username, display_name FROM users WHERE uid = ?1", uid), "el usuario");
+    return {
+        user.id,
+        user.uid,
+        user.username,
+        user.display_name,
+        role_codes(db, user.id),
+        db.rows<string>(
+            "SELECT DISTINCT rp.permission_code FROM user_roles ur JOIN role_permissions rp ON rp.role_id = ur.role_id"
+            " WHERE ur.user_id = ?1 ORDER BY 1",
+            user.id)};
 }
 
 SecuritySettings security_settings(View& view) {
@@ -101,7 +117,8 @@ SecuritySettings security_settings(View& view) {
     auto stored = view.setting("seguridad");
     auto* settings = stored ? stored->if_object() : nullptr;
     auto* minutes = settings ? settings->if_contains("lock_minutes") : nullptr;
-    if (!minutes || !minutes->is_int64() || minutes->get_int64() < 0 || minutes->get_int64() > UINT32_MAX) return {otherwise};
+    if (!minutes || !minutes->is_int64() || minutes->get_int64() < 0 || minutes->get_int64() > UINT32_MAX)
+        return {otherwise};
     return {uint32_t(minutes->get_int64())};
 }
 
@@ -117,15 +134,17 @@ SessionInfo session_info(View& view) {
     SessionInfo info{};
     info.company = {company.uid, company.name, company.profile, ""};
     info.cipher_version = view.value<string>("PRAGMA cipher_version");
-    if (view.can("clientes.ver")) info.customers = view.value<int64_t>("SELECT count(*) FROM customers WHERE archived_at IS NULL");
+    if (view.can("clientes.ver"))
+        info.customers = view.value<int64_t>("SELECT count(*) FROM customers WHERE archived_at IS NULL");
     info.audit = company.audit.check_new(company);
     info.login_required = !company.user;
     if (auto& user = company.user) {
         info.user = SessionUser{user->uid, user->username, user->display_name, user->roles, user->permissions};
         info.lock_minutes = security_settings(view).lock_minutes;
     }
-    for (auto& [username, display_name] : view.rows<NamePair>(
-             "SELECT username, display_name FROM users WHERE archived_at IS NULL AND is_active = 1 AND password_hash IS NOT NULL ORDER BY id"))
+    for (auto& [username, display_name] :
+         view.rows<NamePair>("SELECT username, display_name FROM users"
+                             " WHERE archived_at IS NULL AND is_active = 1 AND password_hash IS NOT NULL ORDER BY id"))
         info.login_users.push_back({username, display_name});
     return info;
 }

@@ -1,5 +1,5 @@
-// Signing in and out, and what the page is told about the session. A business is open to whoever starts the program until
-// one of its active users has a password.
+// Signing in and out, and what the page is told about the session. A business is open to whoever starts the program
+// until one of its active users has a password.
 #pragma once
 
 #include "store/program.hpp"
@@ -38,7 +38,7 @@ SecuritySettings update_security(Change& change, const SecuritySettings& setting
 
 SignedInUser load_user(Database& db, const string& uid);
 vector<string> role_codes(Database& db, int64_t user_id);
-bool any_password_set(Database& db);  // an active user's
+bool any_password_set(Database& db);                                     // an active user's
 optional<string> first_admin(Database& db, bool with_password = false);  // the uid of an active owner or administrator
 
 }  // namespace orvane

@@ -9,7 +9,9 @@
 namespace orvane {
 namespace {
 
-const string columns = "SELECT id, uid, username, display_name, password_hash IS NOT NULL, is_active, last_login_at, created_at FROM users ";
+const string columns =
+    "SELECT id, uid, username, display_name, password_hash IS NOT NULL, is_active, last_login_at, created_at"
+    " FROM users ";
 const string by_uid = columns + "WHERE uid = ?1";
 const string all = columns + "WHERE archived_at IS NULL ORDER BY id";
 
@@ -22,7 +24,8 @@ UserRow read_user(const View& view, const string& uid) {
 string require_username(const string& text) {
     string username = lower(trim(text));
     auto allowed = [](char byte) {
-        return ('a' <= byte && byte <= 'z') || ('0' <= byte && byte <= '9') || byte == '.' || byte == '-' || byte == '_';
+        return ('a' <= byte && byte <= 'z') || ('0' <= byte && byte <= '9') || byte == '.' || byte == '-' ||
+               byte == '_';
     };
     if (username.size() < 2 || username.size() > 60 || !std::ranges::all_of(username, allowed))
         refuse("el usuario debe tener entre 2 y 60 caracteres: letras sin tilde, números, punto o guion");
@@ -40,14 +43,17 @@ optional<string> hash_given(const optional<string>& password) {
 void set_roles(Change& change, int64_t user_id, const vector<string>& roles) {
     change.run("DELETE FROM user_roles WHERE user_id = ?1", user_id);
     for (auto& role : roles)
-        if (change.run("INSERT INTO user_roles (user_id, role_id) SELECT ?1, id FROM roles WHERE code = ?2", user_id, role) == 0)
+        if (change.run("INSERT INTO user_roles (user_id, role_id) SELECT ?1, id FROM roles WHERE code = ?2", user_id,
+                       role) == 0)
             refuse("rol desconocido: {}", role);
 }
 
 // Once anybody has a password, the program asks for one: then somebody who can manage users must be able to come in.
 void require_admin_with_password(const Change& change) {
     if (any_password_set(change.company.db) && !first_admin(change.company.db, /*with_password*/ true))
-        refuse("primero asigna una contraseña a un usuario Dueño o Administrador: al activar contraseñas, ORVANE pedirá iniciar sesión");
+        refuse(
+            "primero asigna una contraseña a un usuario Dueño o Administrador:"
+            " al activar contraseñas, ORVANE pedirá iniciar sesión");
 }
 
 }  // namespace
@@ -64,8 +70,9 @@ UserRow create_user(Program& program, const NewUser& input) {
     auto hash = hash_given(input.password);
     return program.change([&](Change& change) {
         string uid = change.new_uid();
-        int64_t id = change.insert("INSERT INTO users (uid, username, display_name, password_hash, created_at) VALUES (?1, ?2, ?3, ?4, ?5)",
-                                   uid, username, display_name, hash, change.now);
+        int64_t id = change.insert(
+            "INSERT INTO users (uid, username, display_name, password_hash, created_at) VALUES (?1, ?2, ?3, ?4, ?5)",
+            uid, username, display_name, hash, change.now);
         set_roles(change, id, input.roles);
         require_admin_with_password(change);
         UserRow user = read_user(change, uid);
@@ -78,7 +85,8 @@ UserRow update_user(Change& change, const string& uid, const UserPatch& patch) {
     string display_name = require_name(patch.display_name);
     require_roles(patch.roles);
     UserRow before = read_user(change, uid);
-    change.run("UPDATE users SET display_name = ?2, is_active = ?3 WHERE id = ?1", before.id, display_name, patch.is_active);
+    change.run("UPDATE users SET display_name = ?2, is_active = ?3 WHERE id = ?1", before.id, display_name,
+               patch.is_active);
     set_roles(change, before.id, patch.roles);
     if (!first_admin(change.company.db)) refuse("debe quedar al menos un usuario activo con rol Dueño o Administrador");
     require_admin_with_password(change);
@@ -94,7 +102,8 @@ void set_password(Program& program, const string& uid, const optional<string>& p
     if (uid != company.signed_in().uid) company.require("usuarios.gestionar");
     auto hash = hash_given(password);
     program.change([&](Change& change) {
-        if (change.run("UPDATE users SET password_hash = ?2, failed_attempts = 0, locked_until = NULL WHERE uid = ?1", uid, hash) == 0)
+        if (change.run("UPDATE users SET password_hash = ?2, failed_attempts = 0, locked_until = NULL WHERE uid = ?1",
+                       uid, hash) == 0)
             not_found("el usuario");
         require_admin_with_password(change);
         change.audit(hash ? "usuario.contrasena" : "usuario.quitar_contrasena", "usuario", uid);

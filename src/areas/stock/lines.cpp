@@ -11,7 +11,8 @@ constexpr int64_t whole_ppm = 1'000'000;
 LineAmounts amounts_of(const LineFigures& line, int64_t vat_ppm) {
     if (line.qty_milli <= 0) refuse("la cantidad debe ser mayor que cero");
     if (line.unit_minor < 0) refuse("el precio no puede ser negativo");
-    if (line.discount_ppm < 0 || line.discount_ppm > whole_ppm) refuse("el descuento porcentual debe estar entre 0 y 100");
+    if (line.discount_ppm < 0 || line.discount_ppm > whole_ppm)
+        refuse("el descuento porcentual debe estar entre 0 y 100");
     if (vat_ppm < 0 || vat_ppm >= whole_ppm) refuse("la tasa de impuesto no es válida");
     int64_t gross = mul_div(line.qty_milli, line.unit_minor, 1000);
     int64_t discount = mul_div(gross, line.discount_ppm, whole_ppm);
@@ -45,11 +46,15 @@ void check_line_count(size_t lines) {
 string check_line(size_t number, string_view description, int64_t qty_milli) {
     constexpr int64_t most_qty_milli = 1'000'000'000'000;
     string text = trim(description);
-    if (text.empty() || count_chars(text) > 300) refuse("revisa la línea {}: la descripción es obligatoria (hasta 300 caracteres)", number);
-    if (qty_milli < 1 || qty_milli > most_qty_milli) refuse("revisa la línea {}: la cantidad debe ser mayor que cero", number);
+    if (text.empty() || count_chars(text) > 300)
+        refuse("revisa la línea {}: la descripción es obligatoria (hasta 300 caracteres)", number);
+    if (qty_milli < 1 || qty_milli > most_qty_milli)
+        refuse("revisa la línea {}: la cantidad debe ser mayor que cero", number);
     return text;
 }
 
-int64_t line_cost_minor(int64_t qty_milli, int64_t unit_cost_e4) { return mul_div(qty_milli, unit_cost_e4, 10'000'000); }
+int64_t line_cost_minor(int64_t qty_milli, int64_t unit_cost_e4) {
+    return mul_div(qty_milli, unit_cost_e4, 10'000'000);
+}
 
 }  // namespace orvane

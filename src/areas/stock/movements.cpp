@@ -6,11 +6,13 @@ namespace orvane {
 namespace {
 
 void write_movement(Change& change, const StockMovement& movement, int64_t unit_cost_e4, int64_t avg_cost_after_e4) {
-    change.run("INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4, avg_cost_after_e4,"
-               " source_type, source_id, source_line_id, reason, created_by, created_at)"
-               " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
-               movement.product_id, movement.warehouse_id, movement.date, movement.kind, movement.qty_milli, unit_cost_e4, avg_cost_after_e4,
-               movement.source_type, movement.source_id, movement.source_line_id, movement.reason, change.user().id, change.now);
+    change.run(
+        "INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4,"
+        " avg_cost_after_e4, source_type, source_id, source_line_id, reason, created_by, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
+        movement.product_id, movement.warehouse_id, movement.date, movement.kind, movement.qty_milli, unit_cost_e4,
+        avg_cost_after_e4, movement.source_type, movement.source_id, movement.source_line_id, movement.reason,
+        change.user().id, change.now);
 }
 
 struct GoodsOut {
@@ -22,7 +24,8 @@ struct GoodsOut {
 
 StockBalance stock_balance(const View& view, int64_t product_id, int64_t warehouse_id) {
     auto balance = view.row<StockBalance>(
-        "SELECT on_hand_milli, avg_cost_e4 FROM stock_balances WHERE product_id = ?1 AND warehouse_id = ?2", product_id, warehouse_id);
+        "SELECT on_hand_milli, avg_cost_e4 FROM stock_balances WHERE product_id = ?1 AND warehouse_id = ?2", product_id,
+        warehouse_id);
     if (balance) return *balance;
     return {0, view.value<int64_t>("SELECT avg_cost_e4 FROM products WHERE id = ?1", product_id)};
 }
@@ -48,9 +51,10 @@ void move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& mo
 }
 
 bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason) {
-    auto left = change.rows<GoodsOut>("SELECT source_line_id, product_id, warehouse_id, -qty_milli, unit_cost_e4 FROM stock_movements"
-                                      " WHERE source_type = ?1 AND source_id = ?2 AND kind = 'salida' ORDER BY source_line_id, id",
-                                      source_type, source_id);
+    auto left = change.rows<GoodsOut>(
+        "SELECT source_line_id, product_id, warehouse_id, -qty_milli, unit_cost_e4 FROM stock_movements"
+        " WHERE source_type = ?1 AND source_id = ?2 AND kind = 'salida' ORDER BY source_line_id, id",
+        source_type, source_id);
     for (size_t i = 0; i < left.size();) {
         const GoodsOut& line = left[i];
         int64_t quantity = 0;
@@ -62,15 +66,19 @@ bool return_stock(Change& change, const string& source_type, int64_t source_id, 
         int64_t cost = int64_t(divide(value, quantity, Rounding::even));
         // Goods can be sold before they are bought; then they left without a cost, and come back at today's.
         if (cost == 0) cost = stock_balance(change, line.product_id, line.warehouse_id).avg_cost_e4;
-        move_stock_at(change, cost, {line.product_id, line.warehouse_id, quantity, change.today, "ajuste", source_type, source_id, line.line_id, reason});
+        move_stock_at(change, cost,
+                      {line.product_id, line.warehouse_id, quantity, change.today, "ajuste", source_type, source_id,
+                       line.line_id, reason});
     }
     return !left.empty();
 }
 
 int64_t default_warehouse(Change& change) {
-    if (auto id = change.row<int64_t>("SELECT id FROM warehouses WHERE is_default = 1 AND archived_at IS NULL")) return *id;
-    return change.insert("INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)",
-                         change.new_uid(), change.now);
+    if (auto id = change.row<int64_t>("SELECT id FROM warehouses WHERE is_default = 1 AND archived_at IS NULL"))
+        return *id;
+    return change.insert(
+        "INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)",
+        change.new_uid(), change.now);
 }
 
 }  // namespace orvane

@@ -12,9 +12,9 @@ struct StockBalance {
 
 struct StockMovement {
     int64_t product_id, warehouse_id;
-    int64_t qty_milli;         // positive enters, negative leaves
-    string date, kind;         // entrada, salida, ajuste, transferencia_entrada, transferencia_salida, inicial
-    string source_type;        // the document that moves it, and its line
+    int64_t qty_milli;   // positive enters, negative leaves
+    string date, kind;   // entrada, salida, ajuste, transferencia_entrada, transferencia_salida, inicial
+    string source_type;  // the document that moves it, and its line
     int64_t source_id;
     optional<int64_t> source_line_id = {};
     optional<string> reason = {};
@@ -23,15 +23,19 @@ struct StockMovement {
 // Without a balance yet, nothing is on hand and the product's own cost stands.
 StockBalance stock_balance(const View& view, int64_t product_id, int64_t warehouse_id);
 
-// The two ways to move goods, and the only writers of the ledger. At the warehouse's average, which stays; it is the answer.
+// The two ways to move goods, and the only writers of the ledger. At the warehouse's average, which stays; it is the
+// answer.
 int64_t move_stock(Change& change, const StockMovement& movement);
-// At a cost of their own, which shifts the average: goods that arrive, or that leave because they should not have arrived.
+// At a cost of their own, which shifts the average: goods that arrive, or that leave because they should not have
+// arrived.
 void move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement);
 
-// The average after goods moved at a cost of their own, halves to the even neighbour. An empty balance takes the cost of what arrives.
+// The average after goods moved at a cost of their own, halves to the even neighbour. An empty balance takes the cost
+// of what arrives.
 int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_t unit_cost_e4);
 
-// Brings back, as an adjustment of today, what left with this document, at the cost at which it left. False when nothing had left.
+// Brings back, as an adjustment of today, what left with this document, at the cost at which it left. False when
+// nothing had left.
 bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason);
 
 int64_t default_warehouse(Change& change);  // made here when a business brought from elsewhere has none yet

@@ -3,7 +3,10 @@ import { usePrefs } from "./prefs";
 import { THEME_CHOICES } from "./theme-picker";
 import { VIEWS } from "./top-bar";
 
-const DENSITIES = [{ value: "comoda", label: "Cómoda" }, { value: "compacta", label: "Compacta" }] as const;
+const DENSITIES = [
+  { value: "comoda", label: "Cómoda" },
+  { value: "compacta", label: "Compacta" },
+] as const;
 
 export default function Appearance() {
   const { prefs, setPrefs } = usePrefs();
@@ -11,12 +14,20 @@ export default function Appearance() {
     <SettingsSection title="Apariencia" subtitle="Preferencias de este computador. No cambian los datos del negocio.">
       <Segmented label="Tema" options={THEME_CHOICES} value={prefs.theme} onChange={theme => setPrefs({ theme })} />
       <div className="stack tight">
-        <Segmented label="Densidad" options={DENSITIES} value={prefs.density} onChange={density => setPrefs({ density })} />
+        <Segmented
+          label="Densidad"
+          options={DENSITIES}
+          value={prefs.density}
+          onChange={density => setPrefs({ density })}
+        />
         <small className="muted">Compacta muestra más filas: útil si digitas todo el día.</small>
       </div>
       <div className="stack tight">
         <Segmented label="Vista" options={VIEWS} value={prefs.view} onChange={view => setPrefs({ view })} />
-        <small className="muted">Simple usa lenguaje de negocio (“Dinero que te deben”); Contador usa términos contables (“Deudores por venta”). No cambia permisos.</small>
+        <small className="muted">
+          Simple usa lenguaje de negocio (“Dinero que te deben”); Contador usa términos contables (“Deudores por
+          venta”). No cambia permisos.
+        </small>
       </div>
     </SettingsSection>
   );

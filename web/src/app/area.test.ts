@@ -1,14 +1,27 @@
 import { House } from "lucide-react";
 import { expect, test } from "vitest";
-import { activeItem, findPage, menuFor, type Area, type MenuItem } from "./area";
+import { type Area, activeItem, findPage, type MenuItem, menuFor } from "./area";
 import { areaEntries, matchEntries } from "./palette-entries";
 
-const item = (id: string, path: string, more: Partial<MenuItem> = {}): MenuItem => ({ id, label: id, icon: House, path, ...more });
+const item = (id: string, path: string, more: Partial<MenuItem> = {}): MenuItem => ({
+  id,
+  label: id,
+  icon: House,
+  path,
+  ...more,
+});
 const page = () => null;
 const New = () => null;
 
 const areas: Area[] = [
-  { menu: [item("inicio", "/inicio"), item("config", "/config", { foot: true }), item("negocio", "/config/negocio", { foot: true, right: "config.ver" })], pages: { "/inicio": page, "/config/:section": page } },
+  {
+    menu: [
+      item("inicio", "/inicio"),
+      item("config", "/config", { foot: true }),
+      item("negocio", "/config/negocio", { foot: true, right: "config.ver" }),
+    ],
+    pages: { "/inicio": page, "/config/:section": page },
+  },
   {
     menu: [item("Vender", "/ventas", { right: "ventas.ver", children: { Cotizaciones: "/ventas?tab=cotizaciones" } })],
     pages: { "/ventas": page, "/ventas/nueva": New, "/ventas/:uid": page, "/cotizaciones/:uid": page },
@@ -34,7 +47,11 @@ test("marks the menu item that the page belongs to", () => {
 
 test("shows the menu by profile, choice and right", () => {
   const menu = menuFor(areas, "emprendedor", [], () => true);
-  expect([menu.main, menu.hidden, menu.foot].map(ids)).toEqual([["inicio", "Vender"], ["comprar"], ["config", "negocio"]]);
+  expect([menu.main, menu.hidden, menu.foot].map(ids)).toEqual([
+    ["inicio", "Vender"],
+    ["comprar"],
+    ["config", "negocio"],
+  ]);
   const chosen = menuFor(areas, "emprendedor", ["comprar"], () => false);
   expect([chosen.main, chosen.hidden, chosen.foot].map(ids)).toEqual([["inicio", "comprar"], [], ["config"]]);
 });

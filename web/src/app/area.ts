@@ -38,10 +38,12 @@ export interface PaletteAction {
 export function matchPath(pattern: string, segments: string[]) {
   const parts = pattern.split("/").slice(1);
   const named: Record<string, string> = {};
-  const fits = parts.length === segments.length && parts.every((part, place) => {
-    if (part.startsWith(":")) named[part.slice(1)] = segments[place]!;
-    return part.startsWith(":") || part === segments[place];
-  });
+  const fits =
+    parts.length === segments.length &&
+    parts.every((part, place) => {
+      if (part.startsWith(":")) named[part.slice(1)] = segments[place]!;
+      return part.startsWith(":") || part === segments[place];
+    });
   return fits ? named : null;
 }
 

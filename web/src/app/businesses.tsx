@@ -1,6 +1,6 @@
 import { AppWindow, Check, ChevronsUpDown, Plus } from "lucide-react";
 import { useState } from "react";
-import { FormDialog, IconButton, PROFILE_LABELS, Segmented, TextField, accentOf, useToast } from "../ui";
+import { accentOf, FormDialog, IconButton, PROFILE_LABELS, Segmented, TextField, useToast } from "../ui";
 import type { CompanyProfile, CompanyRef } from "./api";
 import { DropMenu } from "./drop-menu";
 import { useAction } from "./hooks";
@@ -15,10 +15,13 @@ export function BusinessSwitcher() {
   const { prefs } = usePrefs();
   const [adding, setAdding] = useState(false);
   const toast = useToast();
-  const openWindow = useAction(async (uid: string) => {
-    await call("open_new_window", { uid });
-    toast("info", "Abriendo otra ventana…");
-  }, { errorAsToast: true });
+  const openWindow = useAction(
+    async (uid: string) => {
+      await call("open_new_window", { uid });
+      toast("info", "Abriendo otra ventana…");
+    },
+    { errorAsToast: true },
+  );
 
   const accent = (company: CompanyRef) => accentOf(prefs.companyAccents[company.uid]).id;
   const switchTo = (uid: string) => {
@@ -29,7 +32,9 @@ export function BusinessSwitcher() {
 
   const face = (
     <>
-      <span className="company-initial" data-accent={accent(session.company)}>{[...session.company.name][0]?.toUpperCase()}</span>
+      <span className="company-initial" data-accent={accent(session.company)}>
+        {[...session.company.name][0]?.toUpperCase()}
+      </span>
       <span className="company-name">{session.company.name}</span>
       <ChevronsUpDown size={15} aria-hidden />
     </>
@@ -48,18 +53,28 @@ export function BusinessSwitcher() {
               </span>
               {company.uid === session.company.uid && <Check size={16} aria-label="Abierta" />}
             </button>
-            <IconButton icon={AppWindow} label={`Abrir ${company.name} en otra ventana`} onClick={() => openWindow.run(company.uid)} />
+            <IconButton
+              icon={AppWindow}
+              label={`Abrir ${company.name} en otra ventana`}
+              onClick={() => openWindow.run(company.uid)}
+            />
           </div>
         ))}
         <hr />
-        <button type="button" className="menu-row" onClick={() => setAdding(true)}><Plus size={16} aria-hidden />Agregar empresa</button>
+        <button type="button" className="menu-row" onClick={() => setAdding(true)}>
+          <Plus size={16} aria-hidden />
+          Agregar empresa
+        </button>
       </DropMenu>
       {adding && <AddBusinessDialog onClose={() => setAdding(false)} />}
     </>
   );
 }
 
-const PROFILE_CHOICES = (Object.keys(PROFILE_LABELS) as CompanyProfile[]).map(value => ({ value, label: PROFILE_LABELS[value] }));
+const PROFILE_CHOICES = (Object.keys(PROFILE_LABELS) as CompanyProfile[]).map(value => ({
+  value,
+  label: PROFILE_LABELS[value],
+}));
 
 function AddBusinessDialog({ onClose }: { onClose(): void }) {
   const { created } = useSession();
@@ -67,11 +82,25 @@ function AddBusinessDialog({ onClose }: { onClose(): void }) {
   const [profile, setProfile] = useState<CompanyProfile>("negocio");
   return (
     <FormDialog
-      title="Agregar empresa" action="Crear empresa" busyAction="Creando…" disabled={!name.trim()} onClose={onClose}
+      title="Agregar empresa"
+      action="Crear empresa"
+      busyAction="Creando…"
+      disabled={!name.trim()}
+      onClose={onClose}
       onSave={async () => created(await call("create_company", { name: name.trim(), profile }))}
     >
-      <p className="muted">Cada empresa guarda sus datos por separado y cifrados en este computador. Después podrás tener una abierta en cada ventana.</p>
-      <TextField label="Nombre de la empresa" placeholder="Ej. Comercial Los Robles" value={name} onChange={setName} maxLength={200} autoFocus />
+      <p className="muted">
+        Cada empresa guarda sus datos por separado y cifrados en este computador. Después podrás tener una abierta en
+        cada ventana.
+      </p>
+      <TextField
+        label="Nombre de la empresa"
+        placeholder="Ej. Comercial Los Robles"
+        value={name}
+        onChange={setName}
+        maxLength={200}
+        autoFocus
+      />
       <Segmented<CompanyProfile> label="Perfil" options={PROFILE_CHOICES} value={profile} onChange={setProfile} />
     </FormDialog>
   );

@@ -1,4 +1,4 @@
-import { useId, useRef, type ComponentProps, type ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useId, useRef } from "react";
 
 interface DropMenuProps extends ComponentProps<"button"> {
   /** What the button shows. */
@@ -14,13 +14,22 @@ export function DropMenu({ face, children, ...rest }: DropMenuProps) {
   function place() {
     const { left, right, bottom } = button.current!.getBoundingClientRect();
     const atRight = left > innerWidth / 2;
-    Object.assign(panel.current!.style, { top: `${bottom + 6}px`, left: atRight ? "auto" : `${left}px`, right: atRight ? `${innerWidth - right}px` : "auto" });
+    Object.assign(panel.current!.style, {
+      top: `${bottom + 6}px`,
+      left: atRight ? "auto" : `${left}px`,
+      right: atRight ? `${innerWidth - right}px` : "auto",
+    });
   }
   return (
     <>
-      <button ref={button} type="button" popoverTarget={id} aria-haspopup="true" {...rest}>{face}</button>
+      <button ref={button} type="button" popoverTarget={id} aria-haspopup="true" {...rest}>
+        {face}
+      </button>
       <div
-        ref={panel} id={id} popover="auto" className="drop-menu"
+        ref={panel}
+        id={id}
+        popover="auto"
+        className="drop-menu"
         onBeforeToggle={place}
         onToggle={() => panel.current?.querySelector<HTMLElement>("a, button")?.focus()}
         onClick={() => panel.current?.hidePopover()}

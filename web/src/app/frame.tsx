@@ -1,6 +1,6 @@
-import { Component, useEffect, useRef, useState, type ReactNode } from "react";
+import { Component, type ReactNode, useEffect, useRef, useState } from "react";
 import { areas } from "../areas";
-import { Button, Notice, applyAccent } from "../ui";
+import { applyAccent, Button, Notice } from "../ui";
 import { findPage } from "./area";
 import { useLoad } from "./hooks";
 import { SearchPalette } from "./palette";
@@ -18,7 +18,11 @@ export function AppFrame() {
   const logo = useBusinessLook(company.uid);
   const [searching, setSearching] = useState(false);
   const sidebar = useSidebar();
-  useShortcuts({ "ctrl k": () => setSearching(true), "ctrl b": sidebar.toggle, "alt n": () => navigate("/ventas/nueva") });
+  useShortcuts({
+    "ctrl k": () => setSearching(true),
+    "ctrl b": sidebar.toggle,
+    "alt n": () => navigate("/ventas/nueva"),
+  });
 
   useEffect(() => {
     call("set_window_title", { title: `ORVANE ERP — ${company.name}` }).catch(() => {});
@@ -49,7 +53,9 @@ function useBusinessLook(uid: string) {
   useEffect(() => applyAccent(remembered), [remembered]);
   useEffect(() => {
     if (!business || (business.accent || undefined) === remembered) return;
-    setPrefs(({ companyAccents: { [uid]: _, ...others } }) => ({ companyAccents: business.accent ? { ...others, [uid]: business.accent } : others }));
+    setPrefs(({ companyAccents: { [uid]: _, ...others } }) => ({
+      companyAccents: business.accent ? { ...others, [uid]: business.accent } : others,
+    }));
   }, [business]);
 
   return business?.logo;
@@ -94,7 +100,15 @@ class PageGuard extends Component<{ children: ReactNode }, { error?: unknown }> 
 
   render() {
     if (!this.state.error) return this.props.children;
-    const retry = <Button size="sm" variant="secondary" onClick={() => this.setState({ error: undefined })}>Reintentar</Button>;
-    return <Notice tone="danger" title="Esta página tuvo un problema" actions={retry}>{errorText(this.state.error)}</Notice>;
+    const retry = (
+      <Button size="sm" variant="secondary" onClick={() => this.setState({ error: undefined })}>
+        Reintentar
+      </Button>
+    );
+    return (
+      <Notice tone="danger" title="Esta página tuvo un problema" actions={retry}>
+        {errorText(this.state.error)}
+      </Notice>
+    );
   }
 }

@@ -1,6 +1,6 @@
 import { AppWindow, LockKeyhole, ShieldCheck, TriangleAlert } from "lucide-react";
 import { areas } from "../areas";
-import { Card, Kbd, formatInt } from "../ui";
+import { Card, formatInt, Kbd } from "../ui";
 import { menuFor } from "./area";
 import { usePrefs } from "./prefs";
 import { Link } from "./router";
@@ -22,14 +22,18 @@ export default function Home() {
       <header className="home-hero">
         <p>{longDate.format(now)}</p>
         <h1>{greeting(now.getHours())}</h1>
-        <p><strong>{company.name}</strong> está abierto y listo para trabajar.</p>
+        <p>
+          <strong>{company.name}</strong> está abierto y listo para trabajar.
+        </p>
       </header>
 
       {places.length > 0 && (
         <section className="home-places" aria-label="Qué puedes hacer">
           {places.map(item => (
             <Link key={item.id} to={item.path} className="home-place">
-              <span><item.icon size={20} aria-hidden /></span>
+              <span>
+                <item.icon size={20} aria-hidden />
+              </span>
               <strong>{item.label}</strong>
               <small className="muted">{item.text}</small>
             </Link>
@@ -41,24 +45,38 @@ export default function Home() {
         <Card title="Hazlo tuyo" subtitle="Elige cómo quieres ver ORVANE en este computador.">
           <ThemePicker />
         </Card>
-        <Card title="Tus datos están en este computador" subtitle="ORVANE no envía información a ningún servidor, no pide credenciales tributarias y funciona sin Internet. Crea respaldos periódicos desde Configuración → Respaldos.">
+        <Card
+          title="Tus datos están en este computador"
+          subtitle="ORVANE no envía información a ningún servidor, no pide credenciales tributarias y funciona sin Internet. Crea respaldos periódicos desde Configuración → Respaldos."
+        >
           <ul className="home-facts">
             <li>
               <LockKeyhole size={18} aria-hidden />
-              <div>Cifrados<small className="muted">SQLCipher {session.cipher_version.split(" ")[0]}</small></div>
+              <div>
+                Cifrados<small className="muted">SQLCipher {session.cipher_version.split(" ")[0]}</small>
+              </div>
             </li>
             <li className={audit.ok ? "text-success" : "text-danger"}>
               {audit.ok ? <ShieldCheck size={18} aria-hidden /> : <TriangleAlert size={18} aria-hidden />}
-              <div>Auditoría {audit.ok ? `íntegra (${formatInt(audit.entries)})` : "alterada"}<small className="muted">Cada cambio queda anotado y encadenado al anterior.</small></div>
+              <div>
+                Auditoría {audit.ok ? `íntegra (${formatInt(audit.entries)})` : "alterada"}
+                <small className="muted">Cada cambio queda anotado y encadenado al anterior.</small>
+              </div>
             </li>
           </ul>
         </Card>
       </div>
 
       <ul className="home-tips muted">
-        <li><Kbd>Ctrl K</Kbd> busca o hace cualquier cosa</li>
-        <li><Kbd>Ctrl B</Kbd> contrae el menú y te da espacio</li>
-        <li><AppWindow size={16} aria-hidden /> Cada empresa se puede abrir en su propia ventana</li>
+        <li>
+          <Kbd>Ctrl K</Kbd> busca o hace cualquier cosa
+        </li>
+        <li>
+          <Kbd>Ctrl B</Kbd> contrae el menú y te da espacio
+        </li>
+        <li>
+          <AppWindow size={16} aria-hidden /> Cada empresa se puede abrir en su propia ventana
+        </li>
       </ul>
     </div>
   );

@@ -3,7 +3,7 @@ import { act, type ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import { ToastProvider } from "../ui";
-import { useAction, useLoad, type Action, type Load } from "./hooks";
+import { type Action, type Load, useAction, useLoad } from "./hooks";
 import { BackendError } from "./shell";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -21,7 +21,7 @@ function answers<T>() {
 test("useLoad shows the newest answer, whichever comes last", async () => {
   const { waiting, read } = answers<string>();
   let load!: Load<string>;
-  const Screen = ({ query }: { query: string }) => (load = useLoad(read, [query]), null);
+  const Screen = ({ query }: { query: string }) => ((load = useLoad(read, [query])), null);
 
   await draw(<Screen query="a" />);
   await draw(<Screen query="ab" />);
@@ -29,13 +29,17 @@ test("useLoad shows the newest answer, whichever comes last", async () => {
   await act(async () => waiting[0]!.resolve("of a"));
   expect(load).toMatchObject({ data: "of ab", loading: false, error: null });
 
-  await act(async () => { load.reload(); });
+  await act(async () => {
+    load.reload();
+  });
   expect(load).toMatchObject({ data: "of ab", loading: true });
   await act(async () => load.set("from a command"));
   await act(async () => waiting[2]!.resolve("too old"));
   expect(load.data).toBe("from a command");
 
-  await act(async () => { load.reload(); });
+  await act(async () => {
+    load.reload();
+  });
   await act(async () => waiting[3]!.reject(new BackendError("base_de_datos", "No queda espacio en el disco")));
   expect(load).toMatchObject({ data: undefined, error: "No queda espacio en el disco", loading: false });
 });
@@ -43,16 +47,21 @@ test("useLoad shows the newest answer, whichever comes last", async () => {
 test("useAction runs once at a time and keeps what went wrong", async () => {
   const { waiting, read } = answers<void>();
   let pay!: Action<[]>;
-  const Screen = () => (pay = useAction(read, { done: "Pagado." }), null);
+  const Screen = () => ((pay = useAction(read, { done: "Pagado." })), null);
   await draw(<Screen />);
 
-  await act(async () => { pay.run(); pay.run(); });
+  await act(async () => {
+    pay.run();
+    pay.run();
+  });
   expect(read).toHaveBeenCalledTimes(1);
   expect(pay.busy).toBe(true);
   await act(async () => waiting[0]!.reject(new BackendError("validacion", "Monto no válido")));
   expect(pay).toMatchObject({ busy: false, error: "Monto no válido" });
 
-  await act(async () => { pay.run(); });
+  await act(async () => {
+    pay.run();
+  });
   expect(pay.error).toBeNull();
   await act(async () => waiting[1]!.resolve());
   expect(document.body.textContent).toContain("Pagado.");

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState, type FormEvent, type ReactNode } from "react";
+import { type FormEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react";
 import { Button, Notice, Spinner, useToast } from "../ui";
 import { errorText } from "./shell";
 
@@ -17,7 +17,10 @@ export interface Load<T> {
  * A search gives `wait`, the milliseconds to let pass after the last keystroke.
  */
 export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): Load<T> {
-  const [state, setState] = useState<{ data?: T; error: string | null; loading: boolean }>({ error: null, loading: true });
+  const [state, setState] = useState<{ data?: T; error: string | null; loading: boolean }>({
+    error: null,
+    loading: true,
+  });
   const turn = useRef(0);
   const latestRead = useRef(read);
   latestRead.current = read;
@@ -51,8 +54,16 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
 /** What was read, or the spinner before it, or the error in its place. */
 export function Loaded<T>({ from, label, children }: { from: Load<T>; label?: string; children(data: T): ReactNode }) {
   if (from.error !== null) {
-    const retry = <Button size="sm" variant="secondary" disabled={from.loading} onClick={from.reload}>Reintentar</Button>;
-    return <Notice tone="danger" actions={retry}>{from.error}</Notice>;
+    const retry = (
+      <Button size="sm" variant="secondary" disabled={from.loading} onClick={from.reload}>
+        Reintentar
+      </Button>
+    );
+    return (
+      <Notice tone="danger" actions={retry}>
+        {from.error}
+      </Notice>
+    );
   }
   return from.data === undefined ? <Spinner label={label} /> : children(from.data);
 }
@@ -71,7 +82,10 @@ interface ActionOptions<T> {
 }
 
 /** One thing that the user can do: never twice at once, and what went wrong is kept for `<Problem>`. */
-export function useAction<Args extends unknown[], T>(work: (...args: Args) => Promise<T>, { done, errorAsToast }: ActionOptions<T> = {}): Action<Args> {
+export function useAction<Args extends unknown[], T>(
+  work: (...args: Args) => Promise<T>,
+  { done, errorAsToast }: ActionOptions<T> = {},
+): Action<Args> {
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const running = useRef(false);
@@ -97,7 +111,12 @@ export function useAction<Args extends unknown[], T>(work: (...args: Args) => Pr
 }
 
 /** What went wrong, inside the form or dialog where it did. A long form moves so that it is seen. */
-export const Problem = ({ text }: { text: string | null }) => text && <Notice tone="danger" ref={show}>{text}</Notice>;
+export const Problem = ({ text }: { text: string | null }) =>
+  text && (
+    <Notice tone="danger" ref={show}>
+      {text}
+    </Notice>
+  );
 const show = (notice: HTMLElement | null) => void notice?.scrollIntoView({ block: "nearest" });
 
 /** `<form onSubmit={submits(save.run)}>` */

@@ -4,7 +4,10 @@ import { useEffect } from "react";
 export class IdleClock {
   private last: number;
 
-  constructor(private limit: number, private now = Date.now) {
+  constructor(
+    private limit: number,
+    private now = Date.now,
+  ) {
     this.last = now();
   }
 

@@ -1,4 +1,4 @@
-import { Check, Copy, KeyRound, Lock, Printer, ShieldCheck, WifiOff, type LucideIcon } from "lucide-react";
+import { Check, Copy, KeyRound, Lock, type LucideIcon, Printer, ShieldCheck, WifiOff } from "lucide-react";
 import { useState } from "react";
 import { Button, Checkbox, Notice, TextField } from "../ui";
 import type { CompanyCreated, CompanyProfile } from "./api";
@@ -9,7 +9,8 @@ import symbol from "./simbolo.svg";
 import { StartPage } from "./start-page";
 
 export const PROFILE_TEXTS = {
-  emprendedor: "Estoy comenzando. Productos, precios, cotizaciones, ventas, gastos y caja. Sin datos tributarios obligatorios.",
+  emprendedor:
+    "Estoy comenzando. Productos, precios, cotizaciones, ventas, gastos y caja. Sin datos tributarios obligatorios.",
   negocio: "Ya vendo con regularidad. Compras, stock, cuentas por cobrar y por pagar, bancos y reportes.",
   empresa: "Empresa constituida. Varios usuarios, bodegas, contabilidad interna, comercio exterior y más.",
 };
@@ -20,7 +21,13 @@ const PROMISES: [LucideIcon, string][] = [
   [ShieldCheck, "Gratis, sin cuentas ni mensualidades"],
 ];
 
-export function NewBusinessPage({ onCreated, onCancel }: { onCreated(created: CompanyCreated): void; onCancel?(): void }) {
+export function NewBusinessPage({
+  onCreated,
+  onCancel,
+}: {
+  onCreated(created: CompanyCreated): void;
+  onCancel?(): void;
+}) {
   const [name, setName] = useState("");
   const [profile, setProfile] = useState<CompanyProfile>("emprendedor");
   const create = useAction(async () => onCreated(await call("create_company", { name, profile })));
@@ -30,22 +37,43 @@ export function NewBusinessPage({ onCreated, onCancel }: { onCreated(created: Co
       <aside className="welcome-brand">
         <img src={symbol} width={72} height={72} alt="" />
         <p className="welcome-product">ORVANE ERP</p>
-        <ul>{PROMISES.map(([Icon, text]) => <li key={text}><Icon size={18} aria-hidden />{text}</li>)}</ul>
+        <ul>
+          {PROMISES.map(([Icon, text]) => (
+            <li key={text}>
+              <Icon size={18} aria-hidden />
+              {text}
+            </li>
+          ))}
+        </ul>
       </aside>
       <form className="welcome-form" onSubmit={submits(create.run)}>
         <header>
           <h1>Crea tu negocio</h1>
           <p className="muted">Solo necesitas un nombre. Puedes cambiar el perfil cuando quieras sin perder nada.</p>
         </header>
-        <TextField label="Nombre del negocio" placeholder="Ej. Almacén Doña Rosa" value={name} onChange={setName} maxLength={200} required autoFocus />
+        <TextField
+          label="Nombre del negocio"
+          placeholder="Ej. Almacén Doña Rosa"
+          value={name}
+          onChange={setName}
+          maxLength={200}
+          required
+          autoFocus
+        />
         <fieldset className="profiles">
           <legend className="field-label">Perfil de operación</legend>
           <ProfileCards texts={PROFILE_TEXTS} value={profile} onChange={setProfile} />
         </fieldset>
         <Problem text={create.error} />
         <footer>
-          <Button type="submit" size="lg" disabled={create.busy || !name.trim()}>{create.busy ? "Creando…" : "Crear negocio"}</Button>
-          {onCancel && <Button size="lg" variant="ghost" onClick={onCancel}>Volver</Button>}
+          <Button type="submit" size="lg" disabled={create.busy || !name.trim()}>
+            {create.busy ? "Creando…" : "Crear negocio"}
+          </Button>
+          {onCancel && (
+            <Button size="lg" variant="ghost" onClick={onCancel}>
+              Volver
+            </Button>
+          )}
         </footer>
       </form>
     </main>
@@ -64,21 +92,39 @@ export function RecoveryKeyPage({ created, onContinue }: { created: CompanyCreat
   return (
     <StartPage icon={KeyRound} title="Guarda tu clave de recuperación" wide>
       <p>
-        Tus datos están cifrados. Si reinstalas el sistema o cambias de computador sin un respaldo, esta clave es la única forma de volver a abrirlos.
-        Guárdala como guardarías las llaves de tu oficina: impresa o anotada, fuera de este computador.
+        Tus datos están cifrados. Si reinstalas el sistema o cambias de computador sin un respaldo, esta clave es la
+        única forma de volver a abrirlos. Guárdala como guardarías las llaves de tu oficina: impresa o anotada, fuera de
+        este computador.
       </p>
       <figure className="recovery-key">
         <figcaption>Clave de recuperación de {created.company.name}</figcaption>
-        <code>{created.recovery_key.split("-").map((group, place) => <span key={place}>{group}</span>)}</code>
+        <code>
+          {created.recovery_key.split("-").map((group, place) => (
+            <span key={place}>{group}</span>
+          ))}
+        </code>
       </figure>
       <div className="line no-print">
-        <Button variant="secondary" icon={copied ? Check : Copy} onClick={copy.run}>{copied ? "Copiada" : "Copiar"}</Button>
-        <Button variant="secondary" icon={Printer} onClick={print.run}>Imprimir</Button>
+        <Button variant="secondary" icon={copied ? Check : Copy} onClick={copy.run}>
+          {copied ? "Copiada" : "Copiar"}
+        </Button>
+        <Button variant="secondary" icon={Printer} onClick={print.run}>
+          Imprimir
+        </Button>
       </div>
       <Problem text={copy.error ?? print.error} />
-      <Notice icon={ShieldCheck}>ORVANE no guarda una copia de esta clave en ningún servidor. Nadie más puede recuperarla por ti.</Notice>
-      <Checkbox label="Ya guardé mi clave de recuperación en un lugar seguro." checked={saved} onChange={setSaved} className="no-print" />
-      <Button size="lg" className="no-print" disabled={!saved} onClick={onContinue}>Continuar</Button>
+      <Notice icon={ShieldCheck}>
+        ORVANE no guarda una copia de esta clave en ningún servidor. Nadie más puede recuperarla por ti.
+      </Notice>
+      <Checkbox
+        label="Ya guardé mi clave de recuperación en un lugar seguro."
+        checked={saved}
+        onChange={setSaved}
+        className="no-print"
+      />
+      <Button size="lg" className="no-print" disabled={!saved} onClick={onContinue}>
+        Continuar
+      </Button>
     </StartPage>
   );
 }

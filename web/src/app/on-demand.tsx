@@ -1,4 +1,4 @@
-import { useEffect, useState, type ComponentType } from "react";
+import { type ComponentType, useEffect, useState } from "react";
 
 /**
  * A page that is read from the program when it is first shown: `onDemand(() => import("./editor"))`.
@@ -15,7 +15,10 @@ export function onDemand<Props extends object>(load: () => Promise<{ default: Co
           Page = module.default;
           redraw(1);
         },
-        error => redraw(() => { throw error; }),
+        error =>
+          redraw(() => {
+            throw error;
+          }),
       );
     }, []);
     return Page ? <Page {...props} /> : null;

@@ -22,15 +22,32 @@ const RECORDS: Record<string, { group: string; path: string }> = {
 };
 
 export const hitEntries = (hits: SearchHit[], go: (path: string) => void): Entry[] =>
-  hits.map(({ kind, uid, title, subtitle }) => ({ group: RECORDS[kind]!.group, title, subtitle, words: uid, run: () => go(RECORDS[kind]!.path + uid) }));
+  hits.map(({ kind, uid, title, subtitle }) => ({
+    group: RECORDS[kind]!.group,
+    title,
+    subtitle,
+    words: uid,
+    run: () => go(RECORDS[kind]!.path + uid),
+  }));
 
 export function areaEntries(areas: Area[], go: (path: string) => void): Entry[] {
-  const entry = (group: string, title: string, words: string, path: string) => ({ group, title, words, run: () => go(path) });
-  const actions = areas.flatMap(area => area.actions ?? []).map(({ title, words, path }) => entry("Acciones", title, words, path));
-  const places = areas.flatMap(area => area.menu).flatMap(item => [
-    entry("Ir a", item.label, "ir", item.path),
-    ...Object.entries(item.children ?? {}).map(([label, path]) => entry("Ir a", `${item.label} › ${label}`, "ir", path)),
-  ]);
+  const entry = (group: string, title: string, words: string, path: string) => ({
+    group,
+    title,
+    words,
+    run: () => go(path),
+  });
+  const actions = areas
+    .flatMap(area => area.actions ?? [])
+    .map(({ title, words, path }) => entry("Acciones", title, words, path));
+  const places = areas
+    .flatMap(area => area.menu)
+    .flatMap(item => [
+      entry("Ir a", item.label, "ir", item.path),
+      ...Object.entries(item.children ?? {}).map(([label, path]) =>
+        entry("Ir a", `${item.label} › ${label}`, "ir", path),
+      ),
+    ]);
   return [...actions, ...places];
 }
 

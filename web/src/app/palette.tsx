@@ -1,9 +1,9 @@
 import { CornerDownLeft, Search } from "lucide-react";
-import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from "react";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { areas } from "../areas";
 import { Kbd } from "../ui";
 import { useLoad } from "./hooks";
-import { areaEntries, hitEntries, matchEntries, type Entry } from "./palette-entries";
+import { areaEntries, type Entry, hitEntries, matchEntries } from "./palette-entries";
 import { usePrefs } from "./prefs";
 import { navigate } from "./router";
 import { call } from "./shell";
@@ -45,14 +45,20 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   const prefEntries = usePrefEntries();
   const { hits, answered } = useHits(text);
   const [eager, setEager] = useState(false); // Enter came before the answer
-  const entries = [...hitEntries(hits ?? [], navigate), ...matchEntries([...areaEntries(areas, navigate), ...prefEntries], text)].slice(0, MOST);
+  const entries = [
+    ...hitEntries(hits ?? [], navigate),
+    ...matchEntries([...areaEntries(areas, navigate), ...prefEntries], text),
+  ].slice(0, MOST);
 
   useLayoutEffect(() => {
     const opened = dialog.current!;
     opened.showModal();
     return () => opened.close();
   }, []);
-  useLayoutEffect(() => void dialog.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" }), [selected]);
+  useLayoutEffect(
+    () => void dialog.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" }),
+    [selected],
+  );
 
   useEffect(() => setSelected(0), [hits]);
   useEffect(() => {
@@ -79,13 +85,27 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   }
 
   return (
-    <dialog ref={dialog} className="palette" aria-label="Buscar o ejecutar" onClose={onClose} onClick={event => event.target === dialog.current && onClose()}>
+    <dialog
+      ref={dialog}
+      className="palette"
+      aria-label="Buscar o ejecutar"
+      onClose={onClose}
+      onClick={event => event.target === dialog.current && onClose()}
+    >
       <label className="palette-search">
         <Search size={18} aria-hidden />
         <input
-          role="combobox" aria-expanded aria-controls="palette-list" aria-activedescendant={entries[selected] && `palette-${selected}`}
-          aria-label="Buscar" placeholder="Busca clientes, productos, ventas… o escribe una acción"
-          value={text} onChange={event => type(event.target.value)} onKeyDown={press} autoFocus spellCheck={false}
+          role="combobox"
+          aria-expanded
+          aria-controls="palette-list"
+          aria-activedescendant={entries[selected] && `palette-${selected}`}
+          aria-label="Buscar"
+          placeholder="Busca clientes, productos, ventas… o escribe una acción"
+          value={text}
+          onChange={event => type(event.target.value)}
+          onKeyDown={press}
+          autoFocus
+          spellCheck={false}
         />
       </label>
       <ul id="palette-list" role="listbox" aria-label="Resultados">
@@ -93,10 +113,16 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
           <li key={entry.group + entry.title + entry.words} role="presentation">
             {entry.group !== entries[place - 1]?.group && <h2>{entry.group}</h2>}
             <div
-              id={`palette-${place}`} role="option" aria-selected={place === selected} className="palette-entry"
-              onMouseMove={() => setSelected(place)} onClick={() => run(entry)}
+              id={`palette-${place}`}
+              role="option"
+              aria-selected={place === selected}
+              className="palette-entry"
+              onMouseMove={() => setSelected(place)}
+              onClick={() => run(entry)}
             >
-              <span className="grow truncate">{entry.title} {entry.subtitle && <small className="muted">{entry.subtitle}</small>}</span>
+              <span className="grow truncate">
+                {entry.title} {entry.subtitle && <small className="muted">{entry.subtitle}</small>}
+              </span>
               <CornerDownLeft size={14} aria-hidden />
             </div>
           </li>
@@ -104,8 +130,13 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
         {entries.length === 0 && <li className="palette-none">Sin resultados para “{text}”.</li>}
       </ul>
       <footer>
-        <span><Kbd>↑</Kbd><Kbd>↓</Kbd> moverse</span>
-        <span><Kbd>Enter</Kbd> abrir</span>
+        <span>
+          <Kbd>↑</Kbd>
+          <Kbd>↓</Kbd> moverse
+        </span>
+        <span>
+          <Kbd>Enter</Kbd> abrir
+        </span>
         <span>Todo se busca en tu computador</span>
       </footer>
     </dialog>

@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
-import { PrefsProvider, loadPrefs, usePrefs, type UiPrefs } from "./prefs";
+import { loadPrefs, PrefsProvider, type UiPrefs, usePrefs } from "./prefs";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -22,7 +22,12 @@ window.webkit = {
 };
 
 test("an older or missing entry gets the defaults of what it lacks", async () => {
-  expect(await loadPrefs()).toMatchObject({ theme: "sistema", density: "comoda", sidebarCollapsed: false, companyAccents: {} });
+  expect(await loadPrefs()).toMatchObject({
+    theme: "sistema",
+    density: "comoda",
+    sidebarCollapsed: false,
+    companyAccents: {},
+  });
   stored = { theme: "oscuro", later: 1 };
   expect(await loadPrefs()).toMatchObject({ theme: "oscuro", later: 1, extraModules: [] });
 });
@@ -30,9 +35,15 @@ test("an older or missing entry gets the defaults of what it lacks", async () =>
 test("an old window doesn't undo what a newer one chose", async () => {
   stored = {};
   let old!: ReturnType<typeof usePrefs>;
-  const Screen = () => (old = usePrefs(), null);
+  const Screen = () => ((old = usePrefs()), null);
   const initial: UiPrefs = await loadPrefs();
-  await act(async () => createRoot(document.body).render(<PrefsProvider initial={initial}><Screen /></PrefsProvider>));
+  await act(async () =>
+    createRoot(document.body).render(
+      <PrefsProvider initial={initial}>
+        <Screen />
+      </PrefsProvider>,
+    ),
+  );
 
   stored = { theme: "oscuro", extraModules: ["comprar"] }; // by the newer window
   await act(async () => old.setPrefs({ density: "compacta" }));

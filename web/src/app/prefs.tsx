@@ -1,5 +1,14 @@
-import { createContext, useCallback, useContext, useLayoutEffect, useMemo, useRef, useState, type ReactNode } from "react";
-import { viewLabel, type Term, type View } from "../ui";
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { type Term, type View, viewLabel } from "../ui";
 import { readPrefs, savePrefs } from "./shell";
 
 /** The preferences of this computer, for all its businesses and windows. */
@@ -68,6 +77,9 @@ export function PrefsProvider({ initial, children }: { initial: UiPrefs; childre
     dataset.density = prefs.density;
   }, [prefs.theme, prefs.density]);
 
-  const value = useMemo(() => ({ prefs, setPrefs, term: (term: Term) => viewLabel(term, prefs.view) }), [prefs, setPrefs]);
+  const value = useMemo(
+    () => ({ prefs, setPrefs, term: (term: Term) => viewLabel(term, prefs.view) }),
+    [prefs, setPrefs],
+  );
   return <PrefsContext value={value}>{children}</PrefsContext>;
 }

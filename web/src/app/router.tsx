@@ -1,4 +1,4 @@
-import { useSyncExternalStore, type ComponentProps, type MouseEvent } from "react";
+import { type ComponentProps, type MouseEvent, useSyncExternalStore } from "react";
 
 // The page's address is its fragment (#/clientes/…?tab=…), so back, forward and reload work.
 

@@ -1,4 +1,4 @@
-import { Coins, DatabaseBackup, Hash, Palette, ShieldCheck, Store, Users, type LucideIcon } from "lucide-react";
+import { Coins, DatabaseBackup, Hash, type LucideIcon, Palette, ShieldCheck, Store, Users } from "lucide-react";
 import type { ComponentType } from "react";
 import { PageHeader } from "../ui";
 import { onDemand } from "./on-demand";
@@ -16,12 +16,34 @@ interface Section {
 
 /** In display order; `/config` opens the first that the user may see. */
 const SECTIONS: Section[] = [
-  { id: "negocio", label: "Mi negocio", icon: Store, right: "config.ver", page: onDemand(() => import("../areas/business/profile")) },
+  {
+    id: "negocio",
+    label: "Mi negocio",
+    icon: Store,
+    right: "config.ver",
+    page: onDemand(() => import("../areas/business/profile")),
+  },
   { id: "usuarios", label: "Usuarios y roles", icon: Users, page: onDemand(() => import("../areas/security/users")) },
-  { id: "numeracion", label: "Numeración", icon: Hash, right: "config.ver", page: onDemand(() => import("../areas/business/numbering")) },
+  {
+    id: "numeracion",
+    label: "Numeración",
+    icon: Hash,
+    right: "config.ver",
+    page: onDemand(() => import("../areas/business/numbering")),
+  },
   { id: "monedas", label: "Monedas", icon: Coins, page: onDemand(() => import("../areas/business/currencies")) },
-  { id: "respaldos", label: "Respaldos", icon: DatabaseBackup, page: onDemand(() => import("../areas/business/backups")) },
-  { id: "seguridad", label: "Seguridad y auditoría", icon: ShieldCheck, page: onDemand(() => import("../areas/security/security")) },
+  {
+    id: "respaldos",
+    label: "Respaldos",
+    icon: DatabaseBackup,
+    page: onDemand(() => import("../areas/business/backups")),
+  },
+  {
+    id: "seguridad",
+    label: "Seguridad y auditoría",
+    icon: ShieldCheck,
+    page: onDemand(() => import("../areas/security/security")),
+  },
   { id: "apariencia", label: "Apariencia", icon: Palette, page: onDemand(() => import("./appearance")) },
 ];
 
@@ -36,7 +58,12 @@ export default function SettingsPage({ section }: { section?: string }) {
       <div className="settings">
         <nav aria-label="Secciones de configuración">
           {sections.map(({ id, label, icon: Icon }) => (
-            <Link key={id} to={`/config/${id}`} className="side-item" aria-current={id === current?.id ? "page" : undefined}>
+            <Link
+              key={id}
+              to={`/config/${id}`}
+              className="side-item"
+              aria-current={id === current?.id ? "page" : undefined}
+            >
               <Icon size={18} aria-hidden />
               <span>{label}</span>
             </Link>

@@ -9,7 +9,10 @@ declare global {
 }
 
 export class BackendError extends Error {
-  constructor(readonly code: string, message: string) {
+  constructor(
+    readonly code: string,
+    message: string,
+  ) {
     super(message);
   }
 }
@@ -31,9 +34,14 @@ async function ask(message: object): Promise<unknown> {
 }
 
 /** Commands without arguments are called by their name alone. */
-type Args<Name extends keyof Commands> = {} extends Commands[Name]["args"] ? [args?: Commands[Name]["args"]] : [args: Commands[Name]["args"]];
+type Args<Name extends keyof Commands> = {} extends Commands[Name]["args"]
+  ? [args?: Commands[Name]["args"]]
+  : [args: Commands[Name]["args"]];
 
-export function call<Name extends keyof Commands>(name: Name, ...[args]: Args<Name>): Promise<Commands[Name]["answer"]> {
+export function call<Name extends keyof Commands>(
+  name: Name,
+  ...[args]: Args<Name>
+): Promise<Commands[Name]["answer"]> {
   return ask({ call: name, args: args ?? {} }) as Promise<Commands[Name]["answer"]>;
 }
 

@@ -1,8 +1,8 @@
-import { ChevronDown, PanelLeftClose, PanelLeftOpen, type LucideIcon } from "lucide-react";
+import { ChevronDown, type LucideIcon, PanelLeftClose, PanelLeftOpen } from "lucide-react";
 import { useCallback, useEffect, useState } from "react";
 import { areas } from "../areas";
 import { PROFILE_LABELS } from "../ui";
-import { activeItem, menuFor, type MenuItem } from "./area";
+import { activeItem, type MenuItem, menuFor } from "./area";
 import { BusinessSwitcher } from "./businesses";
 import { usePrefs } from "./prefs";
 import { Link, useRoute } from "./router";
@@ -39,10 +39,17 @@ export function Sidebar({ collapsed, toggle, logo }: ReturnType<typeof useSideba
   const { profile } = session.company;
   const menu = menuFor(areas, profile, prefs.extraModules, can);
   const active = activeItem(areas, path);
-  const show = ({ id }: MenuItem) => setPrefs(({ extraModules }) => ({ extraModules: [...extraModules.filter(extra => extra !== id), id] }));
+  const show = ({ id }: MenuItem) =>
+    setPrefs(({ extraModules }) => ({ extraModules: [...extraModules.filter(extra => extra !== id), id] }));
 
   const link = (item: MenuItem) => (
-    <Link key={item.id} to={item.path} className="side-item" aria-current={item === active ? "page" : undefined} title={collapsed ? item.label : undefined}>
+    <Link
+      key={item.id}
+      to={item.path}
+      className="side-item"
+      aria-current={item === active ? "page" : undefined}
+      title={collapsed ? item.label : undefined}
+    >
       <item.icon size={19} aria-hidden />
       <span>{item.label}</span>
     </Link>
@@ -52,7 +59,9 @@ export function Sidebar({ collapsed, toggle, logo }: ReturnType<typeof useSideba
     <aside className={collapsed ? "side collapsed no-print" : "side no-print"}>
       <div className="side-brand">
         <img src={symbol} width={30} height={30} alt="" />
-        <strong>ORVANE <em>ERP</em></strong>
+        <strong>
+          ORVANE <em>ERP</em>
+        </strong>
       </div>
       <div className="side-company">
         {logo && !collapsed && <img className="side-logo" src={logo} alt="" />}
@@ -63,10 +72,15 @@ export function Sidebar({ collapsed, toggle, logo }: ReturnType<typeof useSideba
         {menu.main.map(link)}
         {menu.hidden.length > 0 && !collapsed && (
           <details className="side-more">
-            <summary>Más módulos ({menu.hidden.length})<ChevronDown size={15} aria-hidden /></summary>
+            <summary>
+              Más módulos ({menu.hidden.length})<ChevronDown size={15} aria-hidden />
+            </summary>
             <p>Ocultos por el perfil {PROFILE_LABELS[profile]}. Puedes mostrarlos igual:</p>
             {menu.hidden.map(item => (
-              <button key={item.id} type="button" className="side-item" onClick={() => show(item)}><item.icon size={19} aria-hidden /><span>{item.label}</span></button>
+              <button key={item.id} type="button" className="side-item" onClick={() => show(item)}>
+                <item.icon size={19} aria-hidden />
+                <span>{item.label}</span>
+              </button>
             ))}
           </details>
         )}

@@ -1,5 +1,5 @@
 import { LockKeyhole } from "lucide-react";
-import { useLayoutEffect, useRef, useState, type ReactNode } from "react";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { Button, SelectField, TextField } from "../ui";
 import type { CompanyRef, SessionInfo } from "./api";
 import { Problem, submits, useAction } from "./hooks";
@@ -35,14 +35,31 @@ export function SignInPage({ session, companies, locked, open, onSignedIn }: Sig
       <p className="muted">{locked ? "La pantalla se bloqueó por inactividad." : "Inicia sesión para continuar."}</p>
       <form onSubmit={submits(enter.run)}>
         {companies.length > 1 && (
-          <SelectField label="Negocio" value={session.company.uid} onChange={open} options={companies.map(({ uid, name }) => ({ value: uid, label: name }))} />
+          <SelectField
+            label="Negocio"
+            value={session.company.uid}
+            onChange={open}
+            options={companies.map(({ uid, name }) => ({ value: uid, label: name }))}
+          />
         )}
         <SelectField label="Usuario" value={username} onChange={setUsername} options={users} />
-        <TextField label="Contraseña" type="password" leading={<LockKeyhole size={16} />} value={password} onChange={setPassword} ref={field} autoFocus />
+        <TextField
+          label="Contraseña"
+          type="password"
+          leading={<LockKeyhole size={16} />}
+          value={password}
+          onChange={setPassword}
+          ref={field}
+          autoFocus
+        />
         <Problem text={enter.error} />
-        <Button type="submit" size="lg" disabled={enter.busy || !password}>{enter.busy ? "Verificando…" : "Entrar"}</Button>
+        <Button type="submit" size="lg" disabled={enter.busy || !password}>
+          {enter.busy ? "Verificando…" : "Entrar"}
+        </Button>
       </form>
-      <small className="muted">¿Olvidaste tu contraseña? Pide al dueño o administrador que te asigne una nueva desde Configuración → Usuarios.</small>
+      <small className="muted">
+        ¿Olvidaste tu contraseña? Pide al dueño o administrador que te asigne una nueva desde Configuración → Usuarios.
+      </small>
     </StartPage>
   );
 }

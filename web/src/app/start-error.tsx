@@ -31,25 +31,46 @@ export function StartErrorPage({ error, info, uid, open, onCreated }: StartError
     <StartPage title={company ? `No se pudo abrir ${company.name}` : "No se pudo abrir ORVANE"} wide>
       <Notice tone="danger">{error}</Notice>
       <div className="line">
-        <Button variant="secondary" icon={RotateCcw} disabled={retry.busy} onClick={retry.run}>Reintentar</Button>
-        {info && <Button variant="ghost" icon={Plus} onClick={() => setCreating(true)}>Crear un negocio nuevo</Button>}
+        <Button variant="secondary" icon={RotateCcw} disabled={retry.busy} onClick={retry.run}>
+          Reintentar
+        </Button>
+        {info && (
+          <Button variant="ghost" icon={Plus} onClick={() => setCreating(true)}>
+            Crear un negocio nuevo
+          </Button>
+        )}
       </div>
       {company && (
         <form className="start-section" onSubmit={submits(recover.run)}>
           <h2>¿Tienes su clave de recuperación?</h2>
-          <p className="muted">Es la clave que guardaste al crear el negocio. Con ella, este computador puede volver a abrir tus datos.</p>
-          <TextField aria-label="Clave de recuperación" className="mono" leading={<KeyRound size={16} />} value={recovery} onChange={setRecovery} spellCheck={false} />
+          <p className="muted">
+            Es la clave que guardaste al crear el negocio. Con ella, este computador puede volver a abrir tus datos.
+          </p>
+          <TextField
+            aria-label="Clave de recuperación"
+            className="mono"
+            leading={<KeyRound size={16} />}
+            value={recovery}
+            onChange={setRecovery}
+            spellCheck={false}
+          />
           <Problem text={recover.error} />
-          <Button type="submit" disabled={recover.busy || !recovery.trim()}>{recover.busy ? "Verificando…" : "Recuperar mi negocio"}</Button>
+          <Button type="submit" disabled={recover.busy || !recovery.trim()}>
+            {recover.busy ? "Verificando…" : "Recuperar mi negocio"}
+          </Button>
         </form>
       )}
       {info && info.companies.length > 1 && (
         <section className="start-section">
           <h2>Abrir otro negocio</h2>
           <div>
-            {info.companies.filter(other => other !== company).map(other => (
-              <Row key={other.uid} onClick={() => open(other.uid)}><TwoLines main={other.name} sub={`Perfil ${PROFILE_LABELS[other.profile]}`} /></Row>
-            ))}
+            {info.companies
+              .filter(other => other !== company)
+              .map(other => (
+                <Row key={other.uid} onClick={() => open(other.uid)}>
+                  <TwoLines main={other.name} sub={`Perfil ${PROFILE_LABELS[other.profile]}`} />
+                </Row>
+              ))}
           </div>
         </section>
       )}

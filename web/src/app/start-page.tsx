@@ -3,12 +3,28 @@ import type { ReactNode } from "react";
 import symbol from "./simbolo.svg";
 
 /** A card in the middle of the window, for what comes before the frame. */
-export function StartPage({ icon: Icon, title, wide, children }: { icon?: LucideIcon; title: string; wide?: boolean; children: ReactNode }) {
+export function StartPage({
+  icon: Icon,
+  title,
+  wide,
+  children,
+}: {
+  icon?: LucideIcon;
+  title: string;
+  wide?: boolean;
+  children: ReactNode;
+}) {
   return (
     <main className="start">
       <section className={wide ? "start-card wide" : "start-card"}>
         <header>
-          {Icon ? <span className="start-icon"><Icon size={26} aria-hidden /></span> : <img src={symbol} width={56} height={56} alt="" />}
+          {Icon ? (
+            <span className="start-icon">
+              <Icon size={26} aria-hidden />
+            </span>
+          ) : (
+            <img src={symbol} width={56} height={56} alt="" />
+          )}
           <h1>{title}</h1>
         </header>
         {children}

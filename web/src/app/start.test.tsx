@@ -15,8 +15,14 @@ Object.assign(HTMLElement.prototype, { showPopover() {}, hidePopover() {} });
 const company = (uid: string) => ({ uid, name: `Negocio ${uid}`, profile: "negocio" as const, created_at: "" });
 const rosa = { uid: "r", username: "rosa", display_name: "Rosa", roles: ["dueno"], permissions: [] };
 const session = (uid: string, user: SessionInfo["user"]): SessionInfo => ({
-  company: company(uid), cipher_version: "4", customers: 0, audit: { entries: 1, ok: true, broken_at: null },
-  login_required: !user, user, login_users: [["rosa", "Rosa"]], lock_minutes: user ? 15 : 0,
+  company: company(uid),
+  cipher_version: "4",
+  customers: 0,
+  audit: { entries: 1, ok: true, broken_at: null },
+  login_required: !user,
+  user,
+  login_users: [["rosa", "Rosa"]],
+  lock_minutes: user ? 15 : 0,
 });
 
 type Answers = { [Name in keyof Commands]?: (args: Commands[Name]["args"]) => Commands[Name]["answer"] };
@@ -52,13 +58,24 @@ beforeEach(async () => {
 });
 afterEach(() => act(async () => root.unmount()));
 
-const start = () => act(async () => root.render(<PrefsProvider initial={withDefaults({})}><ToastProvider><StartFlow /></ToastProvider></PrefsProvider>));
-const click = (name: string) => act(async () => [...document.querySelectorAll("button")].find(({ textContent }) => textContent === name)!.click());
-const type = (selector: string, text: string) => act(async () => {
-  const field = document.querySelector<HTMLInputElement>(selector)!;
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(field, text);
-  field.dispatchEvent(new Event("input", { bubbles: true }));
-});
+const start = () =>
+  act(async () =>
+    root.render(
+      <PrefsProvider initial={withDefaults({})}>
+        <ToastProvider>
+          <StartFlow />
+        </ToastProvider>
+      </PrefsProvider>,
+    ),
+  );
+const click = (name: string) =>
+  act(async () => [...document.querySelectorAll("button")].find(({ textContent }) => textContent === name)!.click());
+const type = (selector: string, text: string) =>
+  act(async () => {
+    const field = document.querySelector<HTMLInputElement>(selector)!;
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(field, text);
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  });
 const frame = () => document.querySelector<HTMLElement>(".frame");
 
 test("the idle lock covers the page before it signs out, and only a password uncovers it", async () => {
@@ -73,7 +90,9 @@ test("the idle lock covers the page before it signs out, and only a password unc
     covered = before.style.display === "none";
     throw new BackendError("base_de_datos", "no se pudo");
   };
-  await act(async () => { vi.advanceTimersByTime(15 * 60_000); });
+  await act(async () => {
+    vi.advanceTimersByTime(15 * 60_000);
+  });
   expect(covered).toBe(true);
   expect(before.style.display).toBe("none"); // although signing out failed
   expect(document.body.textContent).toContain("La pantalla se bloqueó por inactividad.");
@@ -86,9 +105,17 @@ test("the idle lock covers the page before it signs out, and only a password unc
 
 test("a business that doesn't open leaves the way to the others and to its recovery key", async () => {
   answers.launch_company = () => "b";
-  answers.open_company = () => { throw new BackendError("almacen_claves", "Falta la clave"); };
+  answers.open_company = () => {
+    throw new BackendError("almacen_claves", "Falta la clave");
+  };
   await start();
-  for (const text of ["No se pudo abrir Negocio b", "Falta la clave", "Abrir otro negocio", "Negocio a", "Crear un negocio nuevo"]) {
+  for (const text of [
+    "No se pudo abrir Negocio b",
+    "Falta la clave",
+    "Abrir otro negocio",
+    "Negocio a",
+    "Crear un negocio nuevo",
+  ]) {
     expect(document.body.textContent).toContain(text);
   }
   answers.recover_key = ({ uid, recovery }) => {

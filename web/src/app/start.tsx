@@ -45,8 +45,11 @@ export function StartFlow() {
   const session = start?.session;
   const setSession = (session: SessionInfo) => setStart(start => ({ ...start, session }));
   // The change that it follows is made: what cannot be read now is read at the next chance.
-  const refresh = () => Promise.all([call("app_info"), call("session_info")])
-    .then(([info, session]) => setStart(start => ({ ...start, info, session })), () => {});
+  const refresh = () =>
+    Promise.all([call("app_info"), call("session_info")]).then(
+      ([info, session]) => setStart(start => ({ ...start, info, session })),
+      () => {},
+    );
   const signedIn = (session: SessionInfo) => {
     setSession(session);
     setLocked(false);
@@ -68,13 +71,21 @@ export function StartFlow() {
     };
     return <RecoveryKeyPage created={created} onContinue={finish} />;
   }
-  if (!start) return <div className="start-wait"><Spinner label="Abriendo ORVANE…" /></div>;
-  if (start.error !== undefined) return <StartErrorPage {...start} error={start.error} open={open} onCreated={setCreated} />;
+  if (!start)
+    return (
+      <div className="start-wait">
+        <Spinner label="Abriendo ORVANE…" />
+      </div>
+    );
+  if (start.error !== undefined)
+    return <StartErrorPage {...start} error={start.error} open={open} onCreated={setCreated} />;
   if (!start.info || !session) return <NewBusinessPage onCreated={setCreated} />;
 
   const { info } = start;
   const { company, user } = session;
-  const signIn = <SignInPage key={company.uid} {...{ session, locked, open }} companies={info.companies} onSignedIn={signedIn} />;
+  const signIn = (
+    <SignInPage key={company.uid} {...{ session, locked, open }} companies={info.companies} onSignedIn={signedIn} />
+  );
   if (!user) return signIn;
 
   // A locked frame is only hidden, with its effects at rest: who signs in again finds the sale that he was typing, and nobody else does.
@@ -82,7 +93,10 @@ export function StartFlow() {
   return (
     <>
       {locked && <LockScreen>{signIn}</LockScreen>}
-      <SessionProvider key={company.uid + user.uid} value={{ session, setSession, can, info, refresh, open, created: setCreated }}>
+      <SessionProvider
+        key={company.uid + user.uid}
+        value={{ session, setSession, can, info, refresh, open, created: setCreated }}
+      >
         <Activity mode={locked ? "hidden" : "visible"}>
           <AppFrame />
         </Activity>

@@ -1,4 +1,4 @@
-import { usePrefs, type UiPrefs } from "./prefs";
+import { type UiPrefs, usePrefs } from "./prefs";
 
 export const THEME_CHOICES: { value: UiPrefs["theme"]; label: string }[] = [
   { value: "sistema", label: "Igual que el sistema" },
@@ -13,8 +13,17 @@ export function ThemePicker() {
     <div className="themes" role="radiogroup" aria-label="Tema">
       {THEME_CHOICES.map(({ value, label }) => (
         <label key={value}>
-          <input type="radio" name="theme" checked={value === prefs.theme} onChange={() => setPrefs({ theme: value })} />
-          <span className={`theme-window ${value}`} aria-hidden><i /><i /><i /></span>
+          <input
+            type="radio"
+            name="theme"
+            checked={value === prefs.theme}
+            onChange={() => setPrefs({ theme: value })}
+          />
+          <span className={`theme-window ${value}`} aria-hidden>
+            <i />
+            <i />
+            <i />
+          </span>
           {label}
         </label>
       ))}

@@ -7,7 +7,10 @@ import { Link, navigate } from "./router";
 import { useSession } from "./session";
 import { call } from "./shell";
 
-export const VIEWS = [{ value: "simple", label: "Simple" }, { value: "contador", label: "Contador" }] as const;
+export const VIEWS = [
+  { value: "simple", label: "Simple" },
+  { value: "contador", label: "Contador" },
+] as const;
 
 export function TopBar({ onSearch }: { onSearch(): void }) {
   const { prefs, setPrefs } = usePrefs();
@@ -19,7 +22,11 @@ export function TopBar({ onSearch }: { onSearch(): void }) {
         <span>Buscar o hacer cualquier cosa…</span>
         <Kbd>Ctrl K</Kbd>
       </button>
-      {can("ventas.crear") && <Button size="sm" icon={Plus} title="Nueva venta (Alt+N)" onClick={() => navigate("/ventas/nueva")}>Nueva venta</Button>}
+      {can("ventas.crear") && (
+        <Button size="sm" icon={Plus} title="Nueva venta (Alt+N)" onClick={() => navigate("/ventas/nueva")}>
+          Nueva venta
+        </Button>
+      )}
       <Segmented bare label="Vista" options={VIEWS} value={prefs.view} onChange={view => setPrefs({ view })} />
       <ThemeToggle />
       <UserMenu />
@@ -36,7 +43,9 @@ const THEMES = {
 function ThemeToggle() {
   const { prefs, setPrefs } = usePrefs();
   const { icon, label, next } = THEMES[prefs.theme];
-  return <IconButton icon={icon} label={`Tema: ${label} (clic para cambiar)`} onClick={() => setPrefs({ theme: next })} />;
+  return (
+    <IconButton icon={icon} label={`Tema: ${label} (clic para cambiar)`} onClick={() => setPrefs({ theme: next })} />
+  );
 }
 
 function UserMenu() {
@@ -46,16 +55,34 @@ function UserMenu() {
   if (!user) return null;
 
   const protectedByPasswords = session.login_users.length > 0;
-  const initials = user.display_name.split(/\s+/, 2).map(word => [...word][0]).join("").toUpperCase() || "?";
+  const initials =
+    user.display_name
+      .split(/\s+/, 2)
+      .map(word => [...word][0])
+      .join("")
+      .toUpperCase() || "?";
   return (
-    <DropMenu className="user-button" aria-label={`Usuario: ${user.display_name}`} title={user.display_name} face={initials}>
+    <DropMenu
+      className="user-button"
+      aria-label={`Usuario: ${user.display_name}`}
+      title={user.display_name}
+      face={initials}
+    >
       <div className="user-name">
         <strong>{user.display_name}</strong>
-        <small>{user.username} · {user.roles.join(", ")}</small>
+        <small>
+          {user.username} · {user.roles.join(", ")}
+        </small>
       </div>
-      <Link to="/config/usuarios" className="menu-row"><KeyRound size={16} aria-hidden />{protectedByPasswords ? "Cambiar mi contraseña" : "Usuarios y contraseñas"}</Link>
+      <Link to="/config/usuarios" className="menu-row">
+        <KeyRound size={16} aria-hidden />
+        {protectedByPasswords ? "Cambiar mi contraseña" : "Usuarios y contraseñas"}
+      </Link>
       {protectedByPasswords && (
-        <button type="button" className="menu-row" onClick={signOut.run}><LogOut size={16} aria-hidden />Cerrar sesión</button>
+        <button type="button" className="menu-row" onClick={signOut.run}>
+          <LogOut size={16} aria-hidden />
+          Cerrar sesión
+        </button>
       )}
     </DropMenu>
   );

@@ -7,9 +7,9 @@ import { documents } from "./documents";
 import { inventory } from "./inventory";
 import { money } from "./money";
 import { purchases } from "./purchases";
+import { sales } from "./sales";
 import { promotions } from "./sales/promotions-area";
 import { shipments } from "./sales/shipments-area";
-import { sales } from "./sales";
 
 const home = import("../app/home"); // the first page: it comes while the business opens
 const SettingsPage = onDemand(() => import("../app/settings"));

@@ -1,4 +1,4 @@
-import { AlertTriangle, ArrowLeft, CheckCircle2, Info, XCircle, type LucideIcon } from "lucide-react";
+import { AlertTriangle, ArrowLeft, CheckCircle2, Info, type LucideIcon, XCircle } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { Button, classes } from "./controls";
 import { formatDate, groupDigits } from "./format";
@@ -6,7 +6,12 @@ import { formatDate, groupDigits } from "./format";
 export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";
 export type MessageTone = "info" | "success" | "warning" | "danger";
 
-export const TONE_ICONS: Record<MessageTone, LucideIcon> = { info: Info, success: CheckCircle2, warning: AlertTriangle, danger: XCircle };
+export const TONE_ICONS: Record<MessageTone, LucideIcon> = {
+  info: Info,
+  success: CheckCircle2,
+  warning: AlertTriangle,
+  danger: XCircle,
+};
 
 interface CardProps extends Omit<ComponentProps<"section">, "title"> {
   title?: ReactNode;
@@ -55,10 +60,18 @@ export function PageHeader({ title, subtitle, actions, above }: PageHeaderProps)
 }
 
 export const BackLink = ({ onClick, children }: { onClick(): void; children: ReactNode }) => (
-  <Button variant="ghost" size="sm" icon={ArrowLeft} className="back-link" onClick={onClick}>{children}</Button>
+  <Button variant="ghost" size="sm" icon={ArrowLeft} className="back-link" onClick={onClick}>
+    {children}
+  </Button>
 );
 
-export function Badge({ tone = "neutral", icon: Icon, className, children, ...rest }: ComponentProps<"span"> & { tone?: Tone; icon?: LucideIcon }) {
+export function Badge({
+  tone = "neutral",
+  icon: Icon,
+  className,
+  children,
+  ...rest
+}: ComponentProps<"span"> & { tone?: Tone; icon?: LucideIcon }) {
   return (
     <span className={classes("badge", tone, className)} {...rest}>
       {Icon && <Icon size={12} aria-hidden />}
@@ -81,14 +94,21 @@ interface StatTileProps {
 export function StatTile({ label, value, hint, icon: Icon, tone, onClick, active }: StatTileProps) {
   const content = (
     <>
-      <span className="stat-label">{Icon && <Icon size={14} aria-hidden />}{label}</span>
+      <span className="stat-label">
+        {Icon && <Icon size={14} aria-hidden />}
+        {label}
+      </span>
       <span className={classes("stat-value", tone && `text-${tone}`)}>{value}</span>
       {hint && <small className="muted">{hint}</small>}
     </>
   );
-  return onClick
-    ? <button type="button" className="stat" aria-pressed={active} onClick={onClick}>{content}</button>
-    : <div className="stat">{content}</div>;
+  return onClick ? (
+    <button type="button" className="stat" aria-pressed={active} onClick={onClick}>
+      {content}
+    </button>
+  ) : (
+    <div className="stat">{content}</div>
+  );
 }
 
 interface NoticeProps extends Omit<ComponentProps<"div">, "title"> {
@@ -98,7 +118,15 @@ interface NoticeProps extends Omit<ComponentProps<"div">, "title"> {
   actions?: ReactNode;
 }
 
-export function Notice({ tone = "info", icon: Icon = TONE_ICONS[tone], title, actions, className, children, ...rest }: NoticeProps) {
+export function Notice({
+  tone = "info",
+  icon: Icon = TONE_ICONS[tone],
+  title,
+  actions,
+  className,
+  children,
+  ...rest
+}: NoticeProps) {
   return (
     <div className={classes("notice", tone, className)} role={tone === "danger" ? "alert" : "status"} {...rest}>
       <Icon size={17} aria-hidden />
@@ -111,10 +139,24 @@ export function Notice({ tone = "info", icon: Icon = TONE_ICONS[tone], title, ac
   );
 }
 
-export function EmptyState({ icon: Icon, title, text, action }: { icon?: LucideIcon; title: ReactNode; text?: ReactNode; action?: ReactNode }) {
+export function EmptyState({
+  icon: Icon,
+  title,
+  text,
+  action,
+}: {
+  icon?: LucideIcon;
+  title: ReactNode;
+  text?: ReactNode;
+  action?: ReactNode;
+}) {
   return (
     <div className="empty-state">
-      {Icon && <span className="empty-icon"><Icon size={22} aria-hidden /></span>}
+      {Icon && (
+        <span className="empty-icon">
+          <Icon size={22} aria-hidden />
+        </span>
+      )}
       <strong>{title}</strong>
       {text && <p className="muted">{text}</p>}
       {action}
@@ -141,7 +183,8 @@ export function Tabs<Value extends string>({ tabs, value, onChange, label }: Tab
     const next = step && tabs[tabs.findIndex(tab => tab.value === value) + step];
     if (!next) return;
     onChange(next.value);
-    const sibling = step === 1 ? document.activeElement?.nextElementSibling : document.activeElement?.previousElementSibling;
+    const sibling =
+      step === 1 ? document.activeElement?.nextElementSibling : document.activeElement?.previousElementSibling;
     (sibling as HTMLElement | null)?.focus();
   };
   return (
@@ -207,25 +250,40 @@ export function Totals({ items }: { items: Items<Total> }) {
 }
 
 export const Spinner = ({ label = "Cargando…" }: { label?: string }) => (
-  <div className="spinner" role="status"><span aria-hidden />{label}</div>
+  <div className="spinner" role="status">
+    <span aria-hidden />
+    {label}
+  </div>
 );
 
 /** A name with a smaller line under it, for cells and rows. */
 export const TwoLines = ({ main, sub }: { main: ReactNode; sub?: ReactNode }) => (
-  <span className="two-lines"><span>{main}</span>{sub && <small className="muted">{sub}</small>}</span>
+  <span className="two-lines">
+    <span>{main}</span>
+    {sub && <small className="muted">{sub}</small>}
+  </span>
 );
 
 /** A row of a short list: number, date, badge, amount. It opens something when it has an action. */
 export const Row = ({ onClick, className, children }: { onClick?(): void; className?: string; children: ReactNode }) =>
-  onClick
-    ? <button type="button" className={classes("list-row", className)} onClick={onClick}>{children}</button>
-    : <div className={classes("list-row", className)}>{children}</div>;
+  onClick ? (
+    <button type="button" className={classes("list-row", className)} onClick={onClick}>
+      {children}
+    </button>
+  ) : (
+    <div className={classes("list-row", className)}>{children}</div>
+  );
 
 /** What happened to a record, in the order given. The program writes dates as 2026-03-05. */
 export function Timeline({ entries }: { entries: readonly { text: string; when: ReactNode }[] }) {
   return (
     <ol className="timeline">
-      {entries.map((entry, index) => <li key={index}>{entry.text.replace(/\b\d{4}-\d\d-\d\d\b/g, formatDate)}<small className="muted">{entry.when}</small></li>)}
+      {entries.map((entry, index) => (
+        <li key={index}>
+          {entry.text.replace(/\b\d{4}-\d\d-\d\d\b/g, formatDate)}
+          <small className="muted">{entry.when}</small>
+        </li>
+      ))}
     </ol>
   );
 }

@@ -1,8 +1,8 @@
 import { ChartColumn, Table2 } from "lucide-react";
-import { useState, type ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { classes, IconButton } from "./controls";
 import { formatMoney, formatMoneyShort } from "./format";
-import { Table, type Columns } from "./tables";
+import { type Columns, Table } from "./tables";
 
 /** The first of 1, 2, 2.5, 5 and 10 times a power of ten that reaches a value; 1 for nothing. */
 export function niceCeiling(value: number): number {
@@ -50,15 +50,34 @@ export function BarChart<Row>(props: BarChartProps<Row>) {
   return (
     <figure className="chart" aria-label={title}>
       <figcaption>
-        {!asTable && series.length > 1 && series.map((each, index) => <span key={each.label} className={`legend series-${index + 1}`}>{each.label}</span>)}
-        <IconButton icon={asTable ? ChartColumn : Table2} iconSize={16} label={asTable ? "Ver como gráfico" : "Ver como tabla"} onClick={() => setAsTable(!asTable)} />
+        {!asTable &&
+          series.length > 1 &&
+          series.map((each, index) => (
+            <span key={each.label} className={`legend series-${index + 1}`}>
+              {each.label}
+            </span>
+          ))}
+        <IconButton
+          icon={asTable ? ChartColumn : Table2}
+          iconSize={16}
+          label={asTable ? "Ver como gráfico" : "Ver como tabla"}
+          onClick={() => setAsTable(!asTable)}
+        />
       </figcaption>
       {asTable ? <Table columns={figures} rows={rows} /> : <Bars {...props} format={format} height={height} />}
     </figure>
   );
 }
 
-function Bars<Row>({ rows, rowLabel, series, format, axis = formatMoneyShort, tip, height }: BarChartProps<Row> & { format(value: number): string }) {
+function Bars<Row>({
+  rows,
+  rowLabel,
+  series,
+  format,
+  axis = formatMoneyShort,
+  tip,
+  height,
+}: BarChartProps<Row> & { format(value: number): string }) {
   const values = rows.flatMap(row => series.map(each => each.value(row)));
   const [highest, lowest] = [Math.max(0, ...values), Math.min(0, ...values)];
   const step = niceCeiling((highest - lowest) / 4);
@@ -70,7 +89,11 @@ function Bars<Row>({ rows, rowLabel, series, format, axis = formatMoneyShort, ti
   return (
     <div className="chart-area" style={{ height }}>
       <div className="chart-lines">
-        {lines.map(line => <div key={line} className={classes(line === 0 && "zero")} style={{ bottom: share(line - first * step) }}><small>{axis(line)}</small></div>)}
+        {lines.map(line => (
+          <div key={line} className={classes(line === 0 && "zero")} style={{ bottom: share(line - first * step) }}>
+            <small>{axis(line)}</small>
+          </div>
+        ))}
       </div>
       <div className="chart-slots">
         {rows.map((row, index) => {
@@ -79,7 +102,11 @@ function Bars<Row>({ rows, rowLabel, series, format, axis = formatMoneyShort, ti
           return (
             <div
               key={index}
-              className={classes("chart-slot", index < rows.length * 0.3 && "left", index > rows.length * 0.7 && "right")}
+              className={classes(
+                "chart-slot",
+                index < rows.length * 0.3 && "left",
+                index > rows.length * 0.7 && "right",
+              )}
               tabIndex={0}
               role="img"
               aria-label={`${name}: ${figures.map(figure => (series.length > 1 ? `${figure.label} ` : "") + format(figure.value)).join(", ")}`}
@@ -96,9 +123,14 @@ function Bars<Row>({ rows, rowLabel, series, format, axis = formatMoneyShort, ti
               {index % labelled === 0 && <small>{name}</small>}
               <div className="chart-tip">
                 <strong>{name}</strong>
-                {tip ? tip(row) : figures.map(({ label, value }, position) => (
-                  <div key={label}>{series.length > 1 && <span className={`legend series-${position + 1}`}>{label}</span>}<span className="push">{format(value)}</span></div>
-                ))}
+                {tip
+                  ? tip(row)
+                  : figures.map(({ label, value }, position) => (
+                      <div key={label}>
+                        {series.length > 1 && <span className={`legend series-${position + 1}`}>{label}</span>}
+                        <span className="push">{format(value)}</span>
+                      </div>
+                    ))}
               </div>
             </div>
           );
@@ -109,10 +141,27 @@ function Bars<Row>({ rows, rowLabel, series, format, axis = formatMoneyShort, ti
 }
 
 /** How much of a whole is reached. */
-export function Meter({ value, max, label, tone }: { value: number; max: number; label: string; tone?: "success" | "warning" | "danger" }) {
+export function Meter({
+  value,
+  max,
+  label,
+  tone,
+}: {
+  value: number;
+  max: number;
+  label: string;
+  tone?: "success" | "warning" | "danger";
+}) {
   const share = max > 0 ? Math.min(1, Math.max(0, value / max)) : 0;
   return (
-    <div className={classes("meter", tone)} role="meter" aria-label={label} aria-valuenow={Math.round(share * 100)} aria-valuemin={0} aria-valuemax={100}>
+    <div
+      className={classes("meter", tone)}
+      role="meter"
+      aria-label={label}
+      aria-valuenow={Math.round(share * 100)}
+      aria-valuemin={0}
+      aria-valuemax={100}
+    >
       <div style={{ width: `${share * 100}%` }} />
     </div>
   );

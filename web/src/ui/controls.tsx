@@ -1,5 +1,5 @@
 import type { LucideIcon } from "lucide-react";
-import { useId, type ComponentProps, type ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useId } from "react";
 import { accentOf } from "./theme";
 
 export const classes = (...names: (string | false | null | undefined)[]) => names.filter(Boolean).join(" ");
@@ -12,7 +12,15 @@ interface ButtonProps extends ComponentProps<"button"> {
   keys?: string;
 }
 
-export function Button({ variant = "primary", size = "md", icon: Icon, keys, className, children, ...rest }: ButtonProps) {
+export function Button({
+  variant = "primary",
+  size = "md",
+  icon: Icon,
+  keys,
+  className,
+  children,
+  ...rest
+}: ButtonProps) {
   return (
     <button type="button" className={classes("button", variant, size, className)} {...rest}>
       {Icon && <Icon size={size === "sm" ? 15 : 17} aria-hidden />}
@@ -76,15 +84,35 @@ interface SegmentedProps<Value extends string> {
 }
 
 /** One of a few choices, drawn as joined buttons. */
-export function Segmented<Value extends string>({ label, bare, options, value, onChange, onClear, disabled, className }: SegmentedProps<Value>) {
+export function Segmented<Value extends string>({
+  label,
+  bare,
+  options,
+  value,
+  onChange,
+  onClear,
+  disabled,
+  className,
+}: SegmentedProps<Value>) {
   const name = useId();
   return (
-    <fieldset className={classes("field segmented", className)} disabled={disabled} role="radiogroup" aria-label={label}>
+    <fieldset
+      className={classes("field segmented", className)}
+      disabled={disabled}
+      role="radiogroup"
+      aria-label={label}
+    >
       {!bare && <span className="field-label">{label}</span>}
       <div className="segments">
         {options.map(({ value: option, label, icon: Icon }) => (
           <label key={option}>
-            <input type="radio" name={name} checked={option === value} onChange={() => onChange(option)} onClick={option === value ? onClear : undefined} />
+            <input
+              type="radio"
+              name={name}
+              checked={option === value}
+              onChange={() => onChange(option)}
+              onClick={option === value ? onClear : undefined}
+            />
             {Icon && <Icon size={15} aria-hidden />}
             {label}
           </label>

@@ -1,5 +1,13 @@
 import { X } from "lucide-react";
-import { useLayoutEffect, useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode, type SyntheticEvent } from "react";
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  type SyntheticEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { classes, IconButton } from "./controls";
 
 interface DialogProps {
@@ -11,11 +19,20 @@ interface DialogProps {
   children?: ReactNode;
 }
 
-const FOCUSABLE = "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex='-1'])";
+const FOCUSABLE =
+  "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex='-1'])";
 const shown = (element: HTMLElement) => element.getClientRects().length > 0;
 
 /** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */
-function Dialog({ title, subtitle, footer, onClose, children, className, width }: DialogProps & { className: string; width?: number }) {
+function Dialog({
+  title,
+  subtitle,
+  footer,
+  onClose,
+  children,
+  className,
+  width,
+}: DialogProps & { className: string; width?: number }) {
   const dialog = useRef<HTMLDialogElement>(null);
   const [before] = useState(() => document.activeElement as HTMLElement | null);
   const [typedIn, setTypedIn] = useState(false);
@@ -24,10 +41,12 @@ function Dialog({ title, subtitle, footer, onClose, children, className, width }
   useLayoutEffect(() => {
     const element = dialog.current!;
     // It is drawn open so that a child's autoFocus finds it visible; only then it becomes modal.
-    const wanted = element.contains(document.activeElement) ? document.activeElement as HTMLElement : null;
+    const wanted = element.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
     element.removeAttribute("open");
     element.showModal();
-    const first = element.querySelector<HTMLElement>(".dialog-body :is(input, select, textarea, button):enabled, footer button:enabled");
+    const first = element.querySelector<HTMLElement>(
+      ".dialog-body :is(input, select, textarea, button):enabled, footer button:enabled",
+    );
     (wanted ?? first ?? element).focus();
     return () => {
       element.close();
@@ -70,7 +89,9 @@ function Dialog({ title, subtitle, footer, onClose, children, className, width }
       style={width ? { width } : undefined}
       aria-label={typeof title === "string" ? title : undefined}
       onKeyDown={keys}
-      onMouseDown={event => { pressedOutside.current = event.target === dialog.current; }}
+      onMouseDown={event => {
+        pressedOutside.current = event.target === dialog.current;
+      }}
       onClick={click}
       onCancel={cancel}
       onInput={() => setTypedIn(true)}
@@ -91,6 +112,10 @@ function Dialog({ title, subtitle, footer, onClose, children, className, width }
 }
 
 /** Side panel from the right over the dimmed page. */
-export const Drawer = ({ width = 560, ...rest }: DialogProps & { width?: number }) => <Dialog className="drawer" width={width} {...rest} />;
+export const Drawer = ({ width = 560, ...rest }: DialogProps & { width?: number }) => (
+  <Dialog className="drawer" width={width} {...rest} />
+);
 
-export const Modal = ({ size = "md", ...rest }: DialogProps & { size?: "sm" | "md" | "lg" }) => <Dialog className={`modal ${size}`} {...rest} />;
+export const Modal = ({ size = "md", ...rest }: DialogProps & { size?: "sm" | "md" | "lg" }) => (
+  <Dialog className={`modal ${size}`} {...rest} />
+);

@@ -1,11 +1,17 @@
-import { useLayoutEffect, type RefObject } from "react";
+import { type RefObject, useLayoutEffect } from "react";
 
 /** Keeps a popover under its field, or above it where there is no room, also inside a scrolling panel or a dialog. */
-export function useDropdown(visible: boolean, field: RefObject<HTMLElement | null>, list: RefObject<HTMLElement | null>) {
+export function useDropdown(
+  visible: boolean,
+  field: RefObject<HTMLElement | null>,
+  list: RefObject<HTMLElement | null>,
+) {
   useLayoutEffect(() => {
     if (!visible) return;
     const place = () => {
-      const { top, bottom, left, width } = (field.current!.closest(".input-box") ?? field.current!).getBoundingClientRect();
+      const { top, bottom, left, width } = (
+        field.current!.closest(".input-box") ?? field.current!
+      ).getBoundingClientRect();
       const { style, offsetHeight } = list.current!;
       const above = bottom + 4 + offsetHeight > innerHeight && top > offsetHeight;
       style.setProperty("--field-width", `${width}px`);

@@ -1,4 +1,4 @@
-import { useId, type ComponentProps, type ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useId } from "react";
 import { classes } from "./controls";
 
 interface FrameProps {
@@ -10,7 +10,15 @@ interface FrameProps {
 }
 
 /** Label above, then the control, then what is wrong with it or else how to fill it. */
-export function FieldFrame({ label, optional, hint, error, htmlFor, className, children }: FrameProps & { htmlFor?: string; className?: string; children: ReactNode }) {
+export function FieldFrame({
+  label,
+  optional,
+  hint,
+  error,
+  htmlFor,
+  className,
+  children,
+}: FrameProps & { htmlFor?: string; className?: string; children: ReactNode }) {
   return (
     <div className={classes("field", className)}>
       {label && (
@@ -20,7 +28,13 @@ export function FieldFrame({ label, optional, hint, error, htmlFor, className, c
         </label>
       )}
       {children}
-      {error ? <small className="field-error" role="alert">{error}</small> : hint && <small className="muted">{hint}</small>}
+      {error ? (
+        <small className="field-error" role="alert">
+          {error}
+        </small>
+      ) : (
+        hint && <small className="muted">{hint}</small>
+      )}
     </div>
   );
 }
@@ -35,38 +49,82 @@ interface TextFieldProps extends Omit<ComponentProps<"input">, "onChange" | "val
   suggestions?: readonly string[];
 }
 
-export function TextField({ label, optional, hint, error, leading, suffix, suggestions, onChange, className, id, ...rest }: TextFieldProps) {
+export function TextField({
+  label,
+  optional,
+  hint,
+  error,
+  leading,
+  suffix,
+  suggestions,
+  onChange,
+  className,
+  id,
+  ...rest
+}: TextFieldProps) {
   const ownId = useId();
   return (
     <FieldFrame {...{ label, optional, hint, error, className }} htmlFor={id ?? ownId}>
       <span className="input-box">
         {leading && <span className="input-leading">{leading}</span>}
         <input
-          type="text" autoComplete="off" id={id ?? ownId} list={suggestions && `${ownId}list`} aria-invalid={error ? true : undefined}
-          onChange={event => onChange(event.target.value)} {...rest}
+          type="text"
+          autoComplete="off"
+          id={id ?? ownId}
+          list={suggestions && `${ownId}list`}
+          aria-invalid={error ? true : undefined}
+          onChange={event => onChange(event.target.value)}
+          {...rest}
         />
-        {suggestions && <datalist id={`${ownId}list`}>{suggestions.map(text => <option key={text} value={text} />)}</datalist>}
+        {suggestions && (
+          <datalist id={`${ownId}list`}>
+            {suggestions.map(text => (
+              <option key={text} value={text} />
+            ))}
+          </datalist>
+        )}
         {suffix && <span className="input-suffix">{suffix}</span>}
       </span>
     </FieldFrame>
   );
 }
 
-interface SelectFieldProps<Value extends string> extends Omit<ComponentProps<"select">, "onChange" | "value">, FrameProps {
+interface SelectFieldProps<Value extends string>
+  extends Omit<ComponentProps<"select">, "onChange" | "value">,
+    FrameProps {
   value: Value;
   onChange(value: NoInfer<Value>): void;
   /** A text alone stands for itself. */
   options: readonly (Value | { value: Value; label: string })[];
 }
 
-export function SelectField<Value extends string>({ label, optional, hint, error, options, onChange, className, id, ...rest }: SelectFieldProps<Value>) {
+export function SelectField<Value extends string>({
+  label,
+  optional,
+  hint,
+  error,
+  options,
+  onChange,
+  className,
+  id,
+  ...rest
+}: SelectFieldProps<Value>) {
   const ownId = useId();
   return (
     <FieldFrame {...{ label, optional, hint, error, className }} htmlFor={id ?? ownId}>
-      <select id={id ?? ownId} aria-invalid={error ? true : undefined} onChange={event => onChange(event.target.value as Value)} {...rest}>
+      <select
+        id={id ?? ownId}
+        aria-invalid={error ? true : undefined}
+        onChange={event => onChange(event.target.value as Value)}
+        {...rest}
+      >
         {options.map(option => {
           const { value, label } = typeof option === "string" ? { value: option, label: option } : option;
-          return <option key={value} value={value}>{label}</option>;
+          return (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          );
         })}
       </select>
     </FieldFrame>
@@ -82,7 +140,13 @@ export function TextArea({ label, optional, hint, error, onChange, className, id
   const ownId = useId();
   return (
     <FieldFrame {...{ label, optional, hint, error, className }} htmlFor={id ?? ownId}>
-      <textarea id={id ?? ownId} rows={3} aria-invalid={error ? true : undefined} onChange={event => onChange(event.target.value)} {...rest} />
+      <textarea
+        id={id ?? ownId}
+        rows={3}
+        aria-invalid={error ? true : undefined}
+        onChange={event => onChange(event.target.value)}
+        {...rest}
+      />
     </FieldFrame>
   );
 }

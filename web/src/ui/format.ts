@@ -22,7 +22,12 @@ function currencyFormat(currency: string) {
   let format = currencyFormats.get(currency);
   if (!format) {
     const digits = currencyDecimals(currency);
-    format = new Intl.NumberFormat("es-CL", { style: "currency", currency, minimumFractionDigits: digits, maximumFractionDigits: digits });
+    format = new Intl.NumberFormat("es-CL", {
+      style: "currency",
+      currency,
+      minimumFractionDigits: digits,
+      maximumFractionDigits: digits,
+    });
     currencyFormats.set(currency, format);
   }
   return format;
@@ -81,14 +86,28 @@ export function formatDate(iso: string | null | undefined): string {
 }
 
 /** A moment in this computer's time: 05-03-2026, 7:00 a. m. */
-export const formatMoment = (iso: string) => new Date(iso).toLocaleString("es-CL", { dateStyle: "medium", timeStyle: "short" });
+export const formatMoment = (iso: string) =>
+  new Date(iso).toLocaleString("es-CL", { dateStyle: "medium", timeStyle: "short" });
 
 /** The day of a moment in this computer's time. */
 export const formatLocalDate = (iso: string) => formatDate(localIso(new Date(iso)));
 
 const MONTHS = ["ene", "feb", "mar", "abr", "may", "jun", "jul", "ago", "sept", "oct", "nov", "dic"];
 
-const MONTH_NAMES = ["enero", "febrero", "marzo", "abril", "mayo", "junio", "julio", "agosto", "septiembre", "octubre", "noviembre", "diciembre"];
+const MONTH_NAMES = [
+  "enero",
+  "febrero",
+  "marzo",
+  "abril",
+  "mayo",
+  "junio",
+  "julio",
+  "agosto",
+  "septiembre",
+  "octubre",
+  "noviembre",
+  "diciembre",
+];
 
 /** 2026-03 → mar */
 export const formatMonthShort = (month: string) => MONTHS[Number(month.slice(5, 7)) - 1] ?? "";
@@ -107,7 +126,8 @@ export const todayIso = () => localIso(new Date());
 // Days are counted in universal time, where each has 24 hours.
 const dayNumber = (iso: string) => Date.parse(iso.slice(0, 10)) / 86_400_000;
 
-export const addDays = (iso: string, days: number) => new Date((dayNumber(iso) + days) * 86_400_000).toISOString().slice(0, 10);
+export const addDays = (iso: string, days: number) =>
+  new Date((dayNumber(iso) + days) * 86_400_000).toISOString().slice(0, 10);
 
 export const daysBetween = (from: string, to: string) => dayNumber(to) - dayNumber(from);
 

@@ -1,4 +1,4 @@
-import { useRef, useState, type KeyboardEvent, type ReactNode } from "react";
+import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
 import { Problem, useAction } from "../app/hooks";
 import { Button } from "./controls";
 import { Drawer, Modal } from "./dialogs";
@@ -16,7 +16,11 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
   const save = () => {
     if (disabled || busy) return;
     const field = fields.current?.querySelector<HTMLInputElement>("input:invalid");
-    setUnreadable(field ? `${field.ariaLabel ?? field.labels?.[0]?.textContent ?? "Revisa este dato"}: ${field.validationMessage}` : null);
+    setUnreadable(
+      field
+        ? `${field.ariaLabel ?? field.labels?.[0]?.textContent ?? "Revisa este dato"}: ${field.validationMessage}`
+        : null,
+    );
     if (field) field.focus();
     else run();
   };
@@ -45,16 +49,27 @@ function useForm({ action, busyAction = "Guardando…", danger, disabled, onSave
     event.preventDefault();
     save();
   };
-  const close = () => { if (!busy) onClose(); };
+  const close = () => {
+    if (!busy) onClose();
+  };
   return {
     onClose: close,
     footer: (
       <>
-        <Button variant="ghost" onClick={close} disabled={busy}>Cancelar</Button>
-        <Button variant={danger ? "danger" : "primary"} onClick={save} disabled={disabled || busy}>{busy ? busyAction : action}</Button>
+        <Button variant="ghost" onClick={close} disabled={busy}>
+          Cancelar
+        </Button>
+        <Button variant={danger ? "danger" : "primary"} onClick={save} disabled={disabled || busy}>
+          {busy ? busyAction : action}
+        </Button>
       </>
     ),
-    children: <div ref={fields} className="stack" onKeyDown={keys}>{children}<Problem text={error} /></div>,
+    children: (
+      <div ref={fields} className="stack" onKeyDown={keys}>
+        {children}
+        <Problem text={error} />
+      </div>
+    ),
   };
 }
 

@@ -1,13 +1,24 @@
 // @vitest-environment jsdom
-import { act, useState, type ReactNode } from "react";
+import { act, type ReactNode, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { beforeEach, expect, test, vi } from "vitest";
 import * as ui from ".";
 
 // What jsdom lacks; the real window's tests see the real things.
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true, ResizeObserver: class { observe() {} disconnect() {} } });
+Object.assign(globalThis, {
+  IS_REACT_ACT_ENVIRONMENT: true,
+  ResizeObserver: class {
+    observe() {}
+    disconnect() {}
+  },
+});
 Object.assign(HTMLElement.prototype, { showPopover() {}, hidePopover() {}, scrollIntoView() {} });
-Object.assign(HTMLDialogElement.prototype, { showModal(this: HTMLElement) { this.setAttribute("open", ""); }, close() {} });
+Object.assign(HTMLDialogElement.prototype, {
+  showModal(this: HTMLElement) {
+    this.setAttribute("open", "");
+  },
+  close() {},
+});
 
 let root = createRoot(document.body);
 beforeEach(() => {
@@ -18,12 +29,17 @@ const draw = (content: ReactNode) => act(async () => root.render(<ui.ToastProvid
 const field = (label: string) => document.querySelector<HTMLInputElement>(`[aria-label="${label}"]`)!;
 const button = (text: string) => [...document.querySelectorAll("button")].find(button => button.textContent === text)!;
 const press = (key: string, more = {}) =>
-  act(async () => { document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...more })); });
-const type = (input: HTMLInputElement, text: string) => act(async () => {
-  input.focus();
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(input, text);
-  input.dispatchEvent(new Event("input", { bubbles: true }));
-});
+  act(async () => {
+    document.activeElement!.dispatchEvent(
+      new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...more }),
+    );
+  });
+const type = (input: HTMLInputElement, text: string) =>
+  act(async () => {
+    input.focus();
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(input, text);
+    input.dispatchEvent(new Event("input", { bubbles: true }));
+  });
 
 test("a picker keeps an early Enter for the answer to what is typed, and a failed search picks nothing", async () => {
   const answers: Record<string, { resolve(found: string[]): void; reject(error: Error): void }> = {};
@@ -33,7 +49,11 @@ test("a picker keeps an early Enter for the answer to what is typed, and a faile
     <ui.Picker
       label="Producto"
       onlyTyped
-      search={text => new Promise<string[]>((resolve, reject) => { answers[text] = { resolve, reject }; })}
+      search={text =>
+        new Promise<string[]>((resolve, reject) => {
+          answers[text] = { resolve, reject };
+        })
+      }
       itemKey={name => name}
       render={name => name}
       onPick={picked}
@@ -73,7 +93,13 @@ test("a number field keeps what cannot be read, follows its owner, and is not re
   function Gross() {
     const [net, set] = useState<number | null>(null);
     setNet = set;
-    return <ui.MoneyField aria-label="Con IVA" value={net && ui.mulDiv(net, 119, 100)} onChange={gross => set(gross && ui.mulDiv(gross, 100, 119))} />;
+    return (
+      <ui.MoneyField
+        aria-label="Con IVA"
+        value={net && ui.mulDiv(net, 119, 100)}
+        onChange={gross => set(gross && ui.mulDiv(gross, 100, 119))}
+      />
+    );
   }
   await draw(<Gross />);
   await type(field("Con IVA"), "103"); // comes back as 104
@@ -103,7 +129,12 @@ test("a form saves once, never an unreadable number, and stays open with its err
   expect(document.querySelector(".notice")!.textContent).toBe("Monto: Escribe solo números.");
 
   let fail!: (error: Error) => void;
-  save.mockImplementation(() => new Promise((_, reject) => { fail = reject; }));
+  save.mockImplementation(
+    () =>
+      new Promise((_, reject) => {
+        fail = reject;
+      }),
+  );
   await type(field("Monto"), "1000");
   await press("Enter");
   await press("Enter");
@@ -130,7 +161,10 @@ test("lines are typed without the mouse: Enter goes on and opens a new line, Ctr
         onChange={setValue}
         lineName={line => line.name || "nueva"}
         blank={blank}
-        columns={[{ kind: "text", field: "name", header: "Nombre" }, { kind: "qty", field: "qty", header: "Cantidad" }]}
+        columns={[
+          { kind: "text", field: "name", header: "Nombre" },
+          { kind: "qty", field: "qty", header: "Cantidad" },
+        ]}
       />
     );
   }
@@ -141,7 +175,10 @@ test("lines are typed without the mouse: Enter goes on and opens a new line, Ctr
   await type(field("Cantidad de Clavo"), "2,5");
   await press("Enter");
   expect(document.activeElement).toBe(field("Nombre de nueva"));
-  expect(lines).toMatchObject([{ name: "Clavo", qty: 2500 }, { name: "", qty: 0 }]);
+  expect(lines).toMatchObject([
+    { name: "Clavo", qty: 2500 },
+    { name: "", qty: 0 },
+  ]);
   await press("Delete", { ctrlKey: true });
   expect(lines).toHaveLength(1);
   expect(document.activeElement).toBe(field("Nombre de Clavo"));
@@ -150,7 +187,15 @@ test("lines are typed without the mouse: Enter goes on and opens a new line, Ctr
 test("of 20.000 rows only those in view are drawn, and the keys walk through all of them", async () => {
   const rows = Array.from({ length: 20_000 }, (_, index) => index);
   const open = vi.fn();
-  await draw(<ui.DataTable label="Ventas" columns={[{ key: "n", header: "N.º", render: (row: number) => row }]} rows={rows} rowKey={row => row} onOpen={open} />);
+  await draw(
+    <ui.DataTable
+      label="Ventas"
+      columns={[{ key: "n", header: "N.º", render: (row: number) => row }]}
+      rows={rows}
+      rowKey={row => row}
+      onOpen={open}
+    />,
+  );
   expect(document.querySelectorAll("[role=gridcell]").length).toBeLessThan(50);
   field("Ventas").focus();
   await press("ArrowDown");

@@ -1,5 +1,16 @@
 import { Plus, Trash2 } from "lucide-react";
-import { memo, useCallback, useEffect, useImperativeHandle, useRef, useState, type KeyboardEvent, type ReactNode, type Ref, type RefObject } from "react";
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
 import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
 import { DateField, MoneyField, PercentField, QtyField } from "./typed";
@@ -33,11 +44,19 @@ interface TypedColumn<Line> extends CommonColumn<Line> {
 
 /** What a line shows or takes in one column: a field of the record, typed as its kind says, or something calculated. */
 export type LineColumn<Line> =
-  | TypedColumn<Line> & { kind: "text"; field: FieldOf<Line, string> }
-  | TypedColumn<Line> & { kind: "qty" | "percent" | "money"; field: FieldOf<Line, number>; currency?: string }
-  | TypedColumn<Line> & { kind: "date"; field: FieldOf<Line, string> }
-  | TypedColumn<Line> & { kind: "select"; field: FieldOf<Line, string>; options: readonly { value: string; label: string }[] }
-  | CommonColumn<Line> & { kind?: undefined; key: string; render(line: Line, change: (change: Partial<Line>) => void): ReactNode };
+  | (TypedColumn<Line> & { kind: "text"; field: FieldOf<Line, string> })
+  | (TypedColumn<Line> & { kind: "qty" | "percent" | "money"; field: FieldOf<Line, number>; currency?: string })
+  | (TypedColumn<Line> & { kind: "date"; field: FieldOf<Line, string> })
+  | (TypedColumn<Line> & {
+      kind: "select";
+      field: FieldOf<Line, string>;
+      options: readonly { value: string; label: string }[];
+    })
+  | (CommonColumn<Line> & {
+      kind?: undefined;
+      key: string;
+      render(line: Line, change: (change: Partial<Line>) => void): ReactNode;
+    });
 
 export interface LineEditorHandle {
   /** Goes to a field of a line, also of one that is being added at this moment. */
@@ -80,7 +99,10 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
 
   useImperativeHandle(ref, () => ({ focus: (key, field) => setTarget({ key, field }) }), []);
   useEffect(() => {
-    if (target) focusField(body.current?.querySelector(`[data-line="${target.key}"] [data-field="${target.field}"] :is(input, select)`));
+    if (target)
+      focusField(
+        body.current?.querySelector(`[data-line="${target.key}"] [data-field="${target.field}"] :is(input, select)`),
+      );
   }, [target]);
 
   const change = useCallback((key: number, change: Partial<Line>) => {
@@ -124,8 +146,12 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
     const typed = field instanceof HTMLInputElement && field.type === "text" && field.role !== "combobox";
     if (event.key === "Enter" && !event.ctrlKey && !event.metaKey && field.matches("input, select")) goOn(cell);
     else if (event.key === "Delete" && event.ctrlKey && !fixed) remove(Number(row.dataset.line));
-    else if (event.key === "ArrowDown" && typed) focusField((row.nextElementSibling as HTMLTableRowElement | null)?.cells[cell.cellIndex]?.querySelector("input"));
-    else if (event.key === "ArrowUp" && typed) focusField((row.previousElementSibling as HTMLTableRowElement | null)?.cells[cell.cellIndex]?.querySelector("input"));
+    else if (event.key === "ArrowDown" && typed)
+      focusField((row.nextElementSibling as HTMLTableRowElement | null)?.cells[cell.cellIndex]?.querySelector("input"));
+    else if (event.key === "ArrowUp" && typed)
+      focusField(
+        (row.previousElementSibling as HTMLTableRowElement | null)?.cells[cell.cellIndex]?.querySelector("input"),
+      );
     else return;
     event.preventDefault();
   };
@@ -137,13 +163,36 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
         <table className="table" aria-label={label}>
           <thead>
             <tr>
-              {shown.map(column => <th key={columnKey(column)} className={alignment(column)} style={{ width: column.width }}>{column.header}</th>)}
-              {!fixed && <th className="line-remove"><span className="sr-only">Quitar</span></th>}
+              {shown.map(column => (
+                <th key={columnKey(column)} className={alignment(column)} style={{ width: column.width }}>
+                  {column.header}
+                </th>
+              ))}
+              {!fixed && (
+                <th className="line-remove">
+                  <span className="sr-only">Quitar</span>
+                </th>
+              )}
             </tr>
           </thead>
           <tbody ref={body} onKeyDown={keys}>
-            {lines.length === 0 && empty && <tr><td className="table-empty" colSpan={shown.length + 1}>{empty}</td></tr>}
-            {lines.map(line => <LineRow key={line.key} line={line} name={props.lineName?.(line)} columns={columns} change={change} remove={fixed ? undefined : remove} />)}
+            {lines.length === 0 && empty && (
+              <tr>
+                <td className="table-empty" colSpan={shown.length + 1}>
+                  {empty}
+                </td>
+              </tr>
+            )}
+            {lines.map(line => (
+              <LineRow
+                key={line.key}
+                line={line}
+                name={props.lineName?.(line)}
+                columns={columns}
+                change={change}
+                remove={fixed ? undefined : remove}
+              />
+            ))}
           </tbody>
           {foot && <tfoot>{foot}</tfoot>}
         </table>
@@ -151,7 +200,11 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
       {(children || blank) && (
         <div className="line-adder">
           {children}
-          {blank && <Button variant="ghost" size="sm" icon={Plus} onClick={addLine}>{addLabel}</Button>}
+          {blank && (
+            <Button variant="ghost" size="sm" icon={Plus} onClick={addLine}>
+              {addLabel}
+            </Button>
+          )}
         </div>
       )}
     </div>
@@ -176,19 +229,41 @@ interface LineRowProps<Line> {
   remove?(key: number): void;
 }
 
-const LineRow = memo(function LineRow<Line extends { key: number }>({ line, name, columns, change, remove }: LineRowProps<Line>) {
+const LineRow = memo(function LineRow<Line extends { key: number }>({
+  line,
+  name,
+  columns,
+  change,
+  remove,
+}: LineRowProps<Line>) {
   const set = (part: Partial<Line>) => change(line.key, part);
   return (
     <tr data-line={line.key}>
-      {columns.map(column => column && (
-        <td key={columnKey(column)} className={alignment(column)} data-kind={column.kind} data-field={columnKey(column)} data-finishes={column.kind && column.finishes || undefined}>
-          {column.kind ? <LineField column={column} line={line} name={name} set={set} /> : column.render(line, set)}
-          {column.hint && <small className="muted">{column.hint(line)}</small>}
-        </td>
-      ))}
+      {columns.map(
+        column =>
+          column && (
+            <td
+              key={columnKey(column)}
+              className={alignment(column)}
+              data-kind={column.kind}
+              data-field={columnKey(column)}
+              data-finishes={(column.kind && column.finishes) || undefined}
+            >
+              {column.kind ? <LineField column={column} line={line} name={name} set={set} /> : column.render(line, set)}
+              {column.hint && <small className="muted">{column.hint(line)}</small>}
+            </td>
+          ),
+      )}
       {remove && (
         <td className="line-remove">
-          <IconButton icon={Trash2} iconSize={16} label={name ? `Quitar ${name}` : "Quitar línea"} title="Quitar línea (Ctrl+Supr)" tabIndex={-1} onClick={() => remove(line.key)} />
+          <IconButton
+            icon={Trash2}
+            iconSize={16}
+            label={name ? `Quitar ${name}` : "Quitar línea"}
+            title="Quitar línea (Ctrl+Supr)"
+            tabIndex={-1}
+            onClick={() => remove(line.key)}
+          />
         </td>
       )}
     </tr>

@@ -1,8 +1,8 @@
 import { Search as SearchIcon } from "lucide-react";
-import { Fragment, useEffect, useMemo, useRef, useState, type ComponentProps, type ReactNode } from "react";
+import { type ComponentProps, Fragment, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { Problem, useLoad } from "../app/hooks";
 import { goBack, holdPage, useQuery } from "../app/router";
-import { BackLink, Card, Notice, PageHeader, Spinner, Tabs, type Tab } from "./blocks";
+import { BackLink, Card, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
 import { Button } from "./controls";
 import { TextField } from "./fields";
 import { FormDialog, useSaving } from "./forms";
@@ -28,11 +28,21 @@ interface ListPageProps<Value extends string> {
 }
 
 /** A module's page: its lists in tabs. */
-export function ListPage<Value extends string = string>({ title, subtitle, actions, tabs = [], param = "tab", keep = [], children }: ListPageProps<Value>) {
+export function ListPage<Value extends string = string>({
+  title,
+  subtitle,
+  actions,
+  tabs = [],
+  param = "tab",
+  keep = [],
+  children,
+}: ListPageProps<Value>) {
   const [query, setQuery] = useQuery();
   const tab = (tabs.find(tab => tab.value === query[param]) ?? tabs[0])?.value as Value;
   const choose = (value: Value) => {
-    const dropped = Object.keys(query).filter(name => !keep.includes(name)).map(name => [name, null]);
+    const dropped = Object.keys(query)
+      .filter(name => !keep.includes(name))
+      .map(name => [name, null]);
     setQuery({ ...Object.fromEntries(dropped), [param]: value === tabs[0]?.value ? null : value });
   };
   return (
@@ -53,7 +63,10 @@ export interface Search<Row> {
 }
 
 /** Rows that the program finds for the typed text; read again when a value in `deps` changes. */
-export function useSearch<Row>(read: (text: string) => Promise<readonly Row[]>, deps: unknown[] = []): Required<Search<Row>> {
+export function useSearch<Row>(
+  read: (text: string) => Promise<readonly Row[]>,
+  deps: unknown[] = [],
+): Required<Search<Row>> {
   const [text, setText] = useState("");
   const { data, error, reload } = useLoad(() => read(text), [text, ...deps], 100);
   return { text, setText, rows: data, error, reload };
@@ -64,10 +77,12 @@ export function useFilter<Row>(rows: readonly Row[] | undefined, textOf: (row: R
   const [text, setText] = useState("");
   const found = useMemo(() => {
     const wanted = normalizeText(text).split(" ");
-    return text.trim() ? rows?.filter(row => {
-      const whole = normalizeText(textOf(row));
-      return wanted.every(word => whole.includes(word));
-    }) : rows;
+    return text.trim()
+      ? rows?.filter(row => {
+          const whole = normalizeText(textOf(row));
+          return wanted.every(word => whole.includes(word));
+        })
+      : rows;
   }, [rows, text]);
   return { text, setText, rows: found };
 }
@@ -86,7 +101,16 @@ interface SearchListProps<Row> extends Omit<DataTableProps<Row>, "rows"> {
 }
 
 /** A search field and the table of what it finds. */
-export function SearchList<Row>({ search, searchLabel = "Buscar", placeholder, autoFocus, filters, above, where, ...table }: SearchListProps<Row>) {
+export function SearchList<Row>({
+  search,
+  searchLabel = "Buscar",
+  placeholder,
+  autoFocus,
+  filters,
+  above,
+  where,
+  ...table
+}: SearchListProps<Row>) {
   const { text, setText, rows, error } = search;
   return (
     <>
@@ -104,7 +128,13 @@ export function SearchList<Row>({ search, searchLabel = "Buscar", placeholder, a
         {filters}
       </div>
       {above}
-      {error ? <Notice tone="danger">{error}</Notice> : rows ? <DataTable rows={where ? rows.filter(where) : rows} {...table} /> : <Spinner />}
+      {error ? (
+        <Notice tone="danger">{error}</Notice>
+      ) : rows ? (
+        <DataTable rows={where ? rows.filter(where) : rows} {...table} />
+      ) : (
+        <Spinner />
+      )}
     </>
   );
 }
@@ -133,7 +163,17 @@ interface RecordPageProps {
 export function RecordPage({ back, title, badges, subtitle, actions, notices, side, children }: RecordPageProps) {
   return (
     <div className="stack">
-      <PageHeader above={backLink(back)} title={<>{title}{badges}</>} subtitle={subtitle} actions={actions} />
+      <PageHeader
+        above={backLink(back)}
+        title={
+          <>
+            {title}
+            {badges}
+          </>
+        }
+        subtitle={subtitle}
+        actions={actions}
+      />
       {notices}
       <div className={side ? "with-side" : undefined}>
         <div className="stack">{children}</div>
@@ -160,7 +200,18 @@ interface EditorPageProps {
 }
 
 /** Writing a document: Ctrl+Enter saves from anywhere. */
-export function EditorPage({ back, title, subtitle, action, busyAction = "Guardando…", disabled, onSave, further, side, children }: EditorPageProps) {
+export function EditorPage({
+  back,
+  title,
+  subtitle,
+  action,
+  busyAction = "Guardando…",
+  disabled,
+  onSave,
+  further,
+  side,
+  children,
+}: EditorPageProps) {
   const goesFurther = useRef(false);
   const saving = useSaving(() => (goesFurther.current ? further! : { onSave }).onSave(), disabled);
   const { fields, busy, error } = saving;
@@ -181,19 +232,46 @@ export function EditorPage({ back, title, subtitle, action, busyAction = "Guarda
   const [leave, setLeave] = useState<(() => void) | null>(null);
   useEffect(() => (written && !busy ? holdPage(go => setLeave(() => go)) : undefined), [written, busy]);
   const button = (goes: boolean, look: Partial<ComponentProps<typeof Button>>) => (
-    <Button {...look} onClick={() => save(goes)} disabled={disabled || busy}>{busy ? busyAction : goes ? further!.action : action}</Button>
+    <Button {...look} onClick={() => save(goes)} disabled={disabled || busy}>
+      {busy ? busyAction : goes ? further!.action : action}
+    </Button>
   );
-  const finish = <><Problem text={error} />{button(!!further, { size: "lg" })}</>;
-  const buttons = <>{button(false, { keys: "Ctrl Enter", variant: further && "secondary" })}{further && button(true, {})}</>;
+  const finish = (
+    <>
+      <Problem text={error} />
+      {button(!!further, { size: "lg" })}
+    </>
+  );
+  const buttons = (
+    <>
+      {button(false, { keys: "Ctrl Enter", variant: further && "secondary" })}
+      {further && button(true, {})}
+    </>
+  );
   return (
     <div ref={fields} className="stack" onInput={() => setWritten(true)}>
       <PageHeader above={backLink(back)} title={title} subtitle={subtitle} actions={buttons} />
       <div className={side ? "with-side" : undefined}>
-        <div className="stack">{children}{!side && finish}</div>
-        {side && <aside className="stack sticky">{side}{finish}</aside>}
+        <div className="stack">
+          {children}
+          {!side && finish}
+        </div>
+        {side && (
+          <aside className="stack sticky">
+            {side}
+            {finish}
+          </aside>
+        )}
       </div>
       {leave && (
-        <FormDialog size="sm" title="¿Salir sin guardar?" action="Salir sin guardar" danger onClose={() => setLeave(null)} onSave={async () => leave()}>
+        <FormDialog
+          size="sm"
+          title="¿Salir sin guardar?"
+          action="Salir sin guardar"
+          danger
+          onClose={() => setLeave(null)}
+          onSave={async () => leave()}
+        >
           Lo que escribiste en esta página se perderá.
         </FormDialog>
       )}
@@ -213,16 +291,29 @@ interface SettingsSectionProps {
 }
 
 /** A card of settings, saved together. */
-export function SettingsSection({ title, subtitle, actions, onSave, action = "Guardar cambios", disabled, children }: SettingsSectionProps) {
+export function SettingsSection({
+  title,
+  subtitle,
+  actions,
+  onSave,
+  action = "Guardar cambios",
+  disabled,
+  children,
+}: SettingsSectionProps) {
   const { fields, save, busy, error } = useSaving(onSave ?? (async () => {}), disabled);
   return (
     <Card title={title} subtitle={subtitle} actions={actions}>
       <div ref={fields} className="stack">
         {children}
         <Problem text={error} />
-        {onSave && <div><Button onClick={save} disabled={disabled || busy}>{busy ? "Guardando…" : action}</Button></div>}
+        {onSave && (
+          <div>
+            <Button onClick={save} disabled={disabled || busy}>
+              {busy ? "Guardando…" : action}
+            </Button>
+          </div>
+        )}
       </div>
     </Card>
   );
 }
-

@@ -63,7 +63,9 @@ export function parseDate(text: string): string | null {
   const iso = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(typed);
   const parts = iso
     ? iso.slice(1).reverse()
-    : (/^(\d{2})(\d{2})(\d{4})$/.exec(typed) ?? /^(\d{1,2})[-/. ](\d{1,2})(?:[-/. ](\d{4}|\d{2}))?$/.exec(typed))?.slice(1);
+    : (
+        /^(\d{2})(\d{2})(\d{4})$/.exec(typed) ?? /^(\d{1,2})[-/. ](\d{1,2})(?:[-/. ](\d{4}|\d{2}))?$/.exec(typed)
+      )?.slice(1);
   if (!parts) return null;
   const [day, month, year = String(new Date().getFullYear())] = parts;
   const date = [year.padStart(4, "20"), month!.padStart(2, "0"), day!.padStart(2, "0")].join("-");
@@ -76,4 +78,9 @@ export const parseMonth = (text: string) => parseDate(`1-${text.trim()}`)?.slice
 
 /** Lower case, without accents, single blanks: what searches compare. */
 export const normalizeText = (text: string) =>
-  text.toLowerCase().normalize("NFD").replace(/[\u0300-\u036f]/g, "").replace(/\s+/g, " ").trim();
+  text
+    .toLowerCase()
+    .normalize("NFD")
+    .replace(/[\u0300-\u036f]/g, "")
+    .replace(/\s+/g, " ")
+    .trim();

@@ -1,5 +1,5 @@
 import { Search } from "lucide-react";
-import { useEffect, useId, useRef, useState, type KeyboardEvent, type ReactNode, type Ref } from "react";
+import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useId, useRef, useState } from "react";
 import { errorText } from "../app/shell";
 import { Button, classes } from "./controls";
 import { useDropdown } from "./dropdown";
@@ -50,14 +50,25 @@ export function Picker<Item>(props: PickerProps<Item>) {
   const [cleared, setCleared] = useState(false);
   return (
     <FieldFrame label={!bare && label} optional={optional} hint={hint} error={error} htmlFor={id} className={className}>
-      {chosen
-        ? (
-          <div className="picked">
-            <div className="grow">{chosen}</div>
-            {onClear && <Button size="sm" variant="ghost" onClick={() => { setCleared(true); onClear(); }}>{changeLabel}</Button>}
-          </div>
-        )
-        : <PickerField {...props} id={id} autoFocus={props.autoFocus || cleared} />}
+      {chosen ? (
+        <div className="picked">
+          <div className="grow">{chosen}</div>
+          {onClear && (
+            <Button
+              size="sm"
+              variant="ghost"
+              onClick={() => {
+                setCleared(true);
+                onClear();
+              }}
+            >
+              {changeLabel}
+            </Button>
+          )}
+        </div>
+      ) : (
+        <PickerField {...props} id={id} autoFocus={props.autoFocus || cleared} />
+      )}
     </FieldFrame>
   );
 }
@@ -68,7 +79,21 @@ interface Found<Item> {
   error?: string;
 }
 
-function PickerField<Item>({ id, label, placeholder, search, itemKey, render, onPick, extras, onNothing, limit = 8, onlyTyped, autoFocus, ref }: PickerProps<Item> & { id: string }) {
+function PickerField<Item>({
+  id,
+  label,
+  placeholder,
+  search,
+  itemKey,
+  render,
+  onPick,
+  extras,
+  onNothing,
+  limit = 8,
+  onlyTyped,
+  autoFocus,
+  ref,
+}: PickerProps<Item> & { id: string }) {
   const [text, setText] = useState("");
   const [open, setOpen] = useState(false);
   const [active, setActive] = useState(0);
@@ -89,10 +114,11 @@ function PickerField<Item>({ id, label, placeholder, search, itemKey, render, on
       setFound(answer);
       setActive(answer.error ? -1 : 0);
     };
-    const ask = () => search(wanted).then(
-      items => take({ text: wanted, items: items.slice(0, limit) }),
-      problem => take({ text: wanted, items: [], error: errorText(problem) }),
-    );
+    const ask = () =>
+      search(wanted).then(
+        items => take({ text: wanted, items: items.slice(0, limit) }),
+        problem => take({ text: wanted, items: [], error: errorText(problem) }),
+      );
     const timer = setTimeout(ask, eager || !wanted ? 0 : KEYSTROKE_PAUSE);
     return () => {
       stale = true;
@@ -100,10 +126,13 @@ function PickerField<Item>({ id, label, placeholder, search, itemKey, render, on
     };
   }, [searching, answered, wanted, eager]);
 
-  const options = !found || !answered ? [] : [
-    ...found.items.map(item => ({ key: itemKey(item), label: render(item), pick: () => onPick(item, wanted) })),
-    ...(wanted && extras ? extras(wanted) : []).map((extra, index) => ({ key: `extra ${index}`, ...extra })),
-  ];
+  const options =
+    !found || !answered
+      ? []
+      : [
+          ...found.items.map(item => ({ key: itemKey(item), label: render(item), pick: () => onPick(item, wanted) })),
+          ...(wanted && extras ? extras(wanted) : []).map((extra, index) => ({ key: `extra ${index}`, ...extra })),
+        ];
 
   const pick = (option: Extra | undefined) => {
     if (!option) {
@@ -157,7 +186,9 @@ function PickerField<Item>({ id, label, placeholder, search, itemKey, render, on
 
   return (
     <div ref={box} className="input-box">
-      <span className="input-leading"><Search size={16} aria-hidden /></span>
+      <span className="input-leading">
+        <Search size={16} aria-hidden />
+      </span>
       <input
         ref={ref}
         id={id}
@@ -178,8 +209,20 @@ function PickerField<Item>({ id, label, placeholder, search, itemKey, render, on
         onKeyDown={keys}
       />
       {visible && (
-        <div ref={list} popover="manual" className="suggestions" id={`${id} list`} role="listbox" aria-label={label} onMouseDown={event => event.preventDefault()}>
-          {found.error && <p className="suggestion-error" role="alert">{found.error}</p>}
+        <div
+          ref={list}
+          popover="manual"
+          className="suggestions"
+          id={`${id} list`}
+          role="listbox"
+          aria-label={label}
+          onMouseDown={event => event.preventDefault()}
+        >
+          {found.error && (
+            <p className="suggestion-error" role="alert">
+              {found.error}
+            </p>
+          )}
           {options.map((option, index) => (
             <div
               key={option.key}

@@ -1,4 +1,12 @@
-import { useEffect, useRef, useState, type CSSProperties, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useRef,
+  useState,
+} from "react";
 import { classes } from "./controls";
 
 export interface Column<Row> {
@@ -31,7 +39,15 @@ const DRAWN_AT_ONCE = 150;
 const MARGIN = 10;
 
 /** A list of records that stays fast at any length: of a long one, only the rows in view are drawn. */
-export function DataTable<Row>({ label, columns, rows, rowKey, onOpen, empty = "Sin resultados.", maxHeight }: DataTableProps<Row>) {
+export function DataTable<Row>({
+  label,
+  columns,
+  rows,
+  rowKey,
+  onOpen,
+  empty = "Sin resultados.",
+  maxHeight,
+}: DataTableProps<Row>) {
   const box = useRef<HTMLDivElement>(null);
   const [selected, setSelected] = useState(-1);
   const [view, setView] = useState({ top: 0, height: 600 });
@@ -70,7 +86,14 @@ export function DataTable<Row>({ label, columns, rows, rowKey, onOpen, empty = "
     if (event.target !== box.current) return;
     const row = rows[current];
     const page = Math.max(1, Math.floor(view.height / ROW_HEIGHT) - 2);
-    const to = { ArrowDown: current + 1, ArrowUp: current - 1, PageDown: current + page, PageUp: current - page, Home: 0, End: rows.length - 1 }[event.key];
+    const to = {
+      ArrowDown: current + 1,
+      ArrowUp: current - 1,
+      PageDown: current + page,
+      PageUp: current - page,
+      Home: 0,
+      End: rows.length - 1,
+    }[event.key];
     if (to !== undefined && rows.length > 0) select(Math.max(0, Math.min(rows.length - 1, to)));
     else if (event.key === "Enter" && row !== undefined) onOpen?.(row);
     else return;
@@ -90,19 +113,39 @@ export function DataTable<Row>({ label, columns, rows, rowKey, onOpen, empty = "
       aria-label={label}
       aria-rowcount={rows.length + 1}
       tabIndex={0}
-      style={{ maxHeight, "--rows": rows.length, gridTemplateColumns: shown.map(column => column.width ?? "minmax(10rem, 1fr)").join(" ") } as CSSProperties}
+      style={
+        {
+          maxHeight,
+          "--rows": rows.length,
+          gridTemplateColumns: shown.map(column => column.width ?? "minmax(10rem, 1fr)").join(" "),
+        } as CSSProperties
+      }
       onKeyDown={keys}
     >
       <div role="row" className="table-head">
-        {shown.map(column => <div key={column.key} role="columnheader" className={column.align} title={column.title}>{column.header}</div>)}
+        {shown.map(column => (
+          <div key={column.key} role="columnheader" className={column.align} title={column.title}>
+            {column.header}
+          </div>
+        ))}
       </div>
       {rows.length === 0 && <div className="table-empty">{empty}</div>}
       {first > 0 && <div className="table-gap" style={{ height: first * ROW_HEIGHT }} />}
       {rows.slice(first, last).map((row, offset) => {
         const index = first + offset;
         return (
-          <div key={rowKey(row)} role="row" aria-rowindex={index + 2} aria-selected={index === current} onClick={event => click(event, index, row)}>
-            {shown.map(column => <div key={column.key} role="gridcell" className={column.align}>{column.render(row)}</div>)}
+          <div
+            key={rowKey(row)}
+            role="row"
+            aria-rowindex={index + 2}
+            aria-selected={index === current}
+            onClick={event => click(event, index, row)}
+          >
+            {shown.map(column => (
+              <div key={column.key} role="gridcell" className={column.align}>
+                {column.render(row)}
+              </div>
+            ))}
           </div>
         );
       })}
@@ -123,19 +166,43 @@ interface TableProps<Row> {
 }
 
 /** The few rows of one record, such as a document's lines: cells wrap, and it prints. */
-export function Table<Row>({ columns, rows, rowKey = (_, index) => index, rowTitle, empty = "Sin resultados.", foot, className }: TableProps<Row>) {
+export function Table<Row>({
+  columns,
+  rows,
+  rowKey = (_, index) => index,
+  rowTitle,
+  empty = "Sin resultados.",
+  foot,
+  className,
+}: TableProps<Row>) {
   const shown = present(columns);
   return (
     <div className={classes("table-scroll", className)}>
       <table className="table">
         <thead>
-          <tr>{shown.map(column => <th key={column.key} className={column.align} style={{ width: column.width }} title={column.title}>{column.header}</th>)}</tr>
+          <tr>
+            {shown.map(column => (
+              <th key={column.key} className={column.align} style={{ width: column.width }} title={column.title}>
+                {column.header}
+              </th>
+            ))}
+          </tr>
         </thead>
         <tbody>
-          {rows.length === 0 && <tr><td className="table-empty" colSpan={shown.length}>{empty}</td></tr>}
+          {rows.length === 0 && (
+            <tr>
+              <td className="table-empty" colSpan={shown.length}>
+                {empty}
+              </td>
+            </tr>
+          )}
           {rows.map((row, index) => (
             <tr key={rowKey(row, index)} title={rowTitle?.(row)}>
-              {shown.map(column => <td key={column.key} className={column.align}>{column.render(row)}</td>)}
+              {shown.map(column => (
+                <td key={column.key} className={column.align}>
+                  {column.render(row)}
+                </td>
+              ))}
             </tr>
           ))}
         </tbody>

@@ -1,5 +1,5 @@
-import { createContext, useCallback, useContext, useLayoutEffect, useRef, useState, type ReactNode } from "react";
-import { TONE_ICONS, type MessageTone } from "./blocks";
+import { createContext, type ReactNode, useCallback, useContext, useLayoutEffect, useRef, useState } from "react";
+import { type MessageTone, TONE_ICONS } from "./blocks";
 import { classes } from "./controls";
 
 type ShowToast = (tone: MessageTone, text: ReactNode) => void;
@@ -36,7 +36,12 @@ export function ToastProvider({ children }: { children: ReactNode }) {
       <div ref={stack} popover="manual" className="toasts no-print" aria-live="polite">
         {toasts.map(({ id, tone, text }) => {
           const Icon = TONE_ICONS[tone];
-          return <div key={id} className={classes("toast", tone)}><Icon size={18} aria-hidden />{text}</div>;
+          return (
+            <div key={id} className={classes("toast", tone)}>
+              <Icon size={18} aria-hidden />
+              {text}
+            </div>
+          );
         })}
       </div>
     </ToastContext>

@@ -1,11 +1,20 @@
 import { Calendar as CalendarIcon, ChevronLeft, ChevronRight } from "lucide-react";
-import { useLayoutEffect, useRef, useState, type ComponentProps, type FocusEvent } from "react";
+import { type ComponentProps, type FocusEvent, useLayoutEffect, useRef, useState } from "react";
 import { mulDiv } from "./arithmetic";
 import { classes, IconButton } from "./controls";
 import { useDropdown } from "./dropdown";
 import { TextField } from "./fields";
 import { addDays, addMonths, formatDate, formatMoney, formatMonth, todayIso } from "./format";
-import { currencyDecimals, parseDate, parseMoney, parseMonth, parsePercent, parseQty, parseRate, plainDecimal } from "./parse";
+import {
+  currencyDecimals,
+  parseDate,
+  parseMoney,
+  parseMonth,
+  parsePercent,
+  parseQty,
+  parseRate,
+  plainDecimal,
+} from "./parse";
 
 interface TypedFieldProps<Value> extends Omit<ComponentProps<typeof TextField>, "value" | "onChange"> {
   value: Value | null;
@@ -24,7 +33,16 @@ interface Notation<Value> {
  * A value that is typed as text. The owner has it after every keystroke, null while the text says none.
  * A text that cannot be read stays in the field and makes its form invalid, so that it is never saved as "nothing".
  */
-function TypedField<Value>({ value, onChange, notation, error, onFocus, onBlur, ref, ...rest }: TypedFieldProps<Value> & { notation: Notation<Value> }) {
+function TypedField<Value>({
+  value,
+  onChange,
+  notation,
+  error,
+  onFocus,
+  onBlur,
+  ref,
+  ...rest
+}: TypedFieldProps<Value> & { notation: Notation<Value> }) {
   const [text, setText] = useState<string | null>(null); // set while the user types, and as long as it cannot be read
   const [focused, setFocused] = useState(false);
   const input = useRef<HTMLInputElement | null>(null);
@@ -34,7 +52,10 @@ function TypedField<Value>({ value, onChange, notation, error, onFocus, onBlur, 
   const typed = (value: Value | null) => (value === null ? "" : notation.typed(value));
   const unreadable = text !== null && text.trim() !== "" && notation.parse(text) === null;
 
-  useLayoutEffect(() => input.current?.setCustomValidity(unreadable ? notation.complaint : ""), [unreadable, notation.complaint]);
+  useLayoutEffect(
+    () => input.current?.setCustomValidity(unreadable ? notation.complaint : ""),
+    [unreadable, notation.complaint],
+  );
 
   // A value that changes without a keystroke, as when the same product is added again, takes the place of the text.
   // What the owner makes of a keystroke does not: a price with tax may come back a peso off while it is being typed.
@@ -75,7 +96,9 @@ function TypedField<Value>({ value, onChange, notation, error, onFocus, onBlur, 
       }}
       value={text ?? (value === null ? "" : notation.shown(value))}
       onChange={type}
-      onMouseDown={() => { clickedInto.current = !focused; }}
+      onMouseDown={() => {
+        clickedInto.current = !focused;
+      }}
       onClick={() => clickedInto.current && input.current!.select()}
       onFocus={enter}
       onBlur={leave}
@@ -102,7 +125,11 @@ export function MoneyField({ currency = "CLP", ...rest }: NumberFieldProps & { c
   return <NumberField notation={notation} {...rest} />;
 }
 
-const decimalNotation = (decimals: number, parse: (text: string) => number | null, complaint: string): Notation<number> => {
+const decimalNotation = (
+  decimals: number,
+  parse: (text: string) => number | null,
+  complaint: string,
+): Notation<number> => {
   const text = (value: number) => plainDecimal(value, decimals);
   return { shown: text, typed: text, parse, complaint };
 };
@@ -128,7 +155,17 @@ interface DateFieldProps extends Omit<TypedFieldProps<string>, "min" | "max"> {
 }
 
 /** A date as "2026-03-05"; typed as 5-3-2026, 5/3 or 05032026, or picked from the calendar. */
-export function DateField({ min, max, value, onChange, disabled, className, placeholder = "dd-mm-aaaa", onBlur, ...rest }: DateFieldProps) {
+export function DateField({
+  min,
+  max,
+  value,
+  onChange,
+  disabled,
+  className,
+  placeholder = "dd-mm-aaaa",
+  onBlur,
+  ...rest
+}: DateFieldProps) {
   const [open, setOpen] = useState(false);
   const input = useRef<HTMLInputElement | null>(null);
   const calendar = useRef<HTMLDivElement>(null);
@@ -140,9 +177,10 @@ export function DateField({ min, max, value, onChange, disabled, className, plac
       const date = parseDate(text);
       return date && allowed(date) ? date : null;
     },
-    complaint: min || max
-      ? `Escribe una fecha ${[min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`].filter(Boolean).join(" ")}.`
-      : "Escribe una fecha, como 26-12-2026.",
+    complaint:
+      min || max
+        ? `Escribe una fecha ${[min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`].filter(Boolean).join(" ")}.`
+        : "Escribe una fecha, como 26-12-2026.",
   };
   useDropdown(open, input, calendar);
 
@@ -155,14 +193,17 @@ export function DateField({ min, max, value, onChange, disabled, className, plac
       disabled={disabled}
       placeholder={placeholder}
       className={classes("date-field", className)}
-      onBlur={event => { setOpen(false); onBlur?.(event); }}
+      onBlur={event => {
+        setOpen(false);
+        onBlur?.(event);
+      }}
       onKeyDown={event => {
         if (event.key === "Escape" && open) setOpen(false);
         else if (event.key === "ArrowDown" && event.altKey) setOpen(true);
         else return;
         event.preventDefault();
       }}
-      suffix={(
+      suffix={
         <>
           <button
             type="button"
@@ -170,23 +211,41 @@ export function DateField({ min, max, value, onChange, disabled, className, plac
             aria-label="Calendario"
             disabled={disabled}
             onMouseDown={event => event.preventDefault()}
-            onClick={() => { input.current?.focus(); setOpen(!open); }}
+            onClick={() => {
+              input.current?.focus();
+              setOpen(!open);
+            }}
           >
             <CalendarIcon size={15} aria-hidden />
           </button>
           {open && (
             <div ref={calendar} popover="manual" className="calendar" onMouseDown={event => event.preventDefault()}>
-              <Calendar value={value} allowed={allowed} onPick={date => { onChange(date); setOpen(false); }} />
+              <Calendar
+                value={value}
+                allowed={allowed}
+                onPick={date => {
+                  onChange(date);
+                  setOpen(false);
+                }}
+              />
             </div>
           )}
         </>
-      )}
+      }
       {...rest}
     />
   );
 }
 
-function Calendar({ value, allowed, onPick }: { value: string | null; allowed(date: string): boolean; onPick(date: string): void }) {
+function Calendar({
+  value,
+  allowed,
+  onPick,
+}: {
+  value: string | null;
+  allowed(date: string): boolean;
+  onPick(date: string): void;
+}) {
   const today = todayIso();
   const [month, setMonth] = useState((value ?? today).slice(0, 7));
   const first = `${month}-01`;
@@ -200,7 +259,11 @@ function Calendar({ value, allowed, onPick }: { value: string | null; allowed(da
         <IconButton icon={ChevronRight} label="Mes siguiente" onClick={() => setMonth(addMonths(month, 1))} />
       </header>
       <div className="calendar-days">
-        {["lu", "ma", "mi", "ju", "vi", "sá", "do"].map(day => <small key={day} className="faint">{day}</small>)}
+        {["lu", "ma", "mi", "ju", "vi", "sá", "do"].map(day => (
+          <small key={day} className="faint">
+            {day}
+          </small>
+        ))}
         {days.map(day => (
           <button
             key={day}
@@ -235,12 +298,19 @@ interface MonthBarProps {
 
 /** The month that a page is about, with the ones before and after it a click away. */
 export function MonthBar({ value, onChange, max }: MonthBarProps) {
-  const choose = (month: string | null) => { if (month && !(max && month > max)) onChange(month); };
+  const choose = (month: string | null) => {
+    if (month && !(max && month > max)) onChange(month);
+  };
   return (
     <div className="month-bar">
       <IconButton icon={ChevronLeft} label="Mes anterior" onClick={() => choose(addMonths(value, -1))} />
       <TypedField notation={MONTH} aria-label="Mes" value={value} onChange={choose} />
-      <IconButton icon={ChevronRight} label="Mes siguiente" disabled={!!max && value >= max} onClick={() => choose(addMonths(value, 1))} />
+      <IconButton
+        icon={ChevronRight}
+        label="Mes siguiente"
+        disabled={!!max && value >= max}
+        onClick={() => choose(addMonths(value, 1))}
+      />
     </div>
   );
 }

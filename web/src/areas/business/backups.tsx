@@ -1,9 +1,9 @@
-import { useEffect, useRef, useState, type ReactNode } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { WorkStep } from "../../app/api";
 import { Problem, submits, useAction } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call, openDialog } from "../../app/shell";
-import { Button, Card, Meter, Notice, TextField, TwoLines, counted, formatBytes, useToast } from "../../ui";
+import { Button, Card, counted, formatBytes, Meter, Notice, TextField, TwoLines, useToast } from "../../ui";
 
 const MIN_PASSWORD = 8;
 
@@ -16,7 +16,9 @@ export default function BackupsSection() {
   const here = useRef(true);
   useEffect(() => {
     here.current = true;
-    return () => { here.current = false; };
+    return () => {
+      here.current = false;
+    };
   }, []);
   const work = useAction(async (next: typeof kind, task: Task) => {
     setKind(next);
@@ -28,7 +30,8 @@ export default function BackupsSection() {
 
   const step = useLongWork(work.busy);
   const idle = !work.busy && !step;
-  const creating = kind === "create" && work.busy, restoring = kind === "restore" && work.busy;
+  const creating = kind === "create" && work.busy,
+    restoring = kind === "restore" && work.busy;
   const bar = step && <StepBar {...step} />;
   const success = done && <Notice tone="success">{done}</Notice>;
   return (
@@ -38,7 +41,9 @@ export default function BackupsSection() {
         {creating && bar}
         {kind === "create" && success}
       </CreateCard>
-      <RestoreCard idle={idle} working={restoring} start={task => work.run("restore", task)}>{restoring && bar}</RestoreCard>
+      <RestoreCard idle={idle} working={restoring} start={task => work.run("restore", task)}>
+        {restoring && bar}
+      </RestoreCard>
       <Problem text={work.error} />
       {kind === "restore" && success}
     </div>
@@ -71,19 +76,39 @@ function CreateCard({ idle, working, start, children }: WorkCardProps) {
     return `Respaldo verificado ✓ — ${file_name} (${formatBytes(size_bytes)}), ${counted(customers, "cliente", "clientes")}.`;
   };
   return (
-    <Card title="Crear respaldo" subtitle={<>Queda cifrado con la contraseña que elijas y se verifica al terminar. Carpeta: <span className="mono">{info.backups_dir}</span></>}>
+    <Card
+      title="Crear respaldo"
+      subtitle={
+        <>
+          Queda cifrado con la contraseña que elijas y se verifica al terminar. Carpeta:{" "}
+          <span className="mono">{info.backups_dir}</span>
+        </>
+      }
+    >
       <form className="stack" onSubmit={submits(() => start(create))}>
         <div className="columns">
           <TextField
-            type="password" autoComplete="new-password" label="Contraseña del respaldo" hint="Mínimo 8 caracteres. Sin ella no se puede restaurar."
-            value={password} onChange={setPassword}
+            type="password"
+            autoComplete="new-password"
+            label="Contraseña del respaldo"
+            hint="Mínimo 8 caracteres. Sin ella no se puede restaurar."
+            value={password}
+            onChange={setPassword}
           />
           <TextField
-            type="password" autoComplete="new-password" label="Repetir contraseña" error={repeated && repeated !== password && "Las contraseñas no coinciden."}
-            value={repeated} onChange={setRepeated}
+            type="password"
+            autoComplete="new-password"
+            label="Repetir contraseña"
+            error={repeated && repeated !== password && "Las contraseñas no coinciden."}
+            value={repeated}
+            onChange={setRepeated}
           />
         </div>
-        <div className="actions"><Button type="submit" disabled={!ready}>{working ? "Trabajando…" : "Crear respaldo"}</Button></div>
+        <div className="actions">
+          <Button type="submit" disabled={!ready}>
+            {working ? "Trabajando…" : "Crear respaldo"}
+          </Button>
+        </div>
         {children}
       </form>
     </Card>
@@ -97,7 +122,10 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
   const ready = idle && can("respaldos.restaurar") && file && [...password].length >= MIN_PASSWORD;
 
   const choose = async () => {
-    const chosen = await openDialog({ title: "Elegir un respaldo", filters: [{ name: "Respaldo ORVANE", extensions: ["erpbackup"] }] });
+    const chosen = await openDialog({
+      title: "Elegir un respaldo",
+      filters: [{ name: "Respaldo ORVANE", extensions: ["erpbackup"] }],
+    });
     if (chosen) setFile(chosen);
   };
   const restore = async () => {
@@ -112,13 +140,29 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
     <Card title="Restaurar respaldo" subtitle="Se restaura como un negocio nuevo: nunca reemplaza al actual.">
       <form className="stack" onSubmit={submits(() => start(restore))}>
         <div className="line">
-          <Button variant="secondary" disabled={working} onClick={choose}>Elegir archivo .erpbackup</Button>
-          {file ? <TwoLines main={file.slice(end + 1)} sub={file.slice(0, end)} /> : <span className="muted">Ningún archivo elegido</span>}
+          <Button variant="secondary" disabled={working} onClick={choose}>
+            Elegir archivo .erpbackup
+          </Button>
+          {file ? (
+            <TwoLines main={file.slice(end + 1)} sub={file.slice(0, end)} />
+          ) : (
+            <span className="muted">Ningún archivo elegido</span>
+          )}
         </div>
         <div className="columns">
-          <TextField type="password" label="Contraseña del respaldo" aria-label="Contraseña del respaldo elegido" value={password} onChange={setPassword} />
+          <TextField
+            type="password"
+            label="Contraseña del respaldo"
+            aria-label="Contraseña del respaldo elegido"
+            value={password}
+            onChange={setPassword}
+          />
         </div>
-        <div className="actions"><Button type="submit" disabled={!ready}>{working ? "Trabajando…" : "Restaurar"}</Button></div>
+        <div className="actions">
+          <Button type="submit" disabled={!ready}>
+            {working ? "Trabajando…" : "Restaurar"}
+          </Button>
+        </div>
         {children}
       </form>
     </Card>
@@ -129,7 +173,8 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
 function useLongWork(busy: boolean) {
   const [step, setStep] = useState<WorkStep | null>(null);
   useEffect(() => {
-    let timer = 0, left = false;
+    let timer = 0,
+      left = false;
     const ask = async () => {
       const now = await call("work_progress").catch(() => null);
       if (left) return;
@@ -149,7 +194,11 @@ const StepBar = ({ text, done_bytes, total_bytes }: WorkStep) => (
   <div className="stack tight" role="status">
     <div className="line">
       <span>{text}…</span>
-      {total_bytes > 0 && <span className="muted push">{formatBytes(done_bytes)} de {formatBytes(total_bytes)}</span>}
+      {total_bytes > 0 && (
+        <span className="muted push">
+          {formatBytes(done_bytes)} de {formatBytes(total_bytes)}
+        </span>
+      )}
     </div>
     <Meter label={text} value={done_bytes} max={total_bytes} />
     <small className="muted">Puedes seguir trabajando mientras tanto.</small>

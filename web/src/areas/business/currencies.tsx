@@ -3,7 +3,21 @@ import type { CurrencyRow } from "../../app/api";
 import { Loaded, Problem, submits, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Badge, Button, Card, DateField, DetailList, RateField, SelectField, Table, formatDate, formatRate, todayIso, useSaving, useToast } from "../../ui";
+import {
+  Badge,
+  Button,
+  Card,
+  DateField,
+  DetailList,
+  formatDate,
+  formatRate,
+  RateField,
+  SelectField,
+  Table,
+  todayIso,
+  useSaving,
+  useToast,
+} from "../../ui";
 
 export default function Currencies() {
   const { can } = useSession();
@@ -15,33 +29,62 @@ export default function Currencies() {
     rates.reload();
   };
   return (
-    <Loaded from={currencies}>{rows => (
-      <div className="stack">
-        <Card flush title="Monedas" subtitle="El peso chileno es la moneda base. ORVANE no consulta Internet: los tipos de cambio los anotas tú.">
-          <Table
-            rows={rows} rowKey={row => row.code}
-            columns={[
-              { key: "name", header: "Moneda", render: row => <><span className="mono">{row.code}</span> · {row.name}</> },
-              { key: "symbol", header: "Símbolo", width: "6rem", render: row => row.symbol },
-              { key: "rate", header: "Último tipo de cambio", width: "13rem", align: "right", render: lastRate },
-              { key: "date", header: "Fecha", width: "8rem", render: row => formatDate(row.last_rate_date) },
-            ]}
-          />
-        </Card>
-        <Card title="Tipos de cambio" subtitle="Pesos chilenos por 1 unidad de la moneda. Se usa el más reciente en o antes de la fecha de cada documento.">
-          <div className="stack">
-            {can("config.editar") && <RateForm currencies={rows} code={code} setCode={setCode} onSaved={saved} />}
-            <Loaded from={rates}>{rates => rates.length === 0
-              ? <p className="muted">Sin tipos de cambio registrados para {code}.</p>
-              : <DetailList items={rates.map(rate => ({
-                  label: formatDate(rate.rate_date),
-                  value: <>{formatRate(rate.rate_e6)} {rate.note && <span className="muted">{rate.note}</span>}</>,
-                }))} />
-            }</Loaded>
-          </div>
-        </Card>
-      </div>
-    )}</Loaded>
+    <Loaded from={currencies}>
+      {rows => (
+        <div className="stack">
+          <Card
+            flush
+            title="Monedas"
+            subtitle="El peso chileno es la moneda base. ORVANE no consulta Internet: los tipos de cambio los anotas tú."
+          >
+            <Table
+              rows={rows}
+              rowKey={row => row.code}
+              columns={[
+                {
+                  key: "name",
+                  header: "Moneda",
+                  render: row => (
+                    <>
+                      <span className="mono">{row.code}</span> · {row.name}
+                    </>
+                  ),
+                },
+                { key: "symbol", header: "Símbolo", width: "6rem", render: row => row.symbol },
+                { key: "rate", header: "Último tipo de cambio", width: "13rem", align: "right", render: lastRate },
+                { key: "date", header: "Fecha", width: "8rem", render: row => formatDate(row.last_rate_date) },
+              ]}
+            />
+          </Card>
+          <Card
+            title="Tipos de cambio"
+            subtitle="Pesos chilenos por 1 unidad de la moneda. Se usa el más reciente en o antes de la fecha de cada documento."
+          >
+            <div className="stack">
+              {can("config.editar") && <RateForm currencies={rows} code={code} setCode={setCode} onSaved={saved} />}
+              <Loaded from={rates}>
+                {rates =>
+                  rates.length === 0 ? (
+                    <p className="muted">Sin tipos de cambio registrados para {code}.</p>
+                  ) : (
+                    <DetailList
+                      items={rates.map(rate => ({
+                        label: formatDate(rate.rate_date),
+                        value: (
+                          <>
+                            {formatRate(rate.rate_e6)} {rate.note && <span className="muted">{rate.note}</span>}
+                          </>
+                        ),
+                      }))}
+                    />
+                  )
+                }
+              </Loaded>
+            </div>
+          </Card>
+        </div>
+      )}
+    </Loaded>
   );
 }
 
@@ -50,7 +93,17 @@ function lastRate({ code, last_rate_e6 }: CurrencyRow) {
   return last_rate_e6 === null ? <span className="faint">Sin registrar</span> : formatRate(last_rate_e6);
 }
 
-function RateForm({ currencies, code, setCode, onSaved }: { currencies: CurrencyRow[]; code: string; setCode(code: string): void; onSaved(): void }) {
+function RateForm({
+  currencies,
+  code,
+  setCode,
+  onSaved,
+}: {
+  currencies: CurrencyRow[];
+  code: string;
+  setCode(code: string): void;
+  onSaved(): void;
+}) {
   const [date, setDate] = useState<string | null>(todayIso);
   const [rate, setRate] = useState<number | null>(null);
   const toast = useToast();
@@ -61,7 +114,9 @@ function RateForm({ currencies, code, setCode, onSaved }: { currencies: Currency
     setRate(null);
     onSaved();
   });
-  const options = currencies.filter(row => row.code !== "CLP").map(row => ({ value: row.code, label: `${row.code} · ${row.name}` }));
+  const options = currencies
+    .filter(row => row.code !== "CLP")
+    .map(row => ({ value: row.code, label: `${row.code} · ${row.name}` }));
   return (
     <form noValidate onSubmit={submits(save)}>
       <div ref={fields} className="stack">
@@ -69,7 +124,9 @@ function RateForm({ currencies, code, setCode, onSaved }: { currencies: Currency
           <SelectField label="Moneda" options={options} value={code} onChange={setCode} />
           <DateField label="Fecha" value={date} onChange={setDate} />
           <RateField label="Pesos por 1 unidad" placeholder="950,25" value={rate} onChange={setRate} />
-          <Button type="submit" className="beside-field" disabled={busy}>Guardar</Button>
+          <Button type="submit" className="beside-field" disabled={busy}>
+            Guardar
+          </Button>
         </div>
         <Problem text={error} />
       </div>

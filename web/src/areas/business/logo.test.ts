@@ -9,5 +9,7 @@ test("a logo keeps its shape and never grows", () => {
 });
 
 test("what is no picture of ours is refused", async () => {
-  await expect(resizeLogo(new Blob(["<svg/>"], { type: "image/svg+xml" }))).rejects.toThrow("Usa una imagen PNG, JPG o WebP.");
+  await expect(resizeLogo(new Blob(["<svg/>"], { type: "image/svg+xml" }))).rejects.toThrow(
+    "Usa una imagen PNG, JPG o WebP.",
+  );
 });

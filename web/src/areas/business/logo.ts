@@ -9,9 +9,12 @@ export function logoSize(width: number, height: number) {
 
 /** The picture as a data URL, small enough to stand in every document. */
 export async function resizeLogo(file: Blob): Promise<string> {
-  if (!["image/png", "image/jpeg", "image/webp"].includes(file.type)) throw new Error("Usa una imagen PNG, JPG o WebP.");
+  if (!["image/png", "image/jpeg", "image/webp"].includes(file.type))
+    throw new Error("Usa una imagen PNG, JPG o WebP.");
   if (file.size > MAX_BYTES) throw new Error("La imagen es demasiado grande (máximo 15 MB).");
-  const picture = await createImageBitmap(file).catch(() => { throw new Error("No se pudo leer la imagen."); });
+  const picture = await createImageBitmap(file).catch(() => {
+    throw new Error("No se pudo leer la imagen.");
+  });
 
   const canvas = document.createElement("canvas");
   [canvas.width, canvas.height] = logoSize(picture.width, picture.height);

@@ -3,9 +3,10 @@ import type { SequenceRow } from "../../app/api";
 import { Loaded, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, Card, FormDialog, Table, TextField, formatInt, useToast } from "../../ui";
+import { Button, Card, FormDialog, formatInt, Table, TextField, useToast } from "../../ui";
 
-const sample = (prefix: string, next: string | number, width: number) => `${prefix}-${String(next).padStart(width, "0")}`;
+const sample = (prefix: string, next: string | number, width: number) =>
+  `${prefix}-${String(next).padStart(width, "0")}`;
 const digits = (text: string) => text.replace(/\D/g, "");
 
 export default function Numbering() {
@@ -14,19 +15,44 @@ export default function Numbering() {
   const sequences = useLoad(() => call("sequences"), []);
   return (
     <Card flush title="Numeración de documentos" subtitle="Correlativos internos de ORVANE. No son folios tributarios.">
-      <Loaded from={sequences}>{rows => (
-        <Table
-          rows={rows} rowKey={row => row.doc_type}
-          columns={[
-            { key: "name", header: "Documento", render: row => row.name },
-            { key: "prefix", header: "Prefijo", width: "6rem", render: row => <span className="mono">{row.prefix}</span> },
-            { key: "next", header: "Próximo número", width: "11rem", render: row => <span className="mono">{sample(row.prefix, row.next_number, row.width)}</span> },
-            { key: "used", header: "Usados", width: "6rem", align: "right", render: row => formatInt(row.last_used) },
-            can("config.editar") && { key: "change", header: "", width: "6rem", align: "right", render: row => <Button variant="ghost" size="sm" onClick={() => setChanging(row)}>Cambiar</Button> },
-          ]}
-        />
-      )}</Loaded>
-      {changing && <SequenceDialog sequence={changing} onSaved={sequences.reload} onClose={() => setChanging(undefined)} />}
+      <Loaded from={sequences}>
+        {rows => (
+          <Table
+            rows={rows}
+            rowKey={row => row.doc_type}
+            columns={[
+              { key: "name", header: "Documento", render: row => row.name },
+              {
+                key: "prefix",
+                header: "Prefijo",
+                width: "6rem",
+                render: row => <span className="mono">{row.prefix}</span>,
+              },
+              {
+                key: "next",
+                header: "Próximo número",
+                width: "11rem",
+                render: row => <span className="mono">{sample(row.prefix, row.next_number, row.width)}</span>,
+              },
+              { key: "used", header: "Usados", width: "6rem", align: "right", render: row => formatInt(row.last_used) },
+              can("config.editar") && {
+                key: "change",
+                header: "",
+                width: "6rem",
+                align: "right",
+                render: row => (
+                  <Button variant="ghost" size="sm" onClick={() => setChanging(row)}>
+                    Cambiar
+                  </Button>
+                ),
+              },
+            ]}
+          />
+        )}
+      </Loaded>
+      {changing && (
+        <SequenceDialog sequence={changing} onSaved={sequences.reload} onClose={() => setChanging(undefined)} />
+      )}
     </Card>
   );
 }
@@ -46,13 +72,37 @@ function SequenceDialog({ sequence, onSaved, onClose }: { sequence: SequenceRow;
   }
   return (
     <FormDialog size="sm" title={`Numeración: ${sequence.name}`} action="Guardar" onSave={save} onClose={onClose}>
-      <TextField label="Prefijo" value={prefix} maxLength={6} onChange={text => setPrefix(text.toUpperCase())} autoFocus />
+      <TextField
+        label="Prefijo"
+        value={prefix}
+        maxLength={6}
+        onChange={text => setPrefix(text.toUpperCase())}
+        autoFocus
+      />
       <div className="columns">
-        <TextField label="Próximo número" inputMode="numeric" hint={`Debe ser mayor que ${sequence.last_used}`} value={next} onChange={text => setNext(digits(text))} maxLength={15} />
-        <TextField label="Dígitos" inputMode="numeric" hint="Entre 3 y 12" value={width} onChange={text => setWidth(digits(text))} maxLength={2} />
+        <TextField
+          label="Próximo número"
+          inputMode="numeric"
+          hint={`Debe ser mayor que ${sequence.last_used}`}
+          value={next}
+          onChange={text => setNext(digits(text))}
+          maxLength={15}
+        />
+        <TextField
+          label="Dígitos"
+          inputMode="numeric"
+          hint="Entre 3 y 12"
+          value={width}
+          onChange={text => setWidth(digits(text))}
+          maxLength={2}
+        />
       </div>
-      <p className="box">Así se verá el próximo: <strong className="mono">{sample(prefix || "?", next, length)}</strong></p>
-      <small className="muted">Nunca se puede volver a un número ya usado: así no hay documentos internos repetidos.</small>
+      <p className="box">
+        Así se verá el próximo: <strong className="mono">{sample(prefix || "?", next, length)}</strong>
+      </p>
+      <small className="muted">
+        Nunca se puede volver a un número ya usado: así no hay documentos internos repetidos.
+      </small>
     </FormDialog>
   );
 }

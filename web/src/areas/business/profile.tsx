@@ -6,15 +6,35 @@ import { PROFILE_TEXTS } from "../../app/new-business";
 import { ProfileCards } from "../../app/profile-cards";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { ACCENTS, AccentSwatch, Button, Card, Checkbox, Notice, PercentField, TextField, accentOf, formatPpm, useSaving, useToast } from "../../ui";
+import {
+  ACCENTS,
+  AccentSwatch,
+  accentOf,
+  Button,
+  Card,
+  Checkbox,
+  formatPpm,
+  Notice,
+  PercentField,
+  TextField,
+  useSaving,
+  useToast,
+} from "../../ui";
 import "./profile.css";
 import { resizeLogo } from "./logo";
 
 const TEXTS = ["legal_name", "rut", "activity", "address", "phone", "email"] as const;
-const LABELS = { legal_name: "Razón social", rut: "RUT", activity: "Giro o actividad", address: "Dirección", phone: "Teléfono", email: "Correo" };
+const LABELS = {
+  legal_name: "Razón social",
+  rut: "RUT",
+  activity: "Giro o actividad",
+  address: "Dirección",
+  phone: "Teléfono",
+  email: "Correo",
+};
 
 const formOf = (business: BusinessProfile) => ({
-  ...Object.fromEntries(TEXTS.map(key => [key, business[key] ?? ""])) as Record<(typeof TEXTS)[number], string>,
+  ...(Object.fromEntries(TEXTS.map(key => [key, business[key] ?? ""])) as Record<(typeof TEXTS)[number], string>),
   name: business.name,
   profile: business.profile,
   documentation_reminder: business.documentation_reminder,
@@ -38,7 +58,8 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
 
   const { fields, save, busy, error } = useSaving(async () => {
     const rate = form.tax_rate_user_ppm;
-    if (rate !== null && (rate === 0 || rate === 1_000_000)) throw new Error("Escribe la tasa como porcentaje, por ejemplo 12,5.");
+    if (rate !== null && (rate === 0 || rate === 1_000_000))
+      throw new Error("Escribe la tasa como porcentaje, por ejemplo 12,5.");
     const saved = await call("update_business", { patch: { ...form, tax_rate_user_ppm: rate ?? 0 } });
     setStored(saved);
     setForm(formOf(saved));
@@ -48,53 +69,94 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
 
   return (
     <div ref={fields} className="stack">
-      <Card title="Perfil de operación" subtitle="Decide qué módulos ves en el menú. Puedes cambiarlo cuando quieras sin perder nada.">
+      <Card
+        title="Perfil de operación"
+        subtitle="Decide qué módulos ves en el menú. Puedes cambiarlo cuando quieras sin perder nada."
+      >
         <div className="columns business-profiles" role="radiogroup" aria-label="Perfil de operación">
           <ProfileCards
-            texts={{ ...PROFILE_TEXTS, negocio: "Vendo con regularidad. Agrega compras, stock, cuentas por cobrar y pagar, bancos y reportes." }}
-            value={form.profile} onChange={profile => change({ profile })}
+            texts={{
+              ...PROFILE_TEXTS,
+              negocio: "Vendo con regularidad. Agrega compras, stock, cuentas por cobrar y pagar, bancos y reportes.",
+            }}
+            value={form.profile}
+            onChange={profile => change({ profile })}
           />
         </div>
       </Card>
-      <Card title="Datos del negocio" subtitle="Aparecen en tus cotizaciones y documentos internos. Solo el nombre es obligatorio.">
+      <Card
+        title="Datos del negocio"
+        subtitle="Aparecen en tus cotizaciones y documentos internos. Solo el nombre es obligatorio."
+      >
         <div className="columns business-data">
-          <TextField className="wide" label="Nombre del negocio" value={form.name} onChange={name => change({ name })} required />
-          {TEXTS.map(key => <TextField key={key} label={LABELS[key]} optional value={form[key]} onChange={text => change({ [key]: text })} />)}
+          <TextField
+            className="wide"
+            label="Nombre del negocio"
+            value={form.name}
+            onChange={name => change({ name })}
+            required
+          />
+          {TEXTS.map(key => (
+            <TextField
+              key={key}
+              label={LABELS[key]}
+              optional
+              value={form[key]}
+              onChange={text => change({ [key]: text })}
+            />
+          ))}
         </div>
       </Card>
       <LogoCard logo={stored.logo} editable={editable} onSaved={setStored} />
       <AccentCard accent={stored.accent} editable={editable} onSaved={setStored} />
-      <Card title="Documentación tributaria e impuestos" subtitle="ORVANE no es un sistema tributario: no emite ni envía nada. Solo te recuerda y calcula referencias.">
+      <Card
+        title="Documentación tributaria e impuestos"
+        subtitle="ORVANE no es un sistema tributario: no emite ni envía nada. Solo te recuerda y calcula referencias."
+      >
         <div className="stack">
           <Checkbox
-            label="Recordarme documentar mis ventas" checked={form.documentation_reminder} onChange={documentation_reminder => change({ documentation_reminder })}
+            label="Recordarme documentar mis ventas"
+            checked={form.documentation_reminder}
+            onChange={documentation_reminder => change({ documentation_reminder })}
             hint="Cada venta efectuada queda “pendiente de documentación” hasta que anotes la factura o boleta que emitiste en el sistema oficial."
           />
           <Checkbox
-            label="Calcular IVA en mis documentos (informativo)" checked={form.tax_enabled} onChange={tax_enabled => change({ tax_enabled })}
-            hint={stored.tax_rate_ppm === null
-              ? "Anota abajo la tasa que aplicas. Sin una tasa, los documentos no calculan IVA."
-              : `Tasa aplicada: ${formatPpm(stored.tax_rate_ppm)} · ${stored.tax_rule_source}`}
+            label="Calcular IVA en mis documentos (informativo)"
+            checked={form.tax_enabled}
+            onChange={tax_enabled => change({ tax_enabled })}
+            hint={
+              stored.tax_rate_ppm === null
+                ? "Anota abajo la tasa que aplicas. Sin una tasa, los documentos no calculan IVA."
+                : `Tasa aplicada: ${formatPpm(stored.tax_rate_ppm)} · ${stored.tax_rule_source}`
+            }
           />
           {form.tax_enabled && (
             <PercentField
-              label="Tasa de IVA que aplicas" optional className="business-rate" disabled={!editable}
-              value={form.tax_rate_user_ppm} onChange={tax_rate_user_ppm => change({ tax_rate_user_ppm })}
-              hint={stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
-                ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."
-                : "Verifica la tasa vigente en el sitio oficial del SII. ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."}
+              label="Tasa de IVA que aplicas"
+              optional
+              className="business-rate"
+              disabled={!editable}
+              value={form.tax_rate_user_ppm}
+              onChange={tax_rate_user_ppm => change({ tax_rate_user_ppm })}
+              hint={
+                stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
+                  ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."
+                  : "Verifica la tasa vigente en el sitio oficial del SII. ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."
+              }
             />
           )}
         </div>
       </Card>
-      {editable
-        ? (
-          <footer className="business-save">
-            <Problem text={error} />
-            <Button size="lg" onClick={save} disabled={busy || !form.name.trim()}>{busy ? "Guardando…" : "Guardar cambios"}</Button>
-          </footer>
-        )
-        : <Notice>Solo el dueño o un administrador puede cambiar estos datos.</Notice>}
+      {editable ? (
+        <footer className="business-save">
+          <Problem text={error} />
+          <Button size="lg" onClick={save} disabled={busy || !form.name.trim()}>
+            {busy ? "Guardando…" : "Guardar cambios"}
+          </Button>
+        </footer>
+      ) : (
+        <Notice>Solo el dueño o un administrador puede cambiar estos datos.</Notice>
+      )}
     </div>
   );
 }
@@ -109,11 +171,14 @@ const tellFrame = () => window.dispatchEvent(new Event("orvane:logo"));
 
 function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null }) {
   const file = useRef<HTMLInputElement>(null);
-  const put = useAction(async (picture: File | null) => {
-    onSaved(await call("set_business_logo", { logo: picture && await resizeLogo(picture) }));
-    tellFrame();
-    return picture ? "Logo guardado: ya aparece en el menú y en tus documentos." : "Logo quitado.";
-  }, { done: text => text, errorAsToast: true });
+  const put = useAction(
+    async (picture: File | null) => {
+      onSaved(await call("set_business_logo", { logo: picture && (await resizeLogo(picture)) }));
+      tellFrame();
+      return picture ? "Logo guardado: ya aparece en el menú y en tus documentos." : "Logo quitado.";
+    },
+    { done: text => text, errorAsToast: true },
+  );
 
   return (
     <Card
@@ -125,7 +190,11 @@ function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null
         {editable && (
           <div className="stack tight grow">
             <input
-              ref={file} type="file" accept="image/png,image/jpeg,image/webp" aria-label="Archivo del logo" hidden
+              ref={file}
+              type="file"
+              accept="image/png,image/jpeg,image/webp"
+              aria-label="Archivo del logo"
+              hidden
               onChange={event => {
                 const [picture] = event.target.files ?? [];
                 if (picture) put.run(picture);
@@ -133,10 +202,18 @@ function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null
               }}
             />
             <div className="line">
-              <Button variant="secondary" disabled={put.busy} onClick={() => file.current!.click()}>{logo ? "Cambiar logo" : "Subir logo"}</Button>
-              {logo && <Button variant="ghost" disabled={put.busy} onClick={() => put.run(null)}>Quitar</Button>}
+              <Button variant="secondary" disabled={put.busy} onClick={() => file.current!.click()}>
+                {logo ? "Cambiar logo" : "Subir logo"}
+              </Button>
+              {logo && (
+                <Button variant="ghost" disabled={put.busy} onClick={() => put.run(null)}>
+                  Quitar
+                </Button>
+              )}
             </div>
-            <small className="muted">PNG, JPG o WebP. Mejor un logo horizontal con fondo transparente; se ajusta solo.</small>
+            <small className="muted">
+              PNG, JPG o WebP. Mejor un logo horizontal con fondo transparente; se ajusta solo.
+            </small>
           </div>
         )}
       </div>
@@ -146,19 +223,27 @@ function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null
 
 function AccentCard({ accent, editable, onSaved }: LookProps & { accent: string | null }) {
   const name = useId();
-  const choose = useAction(async (id: string) => {
-    const saved = await call("update_business", { patch: { accent: id } });
-    onSaved(saved);
-    tellFrame();
-    return `Color «${accentOf(id).label}» aplicado a ${saved.name}.`;
-  }, { done: text => text, errorAsToast: true });
+  const choose = useAction(
+    async (id: string) => {
+      const saved = await call("update_business", { patch: { accent: id } });
+      onSaved(saved);
+      tellFrame();
+      return `Color «${accentOf(id).label}» aplicado a ${saved.name}.`;
+    },
+    { done: text => text, errorAsToast: true },
+  );
 
   return (
     <Card
       title="Color de la empresa"
       subtitle="Cambia el color de botones y destacados solo para esta empresa. Así reconoces en cuál estás, sobre todo con dos ventanas abiertas."
     >
-      <fieldset className="business-accents" role="radiogroup" aria-label="Color de la empresa" disabled={!editable || choose.busy}>
+      <fieldset
+        className="business-accents"
+        role="radiogroup"
+        aria-label="Color de la empresa"
+        disabled={!editable || choose.busy}
+      >
         {ACCENTS.map(({ id, label }) => (
           <label key={id}>
             <input type="radio" name={name} checked={id === accentOf(accent).id} onChange={() => choose.run(id)} />

@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { CategoryRow, ProductSummary } from "../../app/api";
 import { Problem, submits, useAction } from "../../app/hooks";
 import { call } from "../../app/shell";
-import { Button, Drawer, EmptyState, FormDialog, IconButton, Row, TextField, counted, useToast } from "../../ui";
+import { Button, counted, Drawer, EmptyState, FormDialog, IconButton, Row, TextField, useToast } from "../../ui";
 import { AddProductsToCategory } from "./category-products";
 
 interface CategoryManagerProps {
@@ -35,32 +35,77 @@ export function CategoryManager({ categories, products, onChanged, onClose }: Ca
   });
 
   return (
-    <Drawer title="Categorías de productos" subtitle="Agrupa tus productos para buscarlos, filtrarlos y ver reportes por categoría." onClose={onClose}>
+    <Drawer
+      title="Categorías de productos"
+      subtitle="Agrupa tus productos para buscarlos, filtrarlos y ver reportes por categoría."
+      onClose={onClose}
+    >
       <div className="stack">
         <Problem text={create.error ?? rename.error} />
         <form className="toolbar" onSubmit={submits(create.run)}>
-          <TextField className="grow" label="Nueva categoría" placeholder="Ej. Sensores de temperatura" maxLength={80} value={name} onChange={setName} autoFocus />
-          <Button type="submit" icon={Plus} disabled={!name.trim() || create.busy}>Crear</Button>
+          <TextField
+            className="grow"
+            label="Nueva categoría"
+            placeholder="Ej. Sensores de temperatura"
+            maxLength={80}
+            value={name}
+            onChange={setName}
+            autoFocus
+          />
+          <Button type="submit" icon={Plus} disabled={!name.trim() || create.busy}>
+            Crear
+          </Button>
         </form>
         {categories.length === 0 && <EmptyState icon={Tags} title="Aún no tienes categorías" />}
         <div>
-          {categories.map(category => category.uid === renaming
-            ? <Renaming key={category.uid} category={category} busy={rename.busy} onSave={name => rename.run(category.uid, name)} onCancel={() => setRenaming(null)} />
-            : (
+          {categories.map(category =>
+            category.uid === renaming ? (
+              <Renaming
+                key={category.uid}
+                category={category}
+                busy={rename.busy}
+                onSave={name => rename.run(category.uid, name)}
+                onCancel={() => setRenaming(null)}
+              />
+            ) : (
               <Row key={category.uid}>
                 <span className="grow truncate">{category.name}</span>
                 <span className="muted small nowrap">{productCount(category.product_count)}</span>
-                <Button variant="ghost" size="sm" icon={Plus} onClick={() => setFilling(category)}>Agregar</Button>
-                <IconButton icon={Pencil} iconSize={16} label={`Renombrar ${category.name}`} onClick={() => setRenaming(category.uid)} />
-                <IconButton icon={Trash2} iconSize={16} label={`Eliminar ${category.name}`} onClick={() => setDeleting(category)} />
+                <Button variant="ghost" size="sm" icon={Plus} onClick={() => setFilling(category)}>
+                  Agregar
+                </Button>
+                <IconButton
+                  icon={Pencil}
+                  iconSize={16}
+                  label={`Renombrar ${category.name}`}
+                  onClick={() => setRenaming(category.uid)}
+                />
+                <IconButton
+                  icon={Trash2}
+                  iconSize={16}
+                  label={`Eliminar ${category.name}`}
+                  onClick={() => setDeleting(category)}
+                />
               </Row>
-            ))}
+            ),
+          )}
         </div>
       </div>
-      {filling && <AddProductsToCategory category={filling} products={products} onChanged={onChanged} onClose={() => setFilling(null)} />}
+      {filling && (
+        <AddProductsToCategory
+          category={filling}
+          products={products}
+          onChanged={onChanged}
+          onClose={() => setFilling(null)}
+        />
+      )}
       {deleting && (
         <FormDialog
-          size="sm" danger title="Eliminar categoría" action="Eliminar" onClose={() => setDeleting(null)}
+          size="sm"
+          danger
+          title="Eliminar categoría"
+          action="Eliminar"
+          onClose={() => setDeleting(null)}
           onSave={async () => {
             onChanged(await call("delete_category", { uid: deleting.uid }));
             toast("success", "Categoría eliminada.");
@@ -69,7 +114,8 @@ export function CategoryManager({ categories, products, onChanged, onClose }: Ca
         >
           <p>
             ¿Eliminar «{deleting.name}»?
-            {deleting.product_count > 0 && ` Sus ${productCount(deleting.product_count)} dejan de estar en ella (si tienen otra categoría, esa pasa a ser la principal); no se borra ningún producto.`}
+            {deleting.product_count > 0 &&
+              ` Sus ${productCount(deleting.product_count)} dejan de estar en ella (si tienen otra categoría, esa pasa a ser la principal); no se borra ningún producto.`}
           </p>
         </FormDialog>
       )}
@@ -89,9 +135,20 @@ function Renaming({ category, busy, onSave, onCancel }: RenamingProps) {
   return (
     <Row>
       <form className="line grow" onSubmit={submits(() => onSave(name))}>
-        <TextField className="grow" aria-label={`Nombre de ${category.name}`} maxLength={80} value={name} onChange={setName} autoFocus />
-        <Button type="submit" size="sm" disabled={!name.trim() || busy}>Guardar</Button>
-        <Button variant="ghost" size="sm" onClick={onCancel}>Cancelar</Button>
+        <TextField
+          className="grow"
+          aria-label={`Nombre de ${category.name}`}
+          maxLength={80}
+          value={name}
+          onChange={setName}
+          autoFocus
+        />
+        <Button type="submit" size="sm" disabled={!name.trim() || busy}>
+          Guardar
+        </Button>
+        <Button variant="ghost" size="sm" onClick={onCancel}>
+          Cancelar
+        </Button>
       </form>
     </Row>
   );

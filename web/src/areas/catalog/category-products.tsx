@@ -1,7 +1,18 @@
 import { useMemo, useState } from "react";
 import type { CategoryRow, ProductSummary } from "../../app/api";
 import { call } from "../../app/shell";
-import { Button, Checkbox, FormDialog, SearchList, TwoLines, counted, formatInt, useFilter, useToast, type Columns } from "../../ui";
+import {
+  Button,
+  Checkbox,
+  type Columns,
+  counted,
+  FormDialog,
+  formatInt,
+  SearchList,
+  TwoLines,
+  useFilter,
+  useToast,
+} from "../../ui";
 
 interface AddProductsProps {
   category: CategoryRow;
@@ -16,21 +27,54 @@ export function AddProductsToCategory({ category, products, onChanged, onClose }
   const [onlyWithout, setOnlyWithout] = useState(true);
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   const outside = useMemo(
-    () => products.filter(product => product.category_uid !== category.uid && !product.extra_category_uids.includes(category.uid) && !(onlyWithout && product.category_uid)),
+    () =>
+      products.filter(
+        product =>
+          product.category_uid !== category.uid &&
+          !product.extra_category_uids.includes(category.uid) &&
+          !(onlyWithout && product.category_uid),
+      ),
     [products, category, onlyWithout],
   );
   const search = useFilter(outside, product => `${product.name} ${product.sku}`);
   const found = search.rows ?? [];
 
-  const toggle = ({ uid }: ProductSummary) => setChosen(old => {
-    const next = new Set(old);
-    if (!next.delete(uid)) next.add(uid);
-    return next;
-  });
+  const toggle = ({ uid }: ProductSummary) =>
+    setChosen(old => {
+      const next = new Set(old);
+      if (!next.delete(uid)) next.add(uid);
+      return next;
+    });
   const columns: Columns<ProductSummary> = [
-    { key: "chosen", header: "", width: "3rem", render: product => <Checkbox label="" aria-label={product.name} checked={chosen.has(product.uid)} onChange={() => toggle(product)} /> },
-    { key: "sku", header: "Código", width: "7rem", render: product => <span className="mono muted">{product.sku}</span> },
-    { key: "name", header: "Nombre", render: product => <TwoLines main={product.name} sub={[product.category, ...product.extra_categories].filter(Boolean).join(" · ")} /> },
+    {
+      key: "chosen",
+      header: "",
+      width: "3rem",
+      render: product => (
+        <Checkbox
+          label=""
+          aria-label={product.name}
+          checked={chosen.has(product.uid)}
+          onChange={() => toggle(product)}
+        />
+      ),
+    },
+    {
+      key: "sku",
+      header: "Código",
+      width: "7rem",
+      render: product => <span className="mono muted">{product.sku}</span>,
+    },
+    {
+      key: "name",
+      header: "Nombre",
+      render: product => (
+        <TwoLines
+          main={product.name}
+          sub={[product.category, ...product.extra_categories].filter(Boolean).join(" · ")}
+        />
+      ),
+    },
   ];
 
   async function save() {
@@ -40,18 +84,39 @@ export function AddProductsToCategory({ category, products, onChanged, onClose }
   }
 
   return (
-    <FormDialog size="lg" title={`Agregar productos a «${category.name}»`} action="Agregar" disabled={chosen.size === 0} onSave={save} onClose={onClose}>
+    <FormDialog
+      size="lg"
+      title={`Agregar productos a «${category.name}»`}
+      action="Agregar"
+      disabled={chosen.size === 0}
+      onSave={save}
+      onClose={onClose}
+    >
       <SearchList
-        search={search} searchLabel="Buscar productos" placeholder="Nombre o código" autoFocus
+        search={search}
+        searchLabel="Buscar productos"
+        placeholder="Nombre o código"
+        autoFocus
         filters={<Checkbox label="Solo productos sin categoría" checked={onlyWithout} onChange={setOnlyWithout} />}
-        label="Productos para agregar" columns={columns} rowKey={product => product.uid} onOpen={toggle}
-        maxHeight="45vh" empty="No hay productos para agregar con este filtro."
+        label="Productos para agregar"
+        columns={columns}
+        rowKey={product => product.uid}
+        onOpen={toggle}
+        maxHeight="45vh"
+        empty="No hay productos para agregar con este filtro."
       />
       <div className="line">
-        <Button variant="ghost" size="sm" disabled={found.length === 0} onClick={() => setChosen(new Set([...chosen, ...found.map(product => product.uid)]))}>
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={found.length === 0}
+          onClick={() => setChosen(new Set([...chosen, ...found.map(product => product.uid)]))}
+        >
           Elegir todos ({formatInt(found.length)})
         </Button>
-        <Button variant="ghost" size="sm" disabled={chosen.size === 0} onClick={() => setChosen(new Set())}>Quitar selección</Button>
+        <Button variant="ghost" size="sm" disabled={chosen.size === 0} onClick={() => setChosen(new Set())}>
+          Quitar selección
+        </Button>
         <span className="muted push">{formatInt(chosen.size)} elegidos</span>
       </div>
     </FormDialog>

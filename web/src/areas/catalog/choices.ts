@@ -13,11 +13,20 @@ export const UNITS = [
 ];
 
 export const STOCK_POLICIES: { value: StockPolicy; label: string; hint: string }[] = [
-  { value: "general", label: "Usar la regla del negocio", hint: "Sigue lo que elegiste en Inventario: permitir o no vender sin stock." },
-  { value: "bloquear", label: "No vender sin stock", hint: "Solo se vende lo que hay en bodega." },
-  { value: "vender", label: "Vender igual (sin stock)", hint: "Se vende aunque no haya; el stock queda en negativo hasta que compres." },
   {
-    value: "reservar", label: "Tomar reservas",
+    value: "general",
+    label: "Usar la regla del negocio",
+    hint: "Sigue lo que elegiste en Inventario: permitir o no vender sin stock.",
+  },
+  { value: "bloquear", label: "No vender sin stock", hint: "Solo se vende lo que hay en bodega." },
+  {
+    value: "vender",
+    label: "Vender igual (sin stock)",
+    hint: "Se vende aunque no haya; el stock queda en negativo hasta que compres.",
+  },
+  {
+    value: "reservar",
+    label: "Tomar reservas",
     hint: "La venta aparta lo que hay y deja pendiente lo que falta. El stock se descuenta al despachar (Inventario → Por despachar).",
   },
 ];

@@ -2,8 +2,19 @@ import { Calculator } from "lucide-react";
 import type { CostSheet } from "../../app/api";
 import { useLoad } from "../../app/hooks";
 import { call } from "../../app/shell";
-import { Button, Checkbox, MoneyField, Notice, QtyField, RateField, SelectField, Totals, currencyDecimals, formatMoney } from "../../ui";
-import { EMPTY_COST_SHEET, costSheetTotals, isUsed } from "./pricing";
+import {
+  Button,
+  Checkbox,
+  currencyDecimals,
+  formatMoney,
+  MoneyField,
+  Notice,
+  QtyField,
+  RateField,
+  SelectField,
+  Totals,
+} from "../../ui";
+import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "./pricing";
 
 interface CostFieldProps {
   cost: number | null;
@@ -19,19 +30,26 @@ interface CostFieldProps {
 
 export function CostField({ cost, sheet, stored, unit, rate, moved, onChange }: CostFieldProps) {
   if (moved) {
-    const hint = "Costo promedio actual. Ya tiene movimientos de stock: lo mueven las compras y los ajustes de inventario."
-      + (stored ? " Tiene una hoja de costo guardada como referencia." : "");
+    const hint =
+      "Costo promedio actual. Ya tiene movimientos de stock: lo mueven las compras y los ajustes de inventario." +
+      (stored ? " Tiene una hoja de costo guardada como referencia." : "");
     return <MoneyField label="Costo" disabled hint={hint} value={cost} onChange={() => {}} />;
   }
   return (
     <div className="stack tight">
       <MoneyField
-        label="Costo" disabled={!!sheet} value={cost} onChange={cost => onChange({ cost })}
+        label="Costo"
+        disabled={!!sheet}
+        value={cost}
+        onChange={cost => onChange({ cost })}
         hint={sheet ? "Calculado con el costo avanzado" : "Lo que te cuesta a ti, sin IVA si lo recuperas"}
       />
       <div>
         <Button
-          variant={sheet ? "subtle" : "ghost"} size="sm" icon={Calculator} aria-expanded={!!sheet}
+          variant={sheet ? "subtle" : "ghost"}
+          size="sm"
+          icon={Calculator}
+          aria-expanded={!!sheet}
           onClick={() => onChange(sheet ? { sheet: null, cost } : { sheet: stored ?? EMPTY_COST_SHEET })}
         >
           Costo avanzado (dólar, transporte, mano de obra…)
@@ -42,37 +60,68 @@ export function CostField({ cost, sheet, stored, unit, rate, moved, onChange }: 
   );
 }
 
-function CostSheetForm({ sheet, unit, rate, onChange }: { sheet: CostSheet; unit: string; rate: number | null; onChange(sheet: CostSheet): void }) {
+function CostSheetForm({
+  sheet,
+  unit,
+  rate,
+  onChange,
+}: {
+  sheet: CostSheet;
+  unit: string;
+  rate: number | null;
+  onChange(sheet: CostSheet): void;
+}) {
   const currencies = useLoad(() => call("currencies"), []).data ?? [];
   const { currency } = sheet;
   const foreign = currency !== "CLP";
   const change = (changed: Partial<CostSheet>) => onChange({ ...sheet, ...changed });
-  const amount = (key: "purchase_minor" | "freight_minor" | "shipping_minor" | "labor_minor" | "other_minor", label: string, hint?: string) => (
-    <MoneyField label={label} hint={hint} value={sheet[key] || null} onChange={value => change({ [key]: value ?? 0 })} />
+  const amount = (
+    key: "purchase_minor" | "freight_minor" | "shipping_minor" | "labor_minor" | "other_minor",
+    label: string,
+    hint?: string,
+  ) => (
+    <MoneyField
+      label={label}
+      hint={hint}
+      value={sheet[key] || null}
+      onChange={value => change({ [key]: value ?? 0 })}
+    />
   );
   const choose = (code: string) => {
-    const rate = code === "CLP" ? 0 : currencies.find(known => known.code === code)?.last_rate_e6 ?? 0;
+    const rate = code === "CLP" ? 0 : (currencies.find(known => known.code === code)?.last_rate_e6 ?? 0);
     change({ currency: code, currency_digits: currencyDecimals(code), fx_rate_e6: rate, purchase_minor: 0 });
   };
-  const codes = currencies.some(known => known.code === currency) ? currencies : [...currencies, { code: currency, name: currency }];
+  const codes = currencies.some(known => known.code === currency)
+    ? currencies
+    : [...currencies, { code: currency, name: currency }];
 
   return (
     <div className="box stack">
       <div className="columns">
         <SelectField
-          label="Moneda de compra" value={currency} onChange={choose}
+          label="Moneda de compra"
+          value={currency}
+          onChange={choose}
           options={codes.map(({ code, name }) => ({ value: code, label: code === name ? code : `${code} · ${name}` }))}
         />
         <MoneyField
-          key={currency} label="Valor de compra" hint={foreign ? "Del lote completo" : "Del lote completo, en pesos"} currency={currency}
-          value={sheet.purchase_minor || null} onChange={value => change({ purchase_minor: value ?? 0 })}
+          key={currency}
+          label="Valor de compra"
+          hint={foreign ? "Del lote completo" : "Del lote completo, en pesos"}
+          currency={currency}
+          value={sheet.purchase_minor || null}
+          onChange={value => change({ purchase_minor: value ?? 0 })}
         />
         {foreign && (
           <RateField
-            label={`Tipo de cambio (pesos por 1 ${currency})`} value={sheet.fx_rate_e6 || null} onChange={value => change({ fx_rate_e6: value ?? 0 })}
-            hint={currencies.some(known => known.code === currency && known.last_rate_date)
-              ? "Sugerido desde Configuración → Monedas; puedes cambiarlo."
-              : "Anótalo del día de la compra."}
+            label={`Tipo de cambio (pesos por 1 ${currency})`}
+            value={sheet.fx_rate_e6 || null}
+            onChange={value => change({ fx_rate_e6: value ?? 0 })}
+            hint={
+              currencies.some(known => known.code === currency && known.last_rate_date)
+                ? "Sugerido desde Configuración → Monedas; puedes cambiarlo."
+                : "Anótalo del día de la compra."
+            }
           />
         )}
         {amount("freight_minor", "Transporte o flete")}
@@ -80,14 +129,19 @@ function CostSheetForm({ sheet, unit, rate, onChange }: { sheet: CostSheet; unit
         {amount("labor_minor", "Mano de obra", "Armado, fabricación, horas")}
         {amount("other_minor", "Otros", "Embalaje, comisiones, aduana…")}
         <QtyField
-          label="Unidades de este lote" suffix={unit} hint="Los montos se reparten entre ellas"
-          value={sheet.units_milli || null} onChange={value => change({ units_milli: value ?? 0 })}
+          label="Unidades de este lote"
+          suffix={unit}
+          hint="Los montos se reparten entre ellas"
+          value={sheet.units_milli || null}
+          onChange={value => change({ units_milli: value ?? 0 })}
         />
       </div>
       {rate !== null && (
         <Checkbox
-          label="Los montos en pesos incluyen IVA" hint="Se llevan a neto (la mano de obra no lleva IVA)."
-          checked={sheet.pesos_include_tax} onChange={pesos_include_tax => change({ pesos_include_tax })}
+          label="Los montos en pesos incluyen IVA"
+          hint="Se llevan a neto (la mano de obra no lleva IVA)."
+          checked={sheet.pesos_include_tax}
+          onChange={pesos_include_tax => change({ pesos_include_tax })}
         />
       )}
       {isUsed(sheet) && <CostSummary sheet={sheet} unit={unit} rate={rate} />}
@@ -111,7 +165,11 @@ function CostSummary({ sheet, unit, rate }: { sheet: CostSheet; unit: string; ra
           { label: `Costo por ${unit}`, value: formatMoney(totals.unit_cost_clp), strong: true },
         ]}
       />
-      {totals.notes.map(note => <Notice key={note} tone="warning">{note}</Notice>)}
+      {totals.notes.map(note => (
+        <Notice key={note} tone="warning">
+          {note}
+        </Notice>
+      ))}
     </>
   );
 }

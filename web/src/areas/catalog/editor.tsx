@@ -2,27 +2,49 @@ import { useState } from "react";
 import type { CategoryRow, CostSheet, ProductKind, ProductSummary, StockPolicy } from "../../app/api";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Checkbox, FormPanel, Notice, QtyField, Segmented, SelectField, TextField, formatMoney, useToast } from "../../ui";
+import {
+  Checkbox,
+  FormPanel,
+  formatMoney,
+  Notice,
+  QtyField,
+  Segmented,
+  SelectField,
+  TextField,
+  useToast,
+} from "../../ui";
 import { CategoryChooser } from "./category-chooser";
-import { STOCK_POLICIES, UNITS, policyOf } from "./choices";
+import { policyOf, STOCK_POLICIES, UNITS } from "./choices";
 import { CostField } from "./cost-field";
 import { PriceField } from "./price-field";
-import { EMPTY_COST_SHEET, costSheetTotals, formatRatio, isUsed, marginOnPrice, markupOnCost, pesosOf } from "./pricing";
+import {
+  costSheetTotals,
+  EMPTY_COST_SHEET,
+  formatRatio,
+  isUsed,
+  marginOnPrice,
+  markupOnCost,
+  pesosOf,
+} from "./pricing";
 
 const formOf = (product: ProductSummary | undefined, firstCategory: string | undefined) => ({
-  kind: product?.kind ?? "producto" as ProductKind,
+  kind: product?.kind ?? ("producto" as ProductKind),
   name: product?.name ?? "",
   sku: product?.sku ?? "",
   unit: product?.unit ?? "un",
   /** The main one first. */
-  categories: product ? [product.category_uid, ...product.extra_category_uids].filter(uid => uid !== null) : firstCategory ? [firstCategory] : [],
-  price: product ? product.price_minor : null as number | null,
+  categories: product
+    ? [product.category_uid, ...product.extra_category_uids].filter(uid => uid !== null)
+    : firstCategory
+      ? [firstCategory]
+      : [],
+  price: product ? product.price_minor : (null as number | null),
   taxable: product?.taxable ?? true,
-  cost: product?.cost_e4 ? pesosOf(product.cost_e4) : null as number | null,
-  sheet: isUsed(product?.cost_sheet ?? null) ? product!.cost_sheet : null as CostSheet | null,
+  cost: product?.cost_e4 ? pesosOf(product.cost_e4) : (null as number | null),
+  sheet: isUsed(product?.cost_sheet ?? null) ? product!.cost_sheet : (null as CostSheet | null),
   /** What there is of a new product, and the least that there should be of an old one. */
   stock: product?.min_milli || null,
-  policy: product?.stock_policy ?? "general" as StockPolicy,
+  policy: product?.stock_policy ?? ("general" as StockPolicy),
 });
 type ProductForm = ReturnType<typeof formOf>;
 
@@ -50,7 +72,11 @@ function patchOf(form: ProductForm, product: ProductSummary, costs: boolean) {
   const patch = { ...common(form), min_milli: form.stock ?? 0 };
   if (!costs || product.has_movements) return patch;
   const typed = !form.sheet && (form.cost ?? 0) !== pesosOf(product.cost_e4);
-  return { ...patch, cost_sheet: form.sheet ?? (product.cost_sheet ? EMPTY_COST_SHEET : null), cost_minor: typed ? form.cost ?? 0 : null };
+  return {
+    ...patch,
+    cost_sheet: form.sheet ?? (product.cost_sheet ? EMPTY_COST_SHEET : null),
+    cost_minor: typed ? (form.cost ?? 0) : null,
+  };
 }
 
 interface ProductEditorProps {
@@ -64,7 +90,15 @@ interface ProductEditorProps {
   onClose(): void;
 }
 
-export function ProductEditor({ product, categories, firstCategory, rate, onManage, onSaved, onClose }: ProductEditorProps) {
+export function ProductEditor({
+  product,
+  categories,
+  firstCategory,
+  rate,
+  onManage,
+  onSaved,
+  onClose,
+}: ProductEditorProps) {
   const { can } = useSession();
   const toast = useToast();
   const known = categories.some(category => category.uid === firstCategory);
@@ -93,35 +127,73 @@ export function ProductEditor({ product, categories, firstCategory, rate, onMana
     >
       {!product && (
         <Segmented
-          label="Tipo" value={form.kind} onChange={kind => change({ kind, unit: kind === "servicio" ? "sv" : "un" })}
-          options={[{ value: "producto", label: "Producto (lleva stock)" }, { value: "servicio", label: "Servicio" }]}
+          label="Tipo"
+          value={form.kind}
+          onChange={kind => change({ kind, unit: kind === "servicio" ? "sv" : "un" })}
+          options={[
+            { value: "producto", label: "Producto (lleva stock)" },
+            { value: "servicio", label: "Servicio" },
+          ]}
         />
       )}
       <div className="columns">
         <TextField className="wide" label="Nombre" autoFocus value={form.name} onChange={name => change({ name })} />
-        <TextField label="Código" optional={!product} placeholder={product ? undefined : "Se genera si lo dejas vacío"} value={form.sku} onChange={sku => change({ sku })} />
+        <TextField
+          label="Código"
+          optional={!product}
+          placeholder={product ? undefined : "Se genera si lo dejas vacío"}
+          value={form.sku}
+          onChange={sku => change({ sku })}
+        />
         <SelectField label="Unidad" options={UNITS} value={form.unit} onChange={unit => change({ unit })} />
       </div>
-      <CategoryChooser categories={categories} chosen={form.categories} onChange={categories => change({ categories })} onManage={product ? undefined : onManage} />
+      <CategoryChooser
+        categories={categories}
+        chosen={form.categories}
+        onChange={categories => change({ categories })}
+        onManage={product ? undefined : onManage}
+      />
       <PriceField price={form.price} rate={rate} taxable={form.taxable} onChange={price => change({ price })} />
       {rate !== null && (
-        <Checkbox label="Afecto a IVA" hint="Desmárcalo si el producto o servicio está exento." checked={form.taxable} onChange={taxable => change({ taxable })} />
+        <Checkbox
+          label="Afecto a IVA"
+          hint="Desmárcalo si el producto o servicio está exento."
+          checked={form.taxable}
+          onChange={taxable => change({ taxable })}
+        />
       )}
       {costs && (
         <CostField
-          cost={cost} sheet={form.sheet} stored={product?.cost_sheet ?? null} unit={form.unit} rate={rate} moved={product?.has_movements}
+          cost={cost}
+          sheet={form.sheet}
+          stored={product?.cost_sheet ?? null}
+          unit={form.unit}
+          rate={rate}
+          moved={product?.has_movements}
           onChange={change}
         />
       )}
       {goods && (
         <div className="columns">
           <QtyField
-            label={product ? "Stock mínimo" : "Stock inicial"} optional suffix={form.unit} value={form.stock} onChange={stock => change({ stock })}
-            hint={product
-              ? "Bajo este nivel el producto aparece en “Poco stock”."
-              : "Lo que tienes hoy en bodega. Después el stock se mueve solo con ventas y compras."}
+            label={product ? "Stock mínimo" : "Stock inicial"}
+            optional
+            suffix={form.unit}
+            value={form.stock}
+            onChange={stock => change({ stock })}
+            hint={
+              product
+                ? "Bajo este nivel el producto aparece en “Poco stock”."
+                : "Lo que tienes hoy en bodega. Después el stock se mueve solo con ventas y compras."
+            }
           />
-          <SelectField label="Si no hay stock" options={STOCK_POLICIES} value={form.policy} hint={policyOf(form.policy).hint} onChange={policy => change({ policy })} />
+          <SelectField
+            label="Si no hay stock"
+            options={STOCK_POLICIES}
+            value={form.policy}
+            hint={policyOf(form.policy).hint}
+            onChange={policy => change({ policy })}
+          />
         </div>
       )}
       {costs && <MarginNote price={form.price} cost={cost} />}
@@ -133,7 +205,8 @@ function MarginNote({ price, cost }: { price: number | null; cost: number | null
   if (!price || !cost) return null;
   return (
     <Notice tone={price < cost ? "danger" : "info"} title={`Ganas ${formatMoney(price - cost)} por unidad, sin IVA.`}>
-      Margen sobre la venta: {formatRatio(marginOnPrice(price, cost), 2)} · Ganancia sobre el costo: {formatRatio(markupOnCost(price, cost), 2)}
+      Margen sobre la venta: {formatRatio(marginOnPrice(price, cost), 2)} · Ganancia sobre el costo:{" "}
+      {formatRatio(markupOnCost(price, cost), 2)}
     </Notice>
   );
 }

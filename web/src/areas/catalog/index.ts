@@ -3,7 +3,18 @@ import type { Area } from "../../app/area";
 import { onDemand } from "../../app/on-demand";
 
 export const catalog: Area = {
-  menu: [{ id: "productos", label: "Productos y servicios", icon: Package, path: "/productos", right: "productos.ver", text: "Qué vendes, a qué precio y cuánto ganas." }],
+  menu: [
+    {
+      id: "productos",
+      label: "Productos y servicios",
+      icon: Package,
+      path: "/productos",
+      right: "productos.ver",
+      text: "Qué vendes, a qué precio y cuánto ganas.",
+    },
+  ],
   pages: { "/productos": onDemand(() => import("./products")) },
-  actions: [{ title: "Nuevo producto o servicio", words: "nuevo producto servicio agregar", path: "/productos?nuevo=1" }],
+  actions: [
+    { title: "Nuevo producto o servicio", words: "nuevo producto servicio agregar", path: "/productos?nuevo=1" },
+  ],
 };

@@ -1,4 +1,4 @@
-import { MoneyField, formatMoney, formatPpm } from "../../ui";
+import { formatMoney, formatPpm, MoneyField } from "../../ui";
 import { grossFromNet, netFromGross } from "./pricing";
 
 interface PriceFieldProps {
@@ -12,18 +12,30 @@ interface PriceFieldProps {
 
 /** A price that can be typed with or without VAT. */
 export function PriceField({ price, rate, taxable, label = "Precio de venta", onChange }: PriceFieldProps) {
-  if (rate === null || !taxable) return <MoneyField label={rate === null ? label : `${label} (exento de IVA)`} value={price} onChange={onChange} />;
+  if (rate === null || !taxable)
+    return <MoneyField label={rate === null ? label : `${label} (exento de IVA)`} value={price} onChange={onChange} />;
   const gross = price === null ? null : grossFromNet(price, rate);
   return (
     <div className="stack tight">
       <div className="columns">
         <MoneyField
-          label={`${label} (Con IVA)`} hint="Lo que paga el cliente." value={gross}
+          label={`${label} (Con IVA)`}
+          hint="Lo que paga el cliente."
+          value={gross}
           onChange={typed => onChange(typed === null ? null : netFromGross(typed, rate))}
         />
-        <MoneyField label="Precio neto (sin IVA)" hint="Se calcula solo; también puedes escribirlo." value={price} onChange={onChange} />
+        <MoneyField
+          label="Precio neto (sin IVA)"
+          hint="Se calcula solo; también puedes escribirlo."
+          value={price}
+          onChange={onChange}
+        />
       </div>
-      {!!price && <p className="muted small">Neto {formatMoney(price)} + IVA {formatPpm(rate, 2)} {formatMoney(gross! - price)} = {formatMoney(gross!)}</p>}
+      {!!price && (
+        <p className="muted small">
+          Neto {formatMoney(price)} + IVA {formatPpm(rate, 2)} {formatMoney(gross! - price)} = {formatMoney(gross!)}
+        </p>
+      )}
     </div>
   );
 }

@@ -16,5 +16,9 @@ test("prices with and without VAT", () => {
 test("profit beside the price and beside the cost", () => {
   expect(formatRatio(marginOnPrice(2000, 1500), 0)).toBe("25 %");
   expect(formatRatio(markupOnCost(2000, 1500), 2)).toBe("33,33 %");
-  expect([marginOnPrice(0, 5), marginOnPrice(5, 0), markupOnCost(5, 0)].map(ratio => formatRatio(ratio))).toEqual(["—", "—", "—"]);
+  expect([marginOnPrice(0, 5), marginOnPrice(5, 0), markupOnCost(5, 0)].map(ratio => formatRatio(ratio))).toEqual([
+    "—",
+    "—",
+    "—",
+  ]);
 });

@@ -1,7 +1,7 @@
 import type { Ref } from "react";
 import type { ProductSummary } from "../../app/api";
 import { call } from "../../app/shell";
-import { Picker, classes, formatMoney, formatQty } from "../../ui";
+import { classes, formatMoney, formatQty, Picker } from "../../ui";
 
 interface ProductPickerProps {
   /** The product and what was typed; without a product it is a line of its own. */
@@ -14,11 +14,22 @@ interface ProductPickerProps {
 }
 
 /** Adds a product to a document: type part of its name or code and press Enter. */
-export function ProductPicker({ onPick, onlyProducts, placeholder = "Agregar producto: escribe nombre o código y presiona Enter", autoFocus, ref }: ProductPickerProps) {
+export function ProductPicker({
+  onPick,
+  onlyProducts,
+  placeholder = "Agregar producto: escribe nombre o código y presiona Enter",
+  autoFocus,
+  ref,
+}: ProductPickerProps) {
   return (
     <Picker<ProductSummary>
-      ref={ref} bare onlyTyped limit={10} autoFocus={autoFocus}
-      label="Agregar producto o servicio" placeholder={placeholder}
+      ref={ref}
+      bare
+      onlyTyped
+      limit={10}
+      autoFocus={autoFocus}
+      label="Agregar producto o servicio"
+      placeholder={placeholder}
       search={query => call("search_products", { query, limit: 10 })}
       itemKey={product => product.uid}
       render={product => (
@@ -26,14 +37,20 @@ export function ProductPicker({ onPick, onlyProducts, placeholder = "Agregar pro
           <span className="mono muted">{product.sku}</span>
           <span className="grow truncate">{product.name}</span>
           {product.kind === "producto" && (
-            <span className={classes("nowrap", product.on_hand_milli > 0 ? "muted" : "text-danger")}>stock {formatQty(product.on_hand_milli)}</span>
+            <span className={classes("nowrap", product.on_hand_milli > 0 ? "muted" : "text-danger")}>
+              stock {formatQty(product.on_hand_milli)}
+            </span>
           )}
           <strong className="nowrap">{formatMoney(product.price_minor)}</strong>
         </>
       )}
       onPick={(product, text) => onPick(product, text)}
       onNothing={text => onPick(null, text)}
-      extras={onlyProducts ? undefined : text => [{ label: `Agregar “${text}” como línea libre (sin producto)`, pick: () => onPick(null, text) }]}
+      extras={
+        onlyProducts
+          ? undefined
+          : text => [{ label: `Agregar “${text}” como línea libre (sin producto)`, pick: () => onPick(null, text) }]
+      }
     />
   );
 }

@@ -5,7 +5,21 @@ import { useLoad } from "../../app/hooks";
 import { useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Badge, Button, EmptyState, IconButton, ListPage, SearchList, SelectField, TwoLines, classes, formatMoney, formatQty, useSearch, type Columns } from "../../ui";
+import {
+  Badge,
+  Button,
+  type Columns,
+  classes,
+  EmptyState,
+  formatMoney,
+  formatQty,
+  IconButton,
+  ListPage,
+  SearchList,
+  SelectField,
+  TwoLines,
+  useSearch,
+} from "../../ui";
 import { useVatRate } from "../business/vat";
 import { CategoryManager } from "./categories";
 import { ProductDetail } from "./detail";
@@ -18,14 +32,17 @@ type Filter = "todos" | "bajo" | "servicios";
 const SCREENFUL = 50;
 
 const isLow = (product: ProductSummary) => product.kind === "producto" && product.on_hand_milli <= product.min_milli;
-const categoriesOf = (product: ProductSummary) => [product.category, ...product.extra_categories].filter(Boolean).join(" · ");
+const categoriesOf = (product: ProductSummary) =>
+  [product.category, ...product.extra_categories].filter(Boolean).join(" · ");
 
 /** Whether the product belongs in the tab and in the chosen category; "sin" means those without a main one. */
 function belongs(product: ProductSummary, tab: Filter, category: string | undefined) {
   if (tab === "bajo" && !isLow(product)) return false;
   if (tab === "servicios" && product.kind !== "servicio") return false;
   if (!category) return true;
-  return category === "sin" ? !product.category_uid : product.category_uid === category || product.extra_category_uids.includes(category);
+  return category === "sin"
+    ? !product.category_uid
+    : product.category_uid === category || product.extra_category_uids.includes(category);
 }
 
 export default function ProductsPage() {
@@ -47,7 +64,8 @@ export default function ProductsPage() {
   const low = useMemo(() => products.filter(isLow).length, [search.rows]);
 
   const open = products.find(product => product.uid === query.ver);
-  const closeEditor = () => setQuery({ nuevo: null, editar: null, lista: null, ver: query.lista ? null : query.ver ?? null });
+  const closeEditor = () =>
+    setQuery({ nuevo: null, editar: null, lista: null, ver: query.lista ? null : (query.ver ?? null) });
   const changed = (list?: CategoryRow[]) => {
     search.reload?.();
     if (list) categories.set(list);
@@ -59,32 +77,78 @@ export default function ProductsPage() {
   const costs = can("costos.ver");
   const edit = (product: ProductSummary) => setQuery({ ver: product.uid, editar: "1", lista: "1" });
   const columns = useMemo(() => columnsFor(rate, costs, edits ? edit : undefined), [rate, costs, edits]);
-  const add = edits && <Button icon={Plus} onClick={() => setQuery({ nuevo: "1" })}>Nuevo producto</Button>;
+  const add = edits && (
+    <Button icon={Plus} onClick={() => setQuery({ nuevo: "1" })}>
+      Nuevo producto
+    </Button>
+  );
 
   return (
     <ListPage<Filter>
       title="Productos y servicios"
       subtitle="Precio, costo promedio, ganancia y stock en un solo lugar."
-      actions={edits && <><Button variant="secondary" icon={Tags} onClick={() => setQuery({ categorias: "1" })}>Categorías</Button>{add}</>}
+      actions={
+        edits && (
+          <>
+            <Button variant="secondary" icon={Tags} onClick={() => setQuery({ categorias: "1" })}>
+              Categorías
+            </Button>
+            {add}
+          </>
+        )
+      }
       param="filtro"
       keep={["cat"]}
-      tabs={[{ value: "todos", label: "Todos", count: search.rows?.length }, { value: "bajo", label: "Poco stock", count: search.rows && low }, { value: "servicios", label: "Servicios" }]}
+      tabs={[
+        { value: "todos", label: "Todos", count: search.rows?.length },
+        { value: "bajo", label: "Poco stock", count: search.rows && low },
+        { value: "servicios", label: "Servicios" },
+      ]}
     >
       {tab => (
         <>
           <SearchList
-            search={shown} searchLabel="Buscar productos" placeholder="Nombre o código (ej. taladro 18v)"
-            filters={<CategoryFilter categories={categories.data ?? []} value={query.cat ?? ""} onChange={cat => setQuery({ cat, ver: null })} />}
+            search={shown}
+            searchLabel="Buscar productos"
+            placeholder="Nombre o código (ej. taladro 18v)"
+            filters={
+              <CategoryFilter
+                categories={categories.data ?? []}
+                value={query.cat ?? ""}
+                onChange={cat => setQuery({ cat, ver: null })}
+              />
+            }
             where={product => belongs(product, tab, query.cat)}
-            label="Productos" columns={columns} rowKey={product => product.uid} onOpen={product => setQuery({ ver: product.uid })}
-            empty={<EmptyState icon={Package} title="Sin productos en esta vista" action={!products.length && !search.text && add} />}
+            label="Productos"
+            columns={columns}
+            rowKey={product => product.uid}
+            onOpen={product => setQuery({ ver: product.uid })}
+            empty={
+              <EmptyState
+                icon={Package}
+                title="Sin productos en esta vista"
+                action={!products.length && !search.text && add}
+              />
+            }
           />
-          {costs && <p className="muted small">Margen = ganancia ÷ precio neto · Ganancia = ganancia ÷ costo (sin IVA).</p>}
-          {open && !query.editar && <ProductDetail product={open} rate={rate} onEdit={() => setQuery({ editar: "1" })} onClose={() => setQuery({ ver: null })} />}
+          {costs && (
+            <p className="muted small">Margen = ganancia ÷ precio neto · Ganancia = ganancia ÷ costo (sin IVA).</p>
+          )}
+          {open && !query.editar && (
+            <ProductDetail
+              product={open}
+              rate={rate}
+              onEdit={() => setQuery({ editar: "1" })}
+              onClose={() => setQuery({ ver: null })}
+            />
+          )}
           {edits && (query.nuevo || (open && query.editar)) && categories.data && (
             <ProductEditor
               key={query.nuevo ? "nuevo" : open!.uid}
-              product={query.nuevo ? undefined : open} categories={categories.data} firstCategory={query.cat} rate={rate}
+              product={query.nuevo ? undefined : open}
+              categories={categories.data}
+              firstCategory={query.cat}
+              rate={rate}
               onManage={() => setQuery({ categorias: "1" })}
               onClose={closeEditor}
               onSaved={() => {
@@ -94,7 +158,12 @@ export default function ProductsPage() {
             />
           )}
           {edits && query.categorias && categories.data && (
-            <CategoryManager categories={categories.data} products={products} onChanged={changed} onClose={() => setQuery({ categorias: null })} />
+            <CategoryManager
+              categories={categories.data}
+              products={products}
+              onChanged={changed}
+              onClose={() => setQuery({ categorias: null })}
+            />
           )}
         </>
       )}
@@ -102,7 +171,15 @@ export default function ProductsPage() {
   );
 }
 
-function CategoryFilter({ categories, value, onChange }: { categories: CategoryRow[]; value: string; onChange(value: string): void }) {
+function CategoryFilter({
+  categories,
+  value,
+  onChange,
+}: {
+  categories: CategoryRow[];
+  value: string;
+  onChange(value: string): void;
+}) {
   const options = [
     { value: "", label: "Todas las categorías" },
     ...categories.map(category => ({ value: category.uid, label: `${category.name} (${category.product_count})` })),
@@ -114,34 +191,96 @@ function CategoryFilter({ categories, value, onChange }: { categories: CategoryR
 const MARGIN_HELP = "Margen sobre la venta, sin IVA: (precio neto − costo) ÷ precio neto";
 const MARKUP_HELP = "Ganancia sobre el costo (lo invertido), sin IVA: (precio neto − costo) ÷ costo";
 
-function columnsFor(rate: number | null, costs: boolean, edit?: (product: ProductSummary) => void): Columns<ProductSummary> {
+function columnsFor(
+  rate: number | null,
+  costs: boolean,
+  edit?: (product: ProductSummary) => void,
+): Columns<ProductSummary> {
   const ratio = (value: number | null, least: number) =>
-    value === null ? "—" : <span className={value < least ? "text-warning" : "text-success"}>{formatRatio(value, 0)}</span>;
+    value === null ? (
+      "—"
+    ) : (
+      <span className={value < least ? "text-warning" : "text-success"}>{formatRatio(value, 0)}</span>
+    );
   return [
-    { key: "sku", header: "Código", width: "6.25rem", render: product => <span className="mono muted">{product.sku}</span> },
-    { key: "name", header: "Nombre", width: "minmax(9rem, 1fr)", render: product => <TwoLines main={product.name} sub={categoriesOf(product)} /> },
     {
-      key: "stock", header: "Stock", width: "5.5rem", align: "right",
-      render: product => product.kind === "servicio"
-        ? <Badge>Servicio</Badge>
-        : <span className={classes(isLow(product) && "text-danger")}>{formatQty(product.on_hand_milli)} {product.unit}</span>,
+      key: "sku",
+      header: "Código",
+      width: "6.25rem",
+      render: product => <span className="mono muted">{product.sku}</span>,
     },
-    { key: "price", header: rate ? "Precio neto" : "Precio", width: "6.85rem", align: "right", render: product => formatMoney(product.price_minor) },
+    {
+      key: "name",
+      header: "Nombre",
+      width: "minmax(9rem, 1fr)",
+      render: product => <TwoLines main={product.name} sub={categoriesOf(product)} />,
+    },
+    {
+      key: "stock",
+      header: "Stock",
+      width: "5.5rem",
+      align: "right",
+      render: product =>
+        product.kind === "servicio" ? (
+          <Badge>Servicio</Badge>
+        ) : (
+          <span className={classes(isLow(product) && "text-danger")}>
+            {formatQty(product.on_hand_milli)} {product.unit}
+          </span>
+        ),
+    },
+    {
+      key: "price",
+      header: rate ? "Precio neto" : "Precio",
+      width: "6.85rem",
+      align: "right",
+      render: product => formatMoney(product.price_minor),
+    },
     rate !== null && {
-      key: "gross", header: "Con IVA", width: "6.5rem", align: "right",
-      render: product => product.taxable
-        ? formatMoney(grossFromNet(product.price_minor, rate))
-        : <span title="Exento de IVA">{formatMoney(product.price_minor)} ·{"\u00a0"}ex.</span>,
+      key: "gross",
+      header: "Con IVA",
+      width: "6.5rem",
+      align: "right",
+      render: product =>
+        product.taxable ? (
+          formatMoney(grossFromNet(product.price_minor, rate))
+        ) : (
+          <span title="Exento de IVA">
+            {formatMoney(product.price_minor)} ·{"\u00a0"}ex.
+          </span>
+        ),
     },
-    costs && { key: "cost", header: "Costo", width: "6.25rem", align: "right", render: product => (product.cost_e4 ? formatMoney(pesosOf(product.cost_e4)) : "—") },
     costs && {
-      key: "margin", header: "Margen", width: "5.25rem", align: "right", title: MARGIN_HELP,
+      key: "cost",
+      header: "Costo",
+      width: "6.25rem",
+      align: "right",
+      render: product => (product.cost_e4 ? formatMoney(pesosOf(product.cost_e4)) : "—"),
+    },
+    costs && {
+      key: "margin",
+      header: "Margen",
+      width: "5.25rem",
+      align: "right",
+      title: MARGIN_HELP,
       render: product => ratio(marginOnPrice(product.price_minor, product.cost_e4 / 10_000), 0.15),
     },
     costs && {
-      key: "markup", header: "Ganancia", width: "6.25rem", align: "right", title: MARKUP_HELP,
-      render: product => ratio(product.price_minor ? markupOnCost(product.price_minor, product.cost_e4 / 10_000) : null, 0.2),
+      key: "markup",
+      header: "Ganancia",
+      width: "6.25rem",
+      align: "right",
+      title: MARKUP_HELP,
+      render: product =>
+        ratio(product.price_minor ? markupOnCost(product.price_minor, product.cost_e4 / 10_000) : null, 0.2),
     },
-    edit && { key: "edit", header: "", width: "3.75rem", render: product => <IconButton icon={Pencil} iconSize={16} label={`Editar ${product.name}`} onClick={() => edit(product)} /> },
+    edit && {
+      key: "edit",
+      header: "",
+      width: "3.75rem",
+      render: product => (
+        <IconButton icon={Pencil} iconSize={16} label={`Editar ${product.name}`} onClick={() => edit(product)} />
+      ),
+    },
   ];
 }

@@ -4,7 +4,7 @@ import type { CreditDocInput, CreditDocStatus } from "../../app/api";
 import { useAction } from "../../app/hooks";
 import { Link } from "../../app/router";
 import { useSession } from "../../app/session";
-import { Badge, Button, DateField, DetailList, SelectField, TextArea, TwoLines, formatDate, type Tone } from "../../ui";
+import { Badge, Button, DateField, DetailList, formatDate, SelectField, TextArea, type Tone, TwoLines } from "../../ui";
 import { AttachDialog } from "../documents/attach";
 
 const STATUSES: { value: string; label: string; tone: Tone }[] = [
@@ -32,12 +32,18 @@ export function CreditDocRow({ open, onToggle, ...form }: CreditDocRowProps) {
   const { doc } = form;
   const { can } = useSession();
   const status = STATUSES.find(({ value }) => value === doc.status)!;
-  const known = [doc.file_name, doc.issued_on && `emitido ${formatDate(doc.issued_on)}`, doc.verified_on && `verificado ${formatDate(doc.verified_on)}`];
+  const known = [
+    doc.file_name,
+    doc.issued_on && `emitido ${formatDate(doc.issued_on)}`,
+    doc.verified_on && `verificado ${formatDate(doc.verified_on)}`,
+  ];
   return (
     <div className="credit-doc">
       <button type="button" className="list-row" aria-expanded={open} onClick={onToggle}>
         <ChevronDown size={16} aria-hidden />
-        <div className="grow"><TwoLines main={doc.label} sub={(doc.file_name || doc.issued_on) && known.filter(Boolean).join(" · ")} /></div>
+        <div className="grow">
+          <TwoLines main={doc.label} sub={(doc.file_name || doc.issued_on) && known.filter(Boolean).join(" · ")} />
+        </div>
         {doc.stale && doc.status !== "no_aplica" && <Badge tone="warning">Antiguo</Badge>}
         <Badge tone={status.tone}>{status.label}</Badge>
       </button>
@@ -48,8 +54,14 @@ export function CreditDocRow({ open, onToggle, ...form }: CreditDocRowProps) {
               { label: "Dónde se obtiene", value: doc.source },
               { label: "Cómo verificarlo", value: doc.verify },
               { label: "Qué mirar", value: doc.look_for },
-              doc.fresh_days > 0 && { label: "Vigencia sugerida", value: `Hasta ${doc.fresh_days} días desde su emisión.` },
-              !!doc.attachment_uid && { label: "Archivo", value: <Link to={`/documentos?ver=${doc.attachment_uid}`}>{doc.file_name || "Ver archivo"}</Link> },
+              doc.fresh_days > 0 && {
+                label: "Vigencia sugerida",
+                value: `Hasta ${doc.fresh_days} días desde su emisión.`,
+              },
+              !!doc.attachment_uid && {
+                label: "Archivo",
+                value: <Link to={`/documentos?ver=${doc.attachment_uid}`}>{doc.file_name || "Ver archivo"}</Link>,
+              },
             ]}
           />
           {can("clientes.editar") && <DocForm {...form} />}
@@ -66,32 +78,59 @@ function DocForm({ customer, doc, onSave, onAttached }: DocFormProps) {
   const [issuedOn, setIssuedOn] = useState(doc.issued_on);
   const [verifiedOn, setVerifiedOn] = useState(doc.verified_on);
   const [note, setNote] = useState(doc.note ?? "");
-  const input = { status, attachment_uid: doc.attachment_uid, issued_on: issuedOn, verified_on: status === "verificado" ? verifiedOn : null, note };
+  const input = {
+    status,
+    attachment_uid: doc.attachment_uid,
+    issued_on: issuedOn,
+    verified_on: status === "verificado" ? verifiedOn : null,
+    note,
+  };
   const save = useAction(() => onSave(input), { done: "Documento actualizado.", errorAsToast: true });
-  const attach = useAction(async (uid: string) => {
-    const received = status === "pendiente" ? "recibido" : status;
-    onAttached();
-    await onSave({ ...input, status: received, attachment_uid: uid });
-    setStatus(received);
-  }, { done: `«${doc.label}» adjuntado.`, errorAsToast: true });
+  const attach = useAction(
+    async (uid: string) => {
+      const received = status === "pendiente" ? "recibido" : status;
+      onAttached();
+      await onSave({ ...input, status: received, attachment_uid: uid });
+      setStatus(received);
+    },
+    { done: `«${doc.label}» adjuntado.`, errorAsToast: true },
+  );
   return (
     <>
       <div className="columns">
         <SelectField label="Estado" options={STATUSES} value={status} onChange={setStatus} />
         <DateField label="Fecha del documento" optional value={issuedOn} onChange={setIssuedOn} />
-        {status === "verificado" && <DateField label="Verificado el" optional value={verifiedOn} onChange={setVerifiedOn} />}
+        {status === "verificado" && (
+          <DateField label="Verificado el" optional value={verifiedOn} onChange={setVerifiedOn} />
+        )}
         <TextArea
-          className="wide" label="Nota" optional rows={2} maxLength={1000} placeholder="Ej. código de verificación, quién lo envió, observaciones…"
-          value={note} onChange={setNote}
+          className="wide"
+          label="Nota"
+          optional
+          rows={2}
+          maxLength={1000}
+          placeholder="Ej. código de verificación, quién lo envió, observaciones…"
+          value={note}
+          onChange={setNote}
         />
       </div>
       <div className="actions">
         {can("documentos.subir") && (
-          <Button size="sm" variant="secondary" icon={Paperclip} onClick={() => setAttaching(true)}>{doc.attachment_uid ? "Reemplazar archivo" : "Subir archivo"}</Button>
+          <Button size="sm" variant="secondary" icon={Paperclip} onClick={() => setAttaching(true)}>
+            {doc.attachment_uid ? "Reemplazar archivo" : "Subir archivo"}
+          </Button>
         )}
-        <Button size="sm" disabled={save.busy} onClick={() => save.run()}>Guardar</Button>
+        <Button size="sm" disabled={save.busy} onClick={() => save.run()}>
+          Guardar
+        </Button>
       </div>
-      {attaching && <AttachDialog link={{ entity: "cliente", uid: customer }} onAttached={({ uid }) => attach.run(uid)} onClose={() => setAttaching(false)} />}
+      {attaching && (
+        <AttachDialog
+          link={{ entity: "cliente", uid: customer }}
+          onAttached={({ uid }) => attach.run(uid)}
+          onClose={() => setAttaching(false)}
+        />
+      )}
     </>
   );
 }

@@ -4,7 +4,7 @@ import type { CreditDocInput, CustomerCredit } from "../../app/api";
 import { Loaded, useAction, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call, copyText, openDialog } from "../../app/shell";
-import { Badge, Button, Card, TwoLines, classes, counted, formatMoney, useToast } from "../../ui";
+import { Badge, Button, Card, classes, counted, formatMoney, TwoLines, useToast } from "../../ui";
 import { CreditDocRow } from "./credit-doc";
 import "./credit.css";
 
@@ -22,26 +22,45 @@ export function CustomerCreditPanel({ uid, company, onAttached }: CreditPanelPro
   const enabled = credit.data?.enabled;
   return (
     <Card
-      title={<>Crédito {enabled !== undefined && <Badge tone={enabled ? "success" : "neutral"}>{enabled ? "Habilitado" : "Sin crédito"}</Badge>}</>}
+      title={
+        <>
+          Crédito{" "}
+          {enabled !== undefined && (
+            <Badge tone={enabled ? "success" : "neutral"}>{enabled ? "Habilitado" : "Sin crédito"}</Badge>
+          )}
+        </>
+      }
       actions={can("documentos.ver") && <ExportButton uid={uid} />}
     >
       <Loaded from={credit}>
         {view => (
           <div className="stack">
-            {view.enabled ? <Terms credit={view} /> : (
+            {view.enabled ? (
+              <Terms credit={view} />
+            ) : (
               <p className="muted">
-                Para venderle a crédito con plazo y cupo, habilítalo en <strong>Editar → Condiciones comerciales</strong>. Los respaldos son
-                opcionales: si es un familiar o amigo de confianza, puedes habilitarlo sin documentos.
+                Para venderle a crédito con plazo y cupo, habilítalo en{" "}
+                <strong>Editar → Condiciones comerciales</strong>. Los respaldos son opcionales: si es un familiar o
+                amigo de confianza, puedes habilitarlo sin documentos.
               </p>
             )}
             <Documents
-              uid={uid} credit={view} company={company} onAttached={onAttached}
+              uid={uid}
+              credit={view}
+              company={company}
+              onAttached={onAttached}
               onSave={async (kind, input) => credit.set(await call("save_credit_doc", { uid, kind, input }))}
             />
             {view.advice.length > 0 && (
               <div className="box stack tight">
-                <h3 className="line"><Lightbulb size={15} aria-hidden /> Consejos</h3>
-                <ul className="credit-advice">{view.advice.map(text => <li key={text}>{text}</li>)}</ul>
+                <h3 className="line">
+                  <Lightbulb size={15} aria-hidden /> Consejos
+                </h3>
+                <ul className="credit-advice">
+                  {view.advice.map(text => (
+                    <li key={text}>{text}</li>
+                  ))}
+                </ul>
               </div>
             )}
             <Places />
@@ -54,15 +73,22 @@ export function CustomerCreditPanel({ uid, company, onAttached }: CreditPanelPro
 
 function ExportButton({ uid }: { uid: string }) {
   const toast = useToast();
-  const save = useAction(async () => {
-    const path = await openDialog({ title: "Elige dónde crear la carpeta del cliente", directory: true });
-    if (!path) return;
-    const { files, folder } = await call("export_customer_folder", { uid, path });
-    toast("success", `Carpeta lista con ${counted(files, "archivo", "archivos")}: ${folder}`);
-  }, { errorAsToast: true });
+  const save = useAction(
+    async () => {
+      const path = await openDialog({ title: "Elige dónde crear la carpeta del cliente", directory: true });
+      if (!path) return;
+      const { files, folder } = await call("export_customer_folder", { uid, path });
+      toast("success", `Carpeta lista con ${counted(files, "archivo", "archivos")}: ${folder}`);
+    },
+    { errorAsToast: true },
+  );
   return (
     <Button
-      variant="ghost" size="sm" icon={FolderDown} disabled={save.busy} onClick={() => save.run()}
+      variant="ghost"
+      size="sm"
+      icon={FolderDown}
+      disabled={save.busy}
+      onClick={() => save.run()}
       title="Crea en la carpeta que elijas una carpeta con el nombre del cliente y sus documentos de crédito"
     >
       Exportar carpeta del cliente
@@ -75,8 +101,14 @@ function Terms({ credit }: { credit: CustomerCredit }) {
   return (
     <>
       <dl className="credit-terms">
-        <div><dt>Plazo</dt><dd>{credit.days ? `${credit.days} días` : "—"}</dd></div>
-        <div><dt>Cupo</dt><dd>{limit_minor === null ? "Sin cupo" : formatMoney(limit_minor)}</dd></div>
+        <div>
+          <dt>Plazo</dt>
+          <dd>{credit.days ? `${credit.days} días` : "—"}</dd>
+        </div>
+        <div>
+          <dt>Cupo</dt>
+          <dd>{limit_minor === null ? "Sin cupo" : formatMoney(limit_minor)}</dd>
+        </div>
         <div>
           <dt>Deuda</dt>
           <dd className={classes(overdue_minor > 0 && "text-danger")}>{formatMoney(credit.debt_minor)}</dd>
@@ -84,7 +116,9 @@ function Terms({ credit }: { credit: CustomerCredit }) {
         </div>
         <div>
           <dt>Disponible</dt>
-          <dd className={classes(available_minor !== null && available_minor < 0 && "text-danger")}>{available_minor === null ? "—" : formatMoney(available_minor)}</dd>
+          <dd className={classes(available_minor !== null && available_minor < 0 && "text-danger")}>
+            {available_minor === null ? "—" : formatMoney(available_minor)}
+          </dd>
         </div>
       </dl>
       {credit.conditions && <p className="box keep-lines">{credit.conditions}</p>}
@@ -104,35 +138,70 @@ function Documents({ uid, credit, company, onSave, onAttached }: DocumentsProps)
     <section className="stack tight">
       <div className="line">
         <h3>Documentos de respaldo</h3>
-        <small className="muted push">{docs_ready} de {docs_applicable} recibidos</small>
+        <small className="muted push">
+          {docs_ready} de {docs_applicable} recibidos
+        </small>
       </div>
-      <progress className="credit-progress" value={docs_ready} max={docs_applicable || 1} aria-label="Documentos recibidos" />
+      <progress
+        className="credit-progress"
+        value={docs_ready}
+        max={docs_applicable || 1}
+        aria-label="Documentos recibidos"
+      />
       <div>
-        {credit.docs.filter(doc => company || !doc.company_only).map(doc => (
-          <CreditDocRow
-            key={doc.kind} customer={uid} doc={doc} onAttached={onAttached} open={open === doc.kind} onToggle={() => setOpen(open === doc.kind ? null : doc.kind)}
-            onSave={input => onSave(doc.kind, input)}
-          />
-        ))}
+        {credit.docs
+          .filter(doc => company || !doc.company_only)
+          .map(doc => (
+            <CreditDocRow
+              key={doc.kind}
+              customer={uid}
+              doc={doc}
+              onAttached={onAttached}
+              open={open === doc.kind}
+              onToggle={() => setOpen(open === doc.kind ? null : doc.kind)}
+              onSave={input => onSave(doc.kind, input)}
+            />
+          ))}
       </div>
     </section>
   );
 }
 
 const PLACES = [
-  { label: "Situación tributaria de terceros", note: "En el SII: basta el RUT del cliente.", address: "https://zeus.sii.cl/cvc/stc/stc.html" },
-  { label: "Carpeta tributaria electrónica", note: "En el SII se verifica la carpeta que te enviaron.", address: "https://www.sii.cl" },
-  { label: "Registro de Empresas y Sociedades", note: "Certificados de las empresas creadas en un día.", address: "https://www.registrodeempresasysociedades.cl" },
-  { label: "Conservador de Bienes Raíces y Comercio", note: "Certificados de las demás sociedades de Santiago.", address: "https://www.conservador.cl" },
-  { label: "Boletín de informaciones comerciales", note: "Protestos y deudas impagas.", address: "https://www.boletincomercial.cl" },
+  {
+    label: "Situación tributaria de terceros",
+    note: "En el SII: basta el RUT del cliente.",
+    address: "https://zeus.sii.cl/cvc/stc/stc.html",
+  },
+  {
+    label: "Carpeta tributaria electrónica",
+    note: "En el SII se verifica la carpeta que te enviaron.",
+    address: "https://www.sii.cl",
+  },
+  {
+    label: "Registro de Empresas y Sociedades",
+    note: "Certificados de las empresas creadas en un día.",
+    address: "https://www.registrodeempresasysociedades.cl",
+  },
+  {
+    label: "Conservador de Bienes Raíces y Comercio",
+    note: "Certificados de las demás sociedades de Santiago.",
+    address: "https://www.conservador.cl",
+  },
+  {
+    label: "Boletín de informaciones comerciales",
+    note: "Protestos y deudas impagas.",
+    address: "https://www.boletincomercial.cl",
+  },
 ];
 
 function Places() {
   const toast = useToast();
-  const copy = (address: string) => copyText(address).then(
-    () => toast("success", "Dirección copiada: pégala en tu navegador."),
-    () => toast("danger", "No se pudo copiar; selecciona la dirección y cópiala a mano."),
-  );
+  const copy = (address: string) =>
+    copyText(address).then(
+      () => toast("success", "Dirección copiada: pégala en tu navegador."),
+      () => toast("danger", "No se pudo copiar; selecciona la dirección y cópiala a mano."),
+    );
   return (
     <details className="credit-places">
       <summary>Dónde conseguir o verificar los documentos</summary>
@@ -142,10 +211,14 @@ function Places() {
             <TwoLines main={label} sub={note} />
             <small className="mono">{address}</small>
           </div>
-          <Button variant="ghost" size="sm" icon={Copy} onClick={() => copy(address)}>Copiar</Button>
+          <Button variant="ghost" size="sm" icon={Copy} onClick={() => copy(address)}>
+            Copiar
+          </Button>
         </div>
       ))}
-      <p className="muted small">ORVANE no consulta a terceros por su cuenta. Si pides un informe comercial, hazlo con autorización del cliente.</p>
+      <p className="muted small">
+        ORVANE no consulta a terceros por su cuenta. Si pides un informe comercial, hazlo con autorización del cliente.
+      </p>
     </details>
   );
 }

@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { CustomerSummary } from "../../app/api";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Picker, formatRut, type Extra } from "../../ui";
+import { type Extra, formatRut, Picker } from "../../ui";
 import { CustomerEditor } from "./editor";
 
 interface CustomerPickerProps {
@@ -19,33 +19,71 @@ interface CustomerPickerProps {
 }
 
 /** Finds a customer, or creates him without leaving the document. */
-export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspect, label = "Cliente", autoFocus }: CustomerPickerProps) {
+export function CustomerPicker({
+  customer,
+  onChange,
+  walkIn,
+  prospect,
+  onProspect,
+  label = "Cliente",
+  autoFocus,
+}: CustomerPickerProps) {
   const { can } = useSession();
   const [creating, setCreating] = useState<string | null>(null);
 
   const extras = (text: string): Extra[] => [
-    ...(can("clientes.editar") ? [{ label: <><UserPlus size={16} aria-hidden /> Crear cliente “{text}”</>, pick: () => setCreating(text) }] : []),
+    ...(can("clientes.editar")
+      ? [
+          {
+            label: (
+              <>
+                <UserPlus size={16} aria-hidden /> Crear cliente “{text}”
+              </>
+            ),
+            pick: () => setCreating(text),
+          },
+        ]
+      : []),
     ...(onProspect ? [{ label: `Cotizar a “${text}” sin crear ficha`, pick: () => onProspect(text) }] : []),
   ];
-  const chosen = customer
-    ? <span className="line"><UserRound size={16} aria-hidden /><strong>{customer.name}</strong>{customer.rut && <span className="muted">{formatRut(customer.rut)}</span>}</span>
-    : prospect && <span>{prospect} <span className="muted">(interesado sin ficha)</span></span>;
+  const chosen = customer ? (
+    <span className="line">
+      <UserRound size={16} aria-hidden />
+      <strong>{customer.name}</strong>
+      {customer.rut && <span className="muted">{formatRut(customer.rut)}</span>}
+    </span>
+  ) : (
+    prospect && (
+      <span>
+        {prospect} <span className="muted">(interesado sin ficha)</span>
+      </span>
+    )
+  );
 
   return (
     <>
       <Picker
-        label={label} autoFocus={autoFocus}
+        label={label}
+        autoFocus={autoFocus}
         placeholder={`Buscar cliente por nombre o RUT…${walkIn ? " (vacío = cliente ocasional)" : ""}`}
         search={query => call("search_customers", { query, limit: 8 })}
         itemKey={found => found.uid}
-        render={found => <><span className="grow truncate">{found.name}</span>{found.rut && <span className="muted nowrap">{formatRut(found.rut)}</span>}</>}
+        render={found => (
+          <>
+            <span className="grow truncate">{found.name}</span>
+            {found.rut && <span className="muted nowrap">{formatRut(found.rut)}</span>}
+          </>
+        )}
         onPick={found => onChange(found)}
         extras={extras}
-        chosen={chosen} changeLabel={customer ? "Cambiar cliente" : "Cambiar"} onClear={() => (customer ? onChange(null) : onProspect?.(null))}
+        chosen={chosen}
+        changeLabel={customer ? "Cambiar cliente" : "Cambiar"}
+        onClear={() => (customer ? onChange(null) : onProspect?.(null))}
       />
       {creating !== null && (
         <CustomerEditor
-          name={creating} onClose={() => setCreating(null)}
+          name={creating}
+          onClose={() => setCreating(null)}
           onSaved={created => {
             setCreating(null);
             onChange(created);

@@ -6,7 +6,18 @@ import { usePrefs } from "../../app/prefs";
 import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Badge, Button, DetailList, Drawer, Row, StatTile, counted, formatDate, formatMoney, formatRut } from "../../ui";
+import {
+  Badge,
+  Button,
+  counted,
+  DetailList,
+  Drawer,
+  formatDate,
+  formatMoney,
+  formatRut,
+  Row,
+  StatTile,
+} from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { SaleStatusBadges } from "../sales/badges";
 import { CustomerCreditPanel } from "./credit";
@@ -34,7 +45,15 @@ export function CustomerDetail({ uid, onChanged, onClose }: CustomerDetailProps)
   return (
     <Drawer
       width={640}
-      title={customer ? <>{customer.name} {customer.preferred && <Badge tone="accent">Preferencial</Badge>}</> : "Cliente"}
+      title={
+        customer ? (
+          <>
+            {customer.name} {customer.preferred && <Badge tone="accent">Preferencial</Badge>}
+          </>
+        ) : (
+          "Cliente"
+        )
+      }
       subtitle={customer?.rut && `RUT ${formatRut(customer.rut)}`}
       footer={customer && <Actions uid={uid} onEdit={() => setEditing(true)} />}
       onClose={onClose}
@@ -48,11 +67,19 @@ function Actions({ uid, onEdit }: { uid: string; onEdit(): void }) {
   const { can } = useSession();
   return (
     <>
-      {can("clientes.editar") && <Button variant="ghost" icon={Pencil} onClick={onEdit}>Editar</Button>}
+      {can("clientes.editar") && (
+        <Button variant="ghost" icon={Pencil} onClick={onEdit}>
+          Editar
+        </Button>
+      )}
       {can("ventas.crear") && (
         <>
-          <Button variant="secondary" icon={FileText} onClick={() => navigate(`/cotizaciones/nueva?cliente=${uid}`)}>Cotizar</Button>
-          <Button icon={ShoppingCart} onClick={() => navigate(`/ventas/nueva?cliente=${uid}`)}>Vender</Button>
+          <Button variant="secondary" icon={FileText} onClick={() => navigate(`/cotizaciones/nueva?cliente=${uid}`)}>
+            Cotizar
+          </Button>
+          <Button icon={ShoppingCart} onClick={() => navigate(`/ventas/nueva?cliente=${uid}`)}>
+            Vender
+          </Button>
         </>
       )}
     </>
@@ -68,17 +95,33 @@ function Card({ customer }: { customer: CustomerCard }) {
     <div className="stack loose">
       {can("ventas.ver") && (
         <div className="tiles">
-          <StatTile label="Compras" value={formatMoney(customer.revenue_minor)} hint={counted(customer.sales_count, "venta", "ventas")} />
-          <StatTile label={term("por_cobrar")} value={formatMoney(customer.receivable_minor)} tone={customer.receivable_minor > 0 ? "warning" : undefined} />
+          <StatTile
+            label="Compras"
+            value={formatMoney(customer.revenue_minor)}
+            hint={counted(customer.sales_count, "venta", "ventas")}
+          />
+          <StatTile
+            label={term("por_cobrar")}
+            value={formatMoney(customer.receivable_minor)}
+            tone={customer.receivable_minor > 0 ? "warning" : undefined}
+          />
           <StatTile label="Última compra" value={formatDate(customer.last_sale_date)} />
-          <StatTile label="Compra cada" value={customer.avg_days_between === null ? "—" : `${customer.avg_days_between} días`} hint="Promedio entre compras" />
+          <StatTile
+            label="Compra cada"
+            value={customer.avg_days_between === null ? "—" : `${customer.avg_days_between} días`}
+            hint="Promedio entre compras"
+          />
         </div>
       )}
       <DetailList
         items={[
           !!customer.trade_name && { label: "Nombre de fantasía", value: customer.trade_name },
           { label: "Giro", value: customer.business_activity ?? "—" },
-          { label: "Dirección", value: [customer.address, customer.commune, customer.city, customer.region].filter(Boolean).join(", ") || "—" },
+          {
+            label: "Dirección",
+            value:
+              [customer.address, customer.commune, customer.city, customer.region].filter(Boolean).join(", ") || "—",
+          },
           { label: "Teléfono", value: customer.phone ?? "—" },
           { label: "Correo", value: customer.email ?? "—" },
           !!customer.invoice_email && { label: "Correo para facturas", value: customer.invoice_email },
@@ -87,7 +130,13 @@ function Card({ customer }: { customer: CustomerCard }) {
           !!customer.notes && { label: "Notas", value: <span className="keep-lines">{customer.notes}</span> },
         ]}
       />
-      {can("ventas.ver") && <CustomerCreditPanel uid={customer.uid} company={customer.kind === "empresa"} onAttached={() => setAttached(attached + 1)} />}
+      {can("ventas.ver") && (
+        <CustomerCreditPanel
+          uid={customer.uid}
+          company={customer.kind === "empresa"}
+          onAttached={() => setAttached(attached + 1)}
+        />
+      )}
       <AttachmentsPanel key={attached} entity="cliente" uid={customer.uid} />
       {can("ventas.ver") && (
         <section className="stack tight">

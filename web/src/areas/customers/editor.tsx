@@ -1,17 +1,31 @@
-import { useState, type ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import type { CustomerSummary, NewCustomerInput } from "../../app/api";
 import { call } from "../../app/shell";
-import { Checkbox, FormPanel, MoneyField, Segmented, TextArea, TextField, formatRut, useToast } from "../../ui";
+import { Checkbox, FormPanel, formatRut, MoneyField, Segmented, TextArea, TextField, useToast } from "../../ui";
 import { RegionField } from "./region-field";
 
-const KINDS = [{ value: "persona", label: "Persona" }, { value: "empresa", label: "Empresa" }];
+const KINDS = [
+  { value: "persona", label: "Persona" },
+  { value: "empresa", label: "Empresa" },
+];
 
 const TEXTS = [
-  "trade_name", "business_activity", "email", "phone", "invoice_email", "contact_name", "address", "commune", "city", "region", "notes", "credit_conditions",
+  "trade_name",
+  "business_activity",
+  "email",
+  "phone",
+  "invoice_email",
+  "contact_name",
+  "address",
+  "commune",
+  "city",
+  "region",
+  "notes",
+  "credit_conditions",
 ] as const;
 
 export const formOf = (customer: CustomerSummary | undefined, name: string) => ({
-  ...Object.fromEntries(TEXTS.map(key => [key, customer?.[key] ?? ""])) as Record<(typeof TEXTS)[number], string>,
+  ...(Object.fromEntries(TEXTS.map(key => [key, customer?.[key] ?? ""])) as Record<(typeof TEXTS)[number], string>),
   kind: customer?.kind ?? "persona",
   name: customer?.name ?? name,
   rut: customer?.rut ? formatRut(customer.rut) : "",
@@ -25,7 +39,8 @@ type CustomerForm = ReturnType<typeof formOf>;
 /** What the form says, as the program stores it: without credit there are no terms either. */
 export function inputOf({ days, credit_limit, ...form }: CustomerForm): NewCustomerInput {
   const credit = form.credit_enabled;
-  if (credit && !/^\d{0,3}$/.test(days.trim())) throw new Error("Los días de crédito deben ser un número entre 0 y 365.");
+  if (credit && !/^\d{0,3}$/.test(days.trim()))
+    throw new Error("Los días de crédito deben ser un número entre 0 y 365.");
   return {
     ...form,
     payment_terms_days: credit ? Number(days) : 0,
@@ -46,13 +61,19 @@ export function CustomerEditor({ customer, name = "", onSaved, onClose }: Custom
   const [form, setForm] = useState(() => formOf(customer, name));
   const toast = useToast();
   const change = (changed: Partial<CustomerForm>) => setForm(old => ({ ...old, ...changed }));
-  const field = (key: keyof CustomerForm & string, label: string) => ({ label, value: form[key] as string, onChange: (text: string) => change({ [key]: text }) });
+  const field = (key: keyof CustomerForm & string, label: string) => ({
+    label,
+    value: form[key] as string,
+    onChange: (text: string) => change({ [key]: text }),
+  });
   const optional = (key: keyof CustomerForm & string, label: string) => ({ ...field(key, label), optional: true });
   const company = form.kind === "empresa";
 
   async function save() {
     const input = inputOf(form);
-    const saved = customer ? await call("update_customer", { uid: customer.uid, input }) : await call("add_customer", { input });
+    const saved = customer
+      ? await call("update_customer", { uid: customer.uid, input })
+      : await call("add_customer", { input });
     toast("success", customer ? "Cliente actualizado." : `Cliente ${saved.name} agregado.`);
     onSaved(saved);
   }
@@ -61,21 +82,31 @@ export function CustomerEditor({ customer, name = "", onSaved, onClose }: Custom
     <FormPanel
       width={620}
       title={customer ? "Editar cliente" : "Nuevo cliente"}
-      subtitle={customer
-        ? "Los cambios no alteran documentos ya emitidos."
-        : "Solo el nombre es obligatorio. Lo demás es opcional y se usa para completar facturas y cotizaciones."}
+      subtitle={
+        customer
+          ? "Los cambios no alteran documentos ya emitidos."
+          : "Solo el nombre es obligatorio. Lo demás es opcional y se usa para completar facturas y cotizaciones."
+      }
       action={customer ? "Guardar cambios" : "Guardar cliente"}
       disabled={!form.name.trim()}
       onSave={save}
       onClose={onClose}
     >
       <Section title="Identificación">
-        <Segmented label="Tipo de cliente" className="wide" options={KINDS} value={form.kind} onChange={kind => change({ kind })} />
+        <Segmented
+          label="Tipo de cliente"
+          className="wide"
+          options={KINDS}
+          value={form.kind}
+          onChange={kind => change({ kind })}
+        />
         <TextField className="wide" autoFocus required {...field("name", company ? "Razón social" : "Nombre")} />
         <TextField placeholder="12.345.678-5" hint="Se valida el dígito verificador." {...optional("rut", "RUT")} />
         {company && <TextField {...optional("trade_name", "Nombre de fantasía")} />}
         <TextField
-          className={company ? "wide" : undefined} placeholder="Ej. Venta al por menor de equipos" hint="Aparece en la factura interna."
+          className={company ? "wide" : undefined}
+          placeholder="Ej. Venta al por menor de equipos"
+          hint="Aparece en la factura interna."
           {...optional("business_activity", "Giro")}
         />
       </Section>
@@ -83,7 +114,10 @@ export function CustomerEditor({ customer, name = "", onSaved, onClose }: Custom
         <TextField placeholder="+56 9 1234 5678" {...optional("phone", "Teléfono")} />
         <TextField {...optional("email", "Correo")} />
         <TextField {...optional("contact_name", "Persona de contacto")} />
-        <TextField hint="Donde recibe sus documentos tributarios." {...optional("invoice_email", "Correo para facturas")} />
+        <TextField
+          hint="Donde recibe sus documentos tributarios."
+          {...optional("invoice_email", "Correo para facturas")}
+        />
       </Section>
       <Section title="Dirección">
         <TextField className="wide" placeholder="Calle, número, oficina" {...optional("address", "Dirección")} />
@@ -93,28 +127,51 @@ export function CustomerEditor({ customer, name = "", onSaved, onClose }: Custom
       </Section>
       <Section title="Condiciones comerciales">
         <Checkbox
-          className="wide" label="Habilitar crédito para este cliente" checked={form.credit_enabled}
+          className="wide"
+          label="Habilitar crédito para este cliente"
+          checked={form.credit_enabled}
           hint="Todo es opcional: puedes darle crédito a un familiar o amigo sin documentos. Los respaldos se suben en la ficha del cliente."
-          onChange={credit_enabled => change({ credit_enabled, days: credit_enabled && !form.days.trim() ? "30" : form.days })}
+          onChange={credit_enabled =>
+            change({ credit_enabled, days: credit_enabled && !form.days.trim() ? "30" : form.days })
+          }
         />
         {form.credit_enabled && (
           <>
-            <TextField inputMode="numeric" suffix="días" placeholder="30" hint="Se propone al venderle a crédito." {...optional("days", "Días de crédito")} />
+            <TextField
+              inputMode="numeric"
+              suffix="días"
+              placeholder="30"
+              hint="Se propone al venderle a crédito."
+              {...optional("days", "Días de crédito")}
+            />
             <MoneyField
-              label="Monto de crédito (cupo)" optional hint="Te avisamos si una venta lo supera."
-              value={form.credit_limit} onChange={credit_limit => change({ credit_limit })}
+              label="Monto de crédito (cupo)"
+              optional
+              hint="Te avisamos si una venta lo supera."
+              value={form.credit_limit}
+              onChange={credit_limit => change({ credit_limit })}
             />
             <TextArea
-              className="wide" maxLength={2000} {...optional("credit_conditions", "Condiciones")}
+              className="wide"
+              maxLength={2000}
+              {...optional("credit_conditions", "Condiciones")}
               placeholder="Ej. paga con transferencia los días 5; firma pagaré; cheque en garantía; tope por compra…"
             />
           </>
         )}
         <Checkbox
-          className="wide" label="Cliente preferencial" hint="Recibe las promociones para clientes preferenciales (Descuentos y promociones)."
-          checked={form.preferred} onChange={preferred => change({ preferred })}
+          className="wide"
+          label="Cliente preferencial"
+          hint="Recibe las promociones para clientes preferenciales (Descuentos y promociones)."
+          checked={form.preferred}
+          onChange={preferred => change({ preferred })}
         />
-        <TextArea className="wide" maxLength={2000} placeholder="Horario de recepción, condiciones especiales…" {...optional("notes", "Notas")} />
+        <TextArea
+          className="wide"
+          maxLength={2000}
+          placeholder="Horario de recepción, condiciones especiales…"
+          {...optional("notes", "Notas")}
+        />
       </Section>
     </FormPanel>
   );

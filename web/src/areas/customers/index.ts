@@ -3,10 +3,16 @@ import type { Area } from "../../app/area";
 import { onDemand } from "../../app/on-demand";
 
 export const customers: Area = {
-  menu: [{ id: "clientes", label: "Clientes", icon: Users, path: "/clientes", right: "clientes.ver", text: "Quiénes te compran y cuánto te deben." }],
-  pages: {
-    "/clientes": onDemand(() => import("./list")),
-    "/clientes/:uid": onDemand(() => import("./open")),
-  },
+  menu: [
+    {
+      id: "clientes",
+      label: "Clientes",
+      icon: Users,
+      path: "/clientes",
+      right: "clientes.ver",
+      text: "Quiénes te compran y cuánto te deben.",
+    },
+  ],
+  pages: { "/clientes": onDemand(() => import("./list")), "/clientes/:uid": onDemand(() => import("./open")) },
   actions: [{ title: "Nuevo cliente", words: "nuevo cliente agregar", path: "/clientes?nuevo=1" }],
 };

@@ -3,14 +3,18 @@ import type { CustomerSummary } from "../../app/api";
 import { navigate, useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, EmptyState, ListPage, SearchList, formatRut, useSearch, type Columns } from "../../ui";
+import { Button, type Columns, EmptyState, formatRut, ListPage, SearchList, useSearch } from "../../ui";
 import { CustomerDetail } from "./detail";
 import { CustomerEditor } from "./editor";
 
 const COLUMNS: Columns<CustomerSummary> = [
   { key: "name", header: "Nombre o razón social", width: "minmax(12rem, 2fr)", render: customer => customer.name },
   { key: "rut", header: "RUT", width: "8rem", render: customer => formatRut(customer.rut) },
-  { key: "activity", header: "Giro o comuna", render: customer => [customer.business_activity, customer.commune].filter(Boolean).join(" · ") || "—" },
+  {
+    key: "activity",
+    header: "Giro o comuna",
+    render: customer => [customer.business_activity, customer.commune].filter(Boolean).join(" · ") || "—",
+  },
   { key: "email", header: "Correo", render: customer => customer.email ?? "—" },
   { key: "phone", header: "Teléfono", width: "10.5rem", render: customer => customer.phone ?? "—" },
 ];
@@ -19,17 +23,41 @@ export default function CustomersPage() {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
   const search = useSearch(text => call("search_customers", { query: text }));
-  const add = can("clientes.editar") && <Button icon={UserPlus} onClick={() => navigate("/clientes?nuevo=1")}>Nuevo cliente</Button>;
+  const add = can("clientes.editar") && (
+    <Button icon={UserPlus} onClick={() => navigate("/clientes?nuevo=1")}>
+      Nuevo cliente
+    </Button>
+  );
   const close = () => setQuery({ ver: null, nuevo: null });
 
   return (
-    <ListPage title="Clientes" subtitle="Busca sin importar tildes, por nombre, RUT (con o sin puntos) o correo." actions={add}>
+    <ListPage
+      title="Clientes"
+      subtitle="Busca sin importar tildes, por nombre, RUT (con o sin puntos) o correo."
+      actions={add}
+    >
       <SearchList
-        search={search} searchLabel="Buscar clientes" placeholder="Ej. Pérez, 12.345 o gmail.com" autoFocus
-        label="Clientes" columns={COLUMNS} rowKey={customer => customer.uid} onOpen={customer => navigate(`/clientes?ver=${customer.uid}`)}
-        empty={search.text.trim()
-          ? <EmptyState icon={Users} title="Sin coincidencias" />
-          : <EmptyState icon={Users} title="Aún no tienes clientes" action={can("clientes.editar") && <Button onClick={() => navigate("/clientes?nuevo=1")}>Agregar cliente</Button>} />}
+        search={search}
+        searchLabel="Buscar clientes"
+        placeholder="Ej. Pérez, 12.345 o gmail.com"
+        autoFocus
+        label="Clientes"
+        columns={COLUMNS}
+        rowKey={customer => customer.uid}
+        onOpen={customer => navigate(`/clientes?ver=${customer.uid}`)}
+        empty={
+          search.text.trim() ? (
+            <EmptyState icon={Users} title="Sin coincidencias" />
+          ) : (
+            <EmptyState
+              icon={Users}
+              title="Aún no tienes clientes"
+              action={
+                can("clientes.editar") && <Button onClick={() => navigate("/clientes?nuevo=1")}>Agregar cliente</Button>
+              }
+            />
+          )
+        }
       />
       {query.nuevo && (
         <CustomerEditor
@@ -40,7 +68,9 @@ export default function CustomersPage() {
           }}
         />
       )}
-      {query.ver && <CustomerDetail key={query.ver} uid={query.ver} onClose={close} onChanged={() => search.reload?.()} />}
+      {query.ver && (
+        <CustomerDetail key={query.ver} uid={query.ver} onClose={close} onChanged={() => search.reload?.()} />
+      )}
     </ListPage>
   );
 }

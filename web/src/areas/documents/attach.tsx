@@ -4,7 +4,7 @@ import type { AttachmentRow, EntityRef } from "../../app/api";
 import { Loaded, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call, openDialog } from "../../app/shell";
-import { Button, Card, FormDialog, Row, TextArea, formatBytes, useToast } from "../../ui";
+import { Button, Card, FormDialog, formatBytes, Row, TextArea, useToast } from "../../ui";
 import { AttachmentViewer, FileIcon } from "./viewer";
 
 interface AttachDialogProps {
@@ -33,12 +33,20 @@ export function AttachDialog({ link, onAttached, onClose }: AttachDialogProps) {
   return (
     <FormDialog title="Adjuntar documento" action="Adjuntar" disabled={!path} onSave={attach} onClose={onClose}>
       <div className="line">
-        <Button variant="secondary" onClick={choose}>Elegir archivo…</Button>
-        <span className={path ? "truncate grow" : "muted"} title={path ?? undefined}>{path ? path.slice(path.lastIndexOf("/") + 1) : "Ningún archivo elegido"}</span>
+        <Button variant="secondary" onClick={choose}>
+          Elegir archivo…
+        </Button>
+        <span className={path ? "truncate grow" : "muted"} title={path ?? undefined}>
+          {path ? path.slice(path.lastIndexOf("/") + 1) : "Ningún archivo elegido"}
+        </span>
       </div>
       <TextArea
-        label="Descripción" optional placeholder="Ej. factura del proveedor, contrato de arriendo, foto de la guía de despacho"
-        maxLength={500} value={description} onChange={setDescription}
+        label="Descripción"
+        optional
+        placeholder="Ej. factura del proveedor, contrato de arriendo, foto de la guía de despacho"
+        maxLength={500}
+        value={description}
+        onChange={setDescription}
         hint="Máximo 50 MB. El archivo se guarda cifrado en la carpeta de tu negocio y se incluye en los respaldos."
       />
     </FormDialog>
@@ -57,21 +65,29 @@ function Documents({ entity, uid }: EntityRef) {
   const documents = useLoad(() => call("list_attachments", { query: "", link }), [entity, uid]);
   const [attaching, setAttaching] = useState(false);
   const [open, setOpen] = useState<AttachmentRow | null>(null);
-  const attach = can("documentos.subir") && <Button variant="ghost" size="sm" icon={Paperclip} onClick={() => setAttaching(true)}>Adjuntar</Button>;
+  const attach = can("documentos.subir") && (
+    <Button variant="ghost" size="sm" icon={Paperclip} onClick={() => setAttaching(true)}>
+      Adjuntar
+    </Button>
+  );
   return (
     <Card title="Documentos" actions={attach}>
-      <Loaded from={documents}>{rows =>
-        rows.length === 0 ? <p className="muted">Sin documentos adjuntos.</p> : (
-          <div>
-            {rows.map(document => (
-              <Row key={document.uid} onClick={() => setOpen(document)}>
-                <FileIcon type={document.mime_type} />
-                <span className="truncate grow">{document.file_name}</span>
-                <span className="muted">{formatBytes(document.size_bytes)}</span>
-              </Row>
-            ))}
-          </div>
-        )}
+      <Loaded from={documents}>
+        {rows =>
+          rows.length === 0 ? (
+            <p className="muted">Sin documentos adjuntos.</p>
+          ) : (
+            <div>
+              {rows.map(document => (
+                <Row key={document.uid} onClick={() => setOpen(document)}>
+                  <FileIcon type={document.mime_type} />
+                  <span className="truncate grow">{document.file_name}</span>
+                  <span className="muted">{formatBytes(document.size_bytes)}</span>
+                </Row>
+              ))}
+            </div>
+          )
+        }
       </Loaded>
       {open && <AttachmentViewer document={open} onRemoved={documents.reload} onClose={() => setOpen(null)} />}
       {attaching && <AttachDialog link={link} onAttached={documents.reload} onClose={() => setAttaching(false)} />}

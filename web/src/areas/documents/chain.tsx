@@ -11,7 +11,13 @@ interface ChainEntry {
   label: string;
 }
 
-const PAGES: Record<string, string> = { COT: "/cotizaciones", VEN: "/ventas", FV: "/ventas", OC: "/compras/oc", COM: "/compras/doc" };
+const PAGES: Record<string, string> = {
+  COT: "/cotizaciones",
+  VEN: "/ventas",
+  FV: "/ventas",
+  OC: "/compras/oc",
+  COM: "/compras/doc",
+};
 
 /** The documents that led from one to the other: quote, sale, order, purchase. */
 export function DocumentChain({ entries, current }: { entries: readonly ChainEntry[]; current: string }) {
@@ -24,8 +30,13 @@ export function DocumentChain({ entries, current }: { entries: readonly ChainEnt
           <Fragment key={number}>
             {index > 0 && <ChevronRight size={14} className="faint" aria-hidden />}
             <Button
-              variant="ghost" size="sm" className="mono" title={label} aria-current={here ? "page" : undefined}
-              disabled={here || !uid || !page} onClick={() => navigate(`${page}/${uid}`)}
+              variant="ghost"
+              size="sm"
+              className="mono"
+              title={label}
+              aria-current={here ? "page" : undefined}
+              disabled={here || !uid || !page}
+              onClick={() => navigate(`${page}/${uid}`)}
             >
               {number}
             </Button>

@@ -4,7 +4,16 @@ import type { AttachmentRow } from "../../app/api";
 import { useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, EmptyState, ListPage, SearchList, formatBytes, formatLocalDate, useSearch, type Columns } from "../../ui";
+import {
+  Button,
+  type Columns,
+  EmptyState,
+  formatBytes,
+  formatLocalDate,
+  ListPage,
+  SearchList,
+  useSearch,
+} from "../../ui";
 import { AttachDialog } from "./attach";
 import { AttachmentViewer, FileIcon } from "./viewer";
 
@@ -22,7 +31,16 @@ const KINDS: Record<string, string> = {
 const linkedTo = (links: string[]) => links.map(link => KINDS[link.split(":")[0]!] ?? link).join(", ");
 
 const COLUMNS: Columns<AttachmentRow> = [
-  { key: "name", header: "Archivo", render: row => <span className="line" title={row.file_name}><FileIcon type={row.mime_type} /><span className="truncate">{row.file_name}</span></span> },
+  {
+    key: "name",
+    header: "Archivo",
+    render: row => (
+      <span className="line" title={row.file_name}>
+        <FileIcon type={row.mime_type} />
+        <span className="truncate">{row.file_name}</span>
+      </span>
+    ),
+  },
   { key: "description", header: "Descripción", render: row => row.description ?? "—" },
   { key: "links", header: "Vinculado a", width: "10rem", render: row => linkedTo(row.links) || "—" },
   { key: "size", header: "Tamaño", width: "7rem", align: "right", render: row => formatBytes(row.size_bytes) },
@@ -35,18 +53,36 @@ export default function DocumentsPage() {
   const [attaching, setAttaching] = useState(false);
   const search = useSearch(text => call("list_attachments", { query: text }));
   const open = search.rows?.find(row => row.uid === query.ver);
-  const attach = can("documentos.subir") && <Button icon={Paperclip} onClick={() => setAttaching(true)}>Adjuntar documento</Button>;
+  const attach = can("documentos.subir") && (
+    <Button icon={Paperclip} onClick={() => setAttaching(true)}>
+      Adjuntar documento
+    </Button>
+  );
   return (
-    <ListPage title="Documentos" subtitle="Facturas de proveedores, contratos, fotos de guías… guardados cifrados en tu computador." actions={attach}>
+    <ListPage
+      title="Documentos"
+      subtitle="Facturas de proveedores, contratos, fotos de guías… guardados cifrados en tu computador."
+      actions={attach}
+    >
       <SearchList
-        search={search} searchLabel="Buscar documentos" placeholder="Nombre de archivo o descripción"
-        label="Documentos" columns={COLUMNS} rowKey={row => row.uid} onOpen={row => setQuery({ ver: row.uid })}
-        empty={search.text.trim() ? <EmptyState title="Sin coincidencias" /> : (
-          <EmptyState
-            icon={FolderLock} title="Aún no tienes documentos"
-            text="Adjunta facturas de proveedores, contratos o fotos. También puedes adjuntarlos desde la ficha de un cliente."
-          />
-        )}
+        search={search}
+        searchLabel="Buscar documentos"
+        placeholder="Nombre de archivo o descripción"
+        label="Documentos"
+        columns={COLUMNS}
+        rowKey={row => row.uid}
+        onOpen={row => setQuery({ ver: row.uid })}
+        empty={
+          search.text.trim() ? (
+            <EmptyState title="Sin coincidencias" />
+          ) : (
+            <EmptyState
+              icon={FolderLock}
+              title="Aún no tienes documentos"
+              text="Adjunta facturas de proveedores, contratos o fotos. También puedes adjuntarlos desde la ficha de un cliente."
+            />
+          )
+        }
       />
       {open && <AttachmentViewer document={open} onRemoved={search.reload} onClose={() => setQuery({ ver: null })} />}
       {attaching && <AttachDialog onAttached={search.reload} onClose={() => setAttaching(false)} />}

@@ -4,14 +4,17 @@ import type { AttachmentRow } from "../../app/api";
 import { useAction, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call, saveDialog } from "../../app/shell";
-import { Button, Drawer, ReasonDialog, Spinner, formatBytes, formatMoment, useToast } from "../../ui";
+import { Button, Drawer, formatBytes, formatMoment, ReasonDialog, Spinner, useToast } from "../../ui";
 import "./documents.css";
 
 export function FileIcon({ type, size = 17 }: { type: string; size?: number }) {
-  const Icon = type.startsWith("image/") ? Image
-    : /sheet|excel|^text\/csv$/.test(type) ? FileSpreadsheet
-    : /^application\/pdf$|^text\/|word/.test(type) ? FileText
-    : File;
+  const Icon = type.startsWith("image/")
+    ? Image
+    : /sheet|excel|^text\/csv$/.test(type)
+      ? FileSpreadsheet
+      : /^application\/pdf$|^text\/|word/.test(type)
+        ? FileText
+        : File;
   return <Icon size={size} className="file-icon" aria-hidden />;
 }
 
@@ -27,12 +30,15 @@ export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentVie
   const { can } = useSession();
   const [removing, setRemoving] = useState(false);
   const toast = useToast();
-  const save = useAction(async () => {
-    const path = await saveDialog({ title: "Guardar una copia del documento", default_name: file_name });
-    if (!path) return;
-    await call("export_attachment", { uid, path });
-    toast("success", "Copia guardada.");
-  }, { errorAsToast: true });
+  const save = useAction(
+    async () => {
+      const path = await saveDialog({ title: "Guardar una copia del documento", default_name: file_name });
+      if (!path) return;
+      await call("export_attachment", { uid, path });
+      toast("success", "Copia guardada.");
+    },
+    { errorAsToast: true },
+  );
 
   const remove = async (reason: string) => {
     await call("archive_attachment", { uid, reason });
@@ -46,8 +52,14 @@ export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentVie
       subtitle={`${formatBytes(document.size_bytes)} · agregado ${formatMoment(document.created_at)}${created_by ? ` por ${created_by}` : ""}`}
       footer={
         <>
-          {can("documentos.quitar") && <Button variant="ghost" onClick={() => setRemoving(true)}>Quitar</Button>}
-          <Button icon={Download} disabled={save.busy} onClick={() => save.run()}>{save.busy ? "Guardando…" : "Guardar una copia"}</Button>
+          {can("documentos.quitar") && (
+            <Button variant="ghost" onClick={() => setRemoving(true)}>
+              Quitar
+            </Button>
+          )}
+          <Button icon={Download} disabled={save.busy} onClick={() => save.run()}>
+            {save.busy ? "Guardando…" : "Guardar una copia"}
+          </Button>
         </>
       }
       onClose={onClose}
@@ -58,7 +70,13 @@ export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentVie
         <small className="faint mono document-digest">SHA-256 {document.sha256}</small>
       </div>
       {removing && (
-        <ReasonDialog title="Quitar documento" action="Quitar" busyAction="Quitando…" onSave={remove} onClose={() => setRemoving(false)}>
+        <ReasonDialog
+          title="Quitar documento"
+          action="Quitar"
+          busyAction="Quitando…"
+          onSave={remove}
+          onClose={() => setRemoving(false)}
+        >
           El documento deja de aparecer en las listas, pero no se borra: sigue en tus respaldos y en la auditoría.
         </ReasonDialog>
       )}
@@ -68,8 +86,18 @@ export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentVie
 
 function Preview({ uid, type, name }: { uid: string; type: string; name: string }) {
   const image = useLoad(() => call("attachment_preview", { uid }).catch(() => null), [uid]);
-  if (image.data === undefined) return <div className="document-preview"><Spinner /></div>;
-  if (image.data) return <div className="document-preview"><img src={image.data} alt={name} /></div>;
+  if (image.data === undefined)
+    return (
+      <div className="document-preview">
+        <Spinner />
+      </div>
+    );
+  if (image.data)
+    return (
+      <div className="document-preview">
+        <img src={image.data} alt={name} />
+      </div>
+    );
   return (
     <div className="document-preview muted">
       <FileIcon type={type} size={40} />

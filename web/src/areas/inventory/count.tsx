@@ -1,12 +1,29 @@
 import { Check } from "lucide-react";
-import { useState, type KeyboardEvent } from "react";
+import { type KeyboardEvent, useState } from "react";
 import type { WarehouseStock } from "../../app/api";
 import { Loaded, Problem, useAction, useLoad } from "../../app/hooks";
 import { goBack } from "../../app/router";
 import { call } from "../../app/shell";
 import {
-  BackLink, Badge, Button, DateField, PageHeader, SearchList, SelectField, TextField, TwoLines, classes, counted, formatDate, formatQty, parseQty, plainDecimal, todayIso,
-  useFilter, useToast, type Columns,
+  BackLink,
+  Badge,
+  Button,
+  type Columns,
+  classes,
+  counted,
+  DateField,
+  formatDate,
+  formatQty,
+  PageHeader,
+  parseQty,
+  plainDecimal,
+  SearchList,
+  SelectField,
+  TextField,
+  TwoLines,
+  todayIso,
+  useFilter,
+  useToast,
 } from "../../ui";
 import "./inventory.css";
 import { useWarehouses, warehouseOptions } from "./stock-lines";
@@ -22,15 +39,25 @@ export default function StockCountPage() {
   return (
     <div className="stack list-page">
       <PageHeader
-        above={<BackLink onClick={() => goBack("/inventario")}>Inventario</BackLink>} title="Realizar inventario"
+        above={<BackLink onClick={() => goBack("/inventario")}>Inventario</BackLink>}
+        title="Realizar inventario"
         subtitle="Anota lo que hay en bodega. Lo que cambie queda en el kárdex y en la auditoría. Nada se borra."
       />
       <div className="count-head">
         <SelectField label="Bodega" value={warehouse} onChange={setChosen} options={warehouseOptions(warehouses)} />
         <DateField label="Fecha" value={date} onChange={setDate} />
-        <TextField label="Motivo" optional maxLength={300} placeholder={`Si lo dejas vacío: «${usualReason}». Ej. conteo mensual, producto dañado, merma`} value={reason} onChange={setReason} />
+        <TextField
+          label="Motivo"
+          optional
+          maxLength={300}
+          placeholder={`Si lo dejas vacío: «${usualReason}». Ej. conteo mensual, producto dañado, merma`}
+          value={reason}
+          onChange={setReason}
+        />
       </div>
-      {warehouse && <Count key={warehouse} warehouse={warehouse} date={date ?? ""} reason={reason.trim() || usualReason} />}
+      {warehouse && (
+        <Count key={warehouse} warehouse={warehouse} date={date ?? ""} reason={reason.trim() || usualReason} />
+      )}
     </div>
   );
 }
@@ -55,13 +82,24 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
   const [texts, setTexts] = useState<Record<string, string>>({});
   const [saved, setSaved] = useState<Record<string, boolean>>({});
 
-  const rows = stock.data?.map((item): Row => {
-    const { uid } = item.product;
-    const text = texts[uid] ?? "";
-    const counted = parseQty(text);
-    return { uid, stock: item, text, counted, difference: counted === null ? 0 : counted - item.on_hand_milli, saved: !!saved[uid] };
-  }) ?? [];
-  const search = useFilter(rows, ({ stock: { product } }) => `${product.name} ${product.sku} ${product.category ?? ""}`);
+  const rows =
+    stock.data?.map((item): Row => {
+      const { uid } = item.product;
+      const text = texts[uid] ?? "";
+      const counted = parseQty(text);
+      return {
+        uid,
+        stock: item,
+        text,
+        counted,
+        difference: counted === null ? 0 : counted - item.on_hand_milli,
+        saved: !!saved[uid],
+      };
+    }) ?? [];
+  const search = useFilter(
+    rows,
+    ({ stock: { product } }) => `${product.name} ${product.sku} ${product.category ?? ""}`,
+  );
   const noted = rows.filter(row => row.counted !== null).length;
   const changed = rows.filter(row => row.difference !== 0);
 
@@ -70,7 +108,9 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
     for (let first = 0; first < rows.length; first += LINES_PER_DOCUMENT) {
       const part = rows.slice(first, first + LINES_PER_DOCUMENT);
       const lines = part.map(row => ({ product_uid: row.uid, qty_milli: row.counted! }));
-      const { number, moved_lines } = await call("adjust_stock", { input: { warehouse_uid: warehouse, date, kind: "conteo", reason, lines } });
+      const { number, moved_lines } = await call("adjust_stock", {
+        input: { warehouse_uid: warehouse, date, kind: "conteo", reason, lines },
+      });
       for (const row of part) now.set(row.uid, row.counted!);
       stock.set(stock.data!.map(item => ({ ...item, on_hand_milli: now.get(item.product.uid)! })));
       setSaved(old => ({ ...old, ...Object.fromEntries(part.map(row => [row.uid, true])) }));
@@ -78,33 +118,72 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
     }
   });
   const updateAll = () => {
-    if (rows.some(isWrong)) toast("danger", "Hay cantidades con letras o símbolos: escribe solo números (ej. 12 o 2,5).");
+    if (rows.some(isWrong))
+      toast("danger", "Hay cantidades con letras o símbolos: escribe solo números (ej. 12 o 2,5).");
     else if (changed.length) update.run(changed);
-    else toast("success", noted ? "Todo coincide con el sistema: no hubo nada que actualizar." : "Anota primero el inventario de al menos un producto.");
+    else
+      toast(
+        "success",
+        noted
+          ? "Todo coincide con el sistema: no hubo nada que actualizar."
+          : "Anota primero el inventario de al menos un producto.",
+      );
   };
   const copy = () => {
-    setTexts(Object.fromEntries(rows.map(row => [row.uid, row.text || plainDecimal(Math.max(row.stock.on_hand_milli, 0), 3)])));
+    setTexts(
+      Object.fromEntries(rows.map(row => [row.uid, row.text || plainDecimal(Math.max(row.stock.on_hand_milli, 0), 3)])),
+    );
     toast("info", "Copiamos el stock del sistema en «Inventario». Cambia solo lo que no calce con lo que contaste.");
   };
 
   const columns: Columns<Row> = [
-    { key: "product", header: "Producto", width: "minmax(12rem, 1fr)", render: ({ stock: { product } }) => <TwoLines main={product.name} sub={product.sku} /> },
-    { key: "stock", header: "En bodega", width: "8rem", align: "right", render: ({ stock: item }) => `${formatQty(item.on_hand_milli)} ${item.product.unit}` },
     {
-      key: "counted", header: "Inventario", width: "8.5rem",
+      key: "product",
+      header: "Producto",
+      width: "minmax(12rem, 1fr)",
+      render: ({ stock: { product } }) => <TwoLines main={product.name} sub={product.sku} />,
+    },
+    {
+      key: "stock",
+      header: "En bodega",
+      width: "8rem",
+      align: "right",
+      render: ({ stock: item }) => `${formatQty(item.on_hand_milli)} ${item.product.unit}`,
+    },
+    {
+      key: "counted",
+      header: "Inventario",
+      width: "8.5rem",
       render: row => (
         <TextField
-          aria-label={`Inventario de ${row.stock.product.name}`} className={classes("number-field", isWrong(row) && "wrong")} inputMode="decimal" placeholder="—"
-          value={row.text} onChange={text => setTexts({ ...texts, [row.uid]: text })} onKeyDown={goToNextRow}
+          aria-label={`Inventario de ${row.stock.product.name}`}
+          className={classes("number-field", isWrong(row) && "wrong")}
+          inputMode="decimal"
+          placeholder="—"
+          value={row.text}
+          onChange={text => setTexts({ ...texts, [row.uid]: text })}
+          onKeyDown={goToNextRow}
         />
       ),
     },
     { key: "now", header: "Stock actual", width: "11rem", align: "right", render: row => <StockAfter row={row} /> },
     {
-      key: "update", header: "", width: "10rem", align: "center",
-      render: row => row.difference !== 0
-        ? <Button size="sm" variant="secondary" disabled={update.busy} onClick={() => update.run([row])}>Actualizar stock</Button>
-        : row.saved ? <Badge tone="success" icon={Check}>Actualizado</Badge> : <span className="muted">{row.counted === null ? "—" : "Sin cambios"}</span>,
+      key: "update",
+      header: "",
+      width: "10rem",
+      align: "center",
+      render: row =>
+        row.difference !== 0 ? (
+          <Button size="sm" variant="secondary" disabled={update.busy} onClick={() => update.run([row])}>
+            Actualizar stock
+          </Button>
+        ) : row.saved ? (
+          <Badge tone="success" icon={Check}>
+            Actualizado
+          </Badge>
+        ) : (
+          <span className="muted">{row.counted === null ? "—" : "Sin cambios"}</span>
+        ),
     },
   ];
 
@@ -113,26 +192,47 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
       {() => (
         <>
           <SearchList
-            search={search} searchLabel="Buscar en el inventario" placeholder="Buscar por nombre, código o categoría"
-            filters={(
+            search={search}
+            searchLabel="Buscar en el inventario"
+            placeholder="Buscar por nombre, código o categoría"
+            filters={
               <>
-                <span className="muted grow">{noted} de {rows.length} contados · {changed.length} con diferencias</span>
-                <Button variant="ghost" onClick={() => setTexts({})}>Limpiar</Button>
-                <Button variant="secondary" onClick={copy}>Copiar stock actual</Button>
+                <span className="muted grow">
+                  {noted} de {rows.length} contados · {changed.length} con diferencias
+                </span>
+                <Button variant="ghost" onClick={() => setTexts({})}>
+                  Limpiar
+                </Button>
+                <Button variant="secondary" onClick={copy}>
+                  Copiar stock actual
+                </Button>
               </>
-            )}
-            label="Productos" columns={columns} rowKey={row => row.uid}
-            empty={rows.length ? "Sin coincidencias." : "No hay productos con stock en esta bodega. Crea productos en «Productos y servicios»."}
+            }
+            label="Productos"
+            columns={columns}
+            rowKey={row => row.uid}
+            empty={
+              rows.length
+                ? "Sin coincidencias."
+                : "No hay productos con stock en esta bodega. Crea productos en «Productos y servicios»."
+            }
           />
           <Problem text={update.error} />
           <div className="line">
             <span className="grow">
-              {changed.length
-                ? <>Se actualizarán <strong>{changed.length}</strong> {changed.length === 1 ? "producto" : "productos"} con diferencias.</>
-                : "Anota el inventario o usa «Copiar stock actual» y corrige solo lo distinto."}
+              {changed.length ? (
+                <>
+                  Se actualizarán <strong>{changed.length}</strong> {changed.length === 1 ? "producto" : "productos"}{" "}
+                  con diferencias.
+                </>
+              ) : (
+                "Anota el inventario o usa «Copiar stock actual» y corrige solo lo distinto."
+              )}
               {noted > 0 && noted < rows.length && ` ${rows.length - noted} sin anotar no se modifican.`}
             </span>
-            <Button size="lg" disabled={update.busy} onClick={updateAll}>{update.busy ? "Actualizando…" : "Actualizar inventario completo"}</Button>
+            <Button size="lg" disabled={update.busy} onClick={updateAll}>
+              {update.busy ? "Actualizando…" : "Actualizar inventario completo"}
+            </Button>
           </div>
         </>
       )}
@@ -146,7 +246,14 @@ function StockAfter({ row: { counted, difference, stock } }: { row: Row }) {
   return (
     <>
       {formatQty(counted)} {stock.product.unit}{" "}
-      {difference === 0 ? <span className="muted">coincide</span> : <span className={difference > 0 ? "text-success" : "text-danger"}>{sign}{formatQty(Math.abs(difference))}</span>}
+      {difference === 0 ? (
+        <span className="muted">coincide</span>
+      ) : (
+        <span className={difference > 0 ? "text-success" : "text-danger"}>
+          {sign}
+          {formatQty(Math.abs(difference))}
+        </span>
+      )}
     </>
   );
 }

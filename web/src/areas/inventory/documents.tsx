@@ -2,14 +2,19 @@ import { ArrowLeftRight } from "lucide-react";
 import type { StockDocument } from "../../app/api";
 import { Loaded, useLoad } from "../../app/hooks";
 import { call } from "../../app/shell";
-import { DataTable, EmptyState, formatDate, type Columns } from "../../ui";
+import { type Columns, DataTable, EmptyState, formatDate } from "../../ui";
 import { StockDocumentBadge } from "./labels";
 
 const COLUMNS: Columns<StockDocument> = [
   { key: "number", header: "Número", width: "8rem", render: row => <span className="mono">{row.number}</span> },
   { key: "date", header: "Fecha", width: "7rem", render: row => formatDate(row.date) },
   { key: "kind", header: "Tipo", width: "8.5rem", render: row => <StockDocumentBadge kind={row.kind} /> },
-  { key: "description", header: "Detalle", width: "minmax(14rem, 1fr)", render: row => <span title={row.description}>{row.description}</span> },
+  {
+    key: "description",
+    header: "Detalle",
+    width: "minmax(14rem, 1fr)",
+    render: row => <span title={row.description}>{row.description}</span>,
+  },
   { key: "lines", header: "Productos", width: "7rem", align: "right", render: row => row.lines },
   { key: "by", header: "Por", width: "9rem", render: row => row.created_by ?? "—" },
 ];
@@ -20,8 +25,17 @@ export function StockDocuments() {
     <Loaded from={documents}>
       {rows => (
         <DataTable
-          label="Ingresos, ajustes y transferencias" columns={COLUMNS} rows={rows} rowKey={row => row.uid}
-          empty={<EmptyState icon={ArrowLeftRight} title="Sin movimientos de inventario" text="Los ingresos de stock, los conteos y las correcciones aparecen aquí, con su detalle." />}
+          label="Ingresos, ajustes y transferencias"
+          columns={COLUMNS}
+          rows={rows}
+          rowKey={row => row.uid}
+          empty={
+            <EmptyState
+              icon={ArrowLeftRight}
+              title="Sin movimientos de inventario"
+              text="Los ingresos de stock, los conteos y las correcciones aparecen aquí, con su detalle."
+            />
+          }
         />
       )}
     </Loaded>

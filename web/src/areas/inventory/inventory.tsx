@@ -25,13 +25,21 @@ export default function InventoryPage() {
       title="Inventario"
       subtitle="Cuánto tienes, dónde está, cuánto vendes por día y cuándo se te acaba. Cada movimiento queda en el kárdex."
       tabs={tabs}
-      actions={can("inventario.ajustar") && (
-        <>
-          <Button variant="ghost" icon={ArrowLeftRight} onClick={() => navigate("/inventario/transferencia")}>Transferir</Button>
-          <Button variant="secondary" icon={ClipboardCheck} onClick={() => navigate("/inventario/ajuste")}>Realizar inventario</Button>
-          <Button icon={Plus} onClick={() => navigate("/inventario/ingreso")}>Agregar stock</Button>
-        </>
-      )}
+      actions={
+        can("inventario.ajustar") && (
+          <>
+            <Button variant="ghost" icon={ArrowLeftRight} onClick={() => navigate("/inventario/transferencia")}>
+              Transferir
+            </Button>
+            <Button variant="secondary" icon={ClipboardCheck} onClick={() => navigate("/inventario/ajuste")}>
+              Realizar inventario
+            </Button>
+            <Button icon={Plus} onClick={() => navigate("/inventario/ingreso")}>
+              Agregar stock
+            </Button>
+          </>
+        )
+      }
     >
       {tab => {
         if (tab === "despachar") return <PendingDispatches pending={pending} />;

@@ -4,26 +4,78 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { navigate, useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, EmptyState, SearchList, StatTile, TwoLines, classes, counted, formatInt, formatMoney, formatQty, useFilter, type Columns } from "../../ui";
+import {
+  Button,
+  type Columns,
+  classes,
+  counted,
+  EmptyState,
+  formatInt,
+  formatMoney,
+  formatQty,
+  SearchList,
+  StatTile,
+  TwoLines,
+  useFilter,
+} from "../../ui";
 import "./inventory.css";
 import { StockStatusBadge } from "./labels";
 
 const COLUMNS: Columns<StockRow> = [
-  { key: "name", header: "Producto", width: "minmax(11rem, 1fr)", render: row => <TwoLines main={<span title={row.name}>{row.name}</span>} sub={row.sku} /> },
   {
-    key: "stock", header: "Stock", width: "6.5rem", align: "right",
-    render: row => <span className={classes(row.on_hand_milli <= 0 && "text-danger")}>{formatQty(row.on_hand_milli)} {row.unit}</span>,
+    key: "name",
+    header: "Producto",
+    width: "minmax(11rem, 1fr)",
+    render: row => <TwoLines main={<span title={row.name}>{row.name}</span>} sub={row.sku} />,
   },
-  { key: "coming", header: "Por llegar", width: "6.5rem", align: "right", render: row => (row.in_purchase_milli ? formatQty(row.in_purchase_milli) : "—") },
-  { key: "speed", header: "Vende/día", width: "6.5rem", align: "right", render: row => (row.velocity_milli === null ? "—" : formatQty(row.velocity_milli)) },
-  { key: "lasts", header: "Alcanza", width: "5.5rem", align: "right", render: row => (row.coverage_days === null ? "—" : `${formatInt(row.coverage_days)} d`) },
+  {
+    key: "stock",
+    header: "Stock",
+    width: "6.5rem",
+    align: "right",
+    render: row => (
+      <span className={classes(row.on_hand_milli <= 0 && "text-danger")}>
+        {formatQty(row.on_hand_milli)} {row.unit}
+      </span>
+    ),
+  },
+  {
+    key: "coming",
+    header: "Por llegar",
+    width: "6.5rem",
+    align: "right",
+    render: row => (row.in_purchase_milli ? formatQty(row.in_purchase_milli) : "—"),
+  },
+  {
+    key: "speed",
+    header: "Vende/día",
+    width: "6.5rem",
+    align: "right",
+    render: row => (row.velocity_milli === null ? "—" : formatQty(row.velocity_milli)),
+  },
+  {
+    key: "lasts",
+    header: "Alcanza",
+    width: "5.5rem",
+    align: "right",
+    render: row => (row.coverage_days === null ? "—" : `${formatInt(row.coverage_days)} d`),
+  },
   { key: "status", header: "Estado", width: "9.5rem", render: row => <StockStatusBadge status={row.status} /> },
-  { key: "advice", header: "Sugerencia", width: "8rem", render: row => (row.advice.quantity_milli ? `Comprar ${formatQty(row.advice.quantity_milli)}` : "—") },
+  {
+    key: "advice",
+    header: "Sugerencia",
+    width: "8rem",
+    render: row => (row.advice.quantity_milli ? `Comprar ${formatQty(row.advice.quantity_milli)}` : "—"),
+  },
 ];
 
 export function StockPositions() {
   const overview = useLoad(() => call("inventory_overview"), []);
-  return <Loaded from={overview} label="Analizando el inventario…">{data => <Positions overview={data} />}</Loaded>;
+  return (
+    <Loaded from={overview} label="Analizando el inventario…">
+      {data => <Positions overview={data} />}
+    </Loaded>
+  );
 }
 
 function Positions({ overview }: { overview: InventoryOverview }) {
@@ -34,22 +86,49 @@ function Positions({ overview }: { overview: InventoryOverview }) {
   const status = query.filtro as StockStatus | undefined;
   const show = (filtro: StockStatus | null) => setQuery({ filtro });
 
-    const tile = (wanted: StockStatus, label: string, tone: "danger" | "warning" | undefined, icon: typeof Boxes, hint?: string) => {
+  const tile = (
+    wanted: StockStatus,
+    label: string,
+    tone: "danger" | "warning" | undefined,
+    icon: typeof Boxes,
+    hint?: string,
+  ) => {
     const count = rows.filter(row => row.status === wanted).length;
-    return <StatTile label={label} value={count} tone={count ? tone : undefined} icon={icon} hint={hint} active={status === wanted} onClick={() => show(wanted)} />;
+    return (
+      <StatTile
+        label={label}
+        value={count}
+        tone={count ? tone : undefined}
+        icon={icon}
+        hint={hint}
+        active={status === wanted}
+        onClick={() => show(wanted)}
+      />
+    );
   };
   return (
     <>
       <div className="tiles stock-tiles">
         {can("costos.ver") && (
           <StatTile
-            label="Total invertido" value={formatMoney(cost)} icon={Wallet} onClick={() => show(null)}
+            label="Total invertido"
+            value={formatMoney(cost)}
+            icon={Wallet}
+            onClick={() => show(null)}
             hint={`Stock × costo · ${counted(rows.filter(row => row.on_hand_milli > 0).length, "producto", "productos")} con stock`}
           />
         )}
         <StatTile
-          label="Valor total neto" value={formatMoney(sale)} tone="success" icon={TrendingUp} onClick={() => show(null)}
-          hint={cost > 0 ? `A precio de venta sin IVA · ganarías ${formatMoney(sale - cost)}` : "Stock × precio de venta, sin IVA"}
+          label="Valor total neto"
+          value={formatMoney(sale)}
+          tone="success"
+          icon={TrendingUp}
+          onClick={() => show(null)}
+          hint={
+            cost > 0
+              ? `A precio de venta sin IVA · ganarías ${formatMoney(sale - cost)}`
+              : "Stock × precio de venta, sin IVA"
+          }
         />
         {tile("sin_stock", "Sin stock", "danger", CircleOff)}
         {tile("riesgo_quiebre", "Riesgo de quiebre", "warning", AlertTriangle, "Se acaba antes de reponer")}
@@ -57,16 +136,32 @@ function Positions({ overview }: { overview: InventoryOverview }) {
         {tile("sin_movimiento", "Sin movimiento", "warning", Clock, `${window_days} días sin vender`)}
       </div>
       <SearchList
-        search={search} searchLabel="Buscar producto" placeholder="Nombre o código"
-        filters={(
+        search={search}
+        searchLabel="Buscar producto"
+        placeholder="Nombre o código"
+        filters={
           <>
-            {status && <Button variant="secondary" onClick={() => show(null)}>Ver todos ({formatInt(rows.length)})</Button>}
-            <span className="muted small grow">Velocidad calculada con los últimos {window_days} días, contando solo los días con stock.</span>
+            {status && (
+              <Button variant="secondary" onClick={() => show(null)}>
+                Ver todos ({formatInt(rows.length)})
+              </Button>
+            )}
+            <span className="muted small grow">
+              Velocidad calculada con los últimos {window_days} días, contando solo los días con stock.
+            </span>
           </>
-        )}
+        }
         where={row => !status || row.status === status}
-        label="Existencias" columns={COLUMNS} rowKey={row => row.uid} onOpen={row => navigate(`/inventario/producto/${row.uid}`)}
-        empty={<EmptyState icon={Boxes} title={rows.length ? "Ningún producto en esta situación" : "Aún no tienes productos con stock"} />}
+        label="Existencias"
+        columns={COLUMNS}
+        rowKey={row => row.uid}
+        onOpen={row => navigate(`/inventario/producto/${row.uid}`)}
+        empty={
+          <EmptyState
+            icon={Boxes}
+            title={rows.length ? "Ningún producto en esta situación" : "Aún no tienes productos con stock"}
+          />
+        }
       />
     </>
   );

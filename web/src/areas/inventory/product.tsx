@@ -5,16 +5,36 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { Link, navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, Card, Notice, RecordPage, SelectField, StatTile, Table, Totals, TwoLines, classes, counted, formatDate, formatInt, formatMoney, formatQty, type Columns } from "../../ui";
+import {
+  Button,
+  Card,
+  type Columns,
+  classes,
+  counted,
+  formatDate,
+  formatInt,
+  formatMoney,
+  formatQty,
+  Notice,
+  RecordPage,
+  SelectField,
+  StatTile,
+  Table,
+  Totals,
+  TwoLines,
+} from "../../ui";
 import { pesosOf } from "../catalog/pricing";
 import "./inventory.css";
-import { StockStatusBadge, movementLabel } from "./labels";
+import { movementLabel, StockStatusBadge } from "./labels";
 import { ReorderSettings } from "./reorder";
 
 export default function ProductStockPage({ uid }: { uid: string }) {
   const { can } = useSession();
   const [warehouse, setWarehouse] = useState("");
-  const inventory = useLoad(() => call("product_inventory", { uid, warehouseUid: warehouse || null }), [uid, warehouse]);
+  const inventory = useLoad(
+    () => call("product_inventory", { uid, warehouseUid: warehouse || null }),
+    [uid, warehouse],
+  );
   const saved = (answer: ProductInventory) => (warehouse ? inventory.reload() : inventory.set(answer)); // it answers every warehouse's kardex
 
   return (
@@ -25,36 +45,61 @@ export default function ProductStockPage({ uid }: { uid: string }) {
           title={product.name}
           badges={analysis && <StockStatusBadge status={analysis.status} />}
           subtitle={[
-            product.sku, `stock total ${formatQty(product.on_hand_milli)} ${product.unit}`,
+            product.sku,
+            `stock total ${formatQty(product.on_hand_milli)} ${product.unit}`,
             can("costos.ver") && `costo promedio ${formatMoney(pesosOf(product.cost_e4))}`,
-          ].filter(Boolean).join(" · ")}
-          actions={product.kind === "producto" && can("inventario.ajustar") && (
-            <Button icon={Plus} onClick={() => navigate(`/inventario/ingreso?producto=${product.uid}`)}>Agregar stock</Button>
-          )}
-          side={(
+          ]
+            .filter(Boolean)
+            .join(" · ")}
+          actions={
+            product.kind === "producto" &&
+            can("inventario.ajustar") && (
+              <Button icon={Plus} onClick={() => navigate(`/inventario/ingreso?producto=${product.uid}`)}>
+                Agregar stock
+              </Button>
+            )
+          }
+          side={
             <>
               <Card title="Stock por bodega">
-                <Totals items={by_warehouse.map(({ warehouse_name, on_hand_milli }) => ({
-                  label: warehouse_name, value: `${formatQty(on_hand_milli)} ${product.unit}`, tone: on_hand_milli < 0 ? "danger" as const : undefined,
-                }))} />
+                <Totals
+                  items={by_warehouse.map(({ warehouse_name, on_hand_milli }) => ({
+                    label: warehouse_name,
+                    value: `${formatQty(on_hand_milli)} ${product.unit}`,
+                    tone: on_hand_milli < 0 ? ("danger" as const) : undefined,
+                  }))}
+                />
               </Card>
               {analysis && <ReorderSettings product={product} settings={settings} onSaved={saved} />}
             </>
-          )}
+          }
         >
           {analysis && <Analysis row={analysis} />}
           <Card
-            flush className="kardex" title="Kárdex" subtitle="Todos los movimientos del producto, del más reciente al más antiguo."
-            actions={by_warehouse.length > 1 && (
-              <SelectField
-                aria-label="Bodega" value={warehouse} onChange={setWarehouse}
-                options={[{ value: "", label: "Todas las bodegas" }, ...by_warehouse.map(place => ({ value: place.warehouse_uid, label: place.warehouse_name }))]}
-              />
-            )}
+            flush
+            className="kardex"
+            title="Kárdex"
+            subtitle="Todos los movimientos del producto, del más reciente al más antiguo."
+            actions={
+              by_warehouse.length > 1 && (
+                <SelectField
+                  aria-label="Bodega"
+                  value={warehouse}
+                  onChange={setWarehouse}
+                  options={[
+                    { value: "", label: "Todas las bodegas" },
+                    ...by_warehouse.map(place => ({ value: place.warehouse_uid, label: place.warehouse_name })),
+                  ]}
+                />
+              )
+            }
           >
             <Table
-              columns={kardexColumns(by_warehouse.length > 1 && !warehouse, can("costos.ver"))} rows={kardex}
-              rowKey={entry => entry.id} rowTitle={entry => entry.reason ?? undefined} empty="Sin movimientos."
+              columns={kardexColumns(by_warehouse.length > 1 && !warehouse, can("costos.ver"))}
+              rows={kardex}
+              rowKey={entry => entry.id}
+              rowTitle={entry => entry.reason ?? undefined}
+              empty="Sin movimientos."
             />
           </Card>
         </RecordPage>
@@ -71,7 +116,8 @@ const ADVICE = {
 };
 
 /** The program writes numbers with a decimal point: 1.500 u is one and a half. */
-const inWords = (explanation: string) => explanation.replace(/\d+(\.\d+)?/g, number => formatQty(Math.round(Number(number) * 1000)));
+const inWords = (explanation: string) =>
+  explanation.replace(/\d+(\.\d+)?/g, number => formatQty(Math.round(Number(number) * 1000)));
 
 function Analysis({ row }: { row: StockRow }) {
   const { can } = useSession();
@@ -82,19 +128,32 @@ function Analysis({ row }: { row: StockRow }) {
       <div className="stack">
         <div className="tiles stock-tiles">
           <StatTile
-            label="Vende por día" value={row.velocity_milli === null ? "—" : `${formatQty(row.velocity_milli)} ${unit}`}
+            label="Vende por día"
+            value={row.velocity_milli === null ? "—" : `${formatQty(row.velocity_milli)} ${unit}`}
             hint={`${formatQty(row.sold_milli)} en ${counted(row.days_with_stock, "día", "días")} con stock`}
           />
-          <StatTile label="Alcanza para" value={row.coverage_days === null ? "—" : `${formatInt(row.coverage_days)} días`} />
           <StatTile
-            label="Por llegar" value={row.in_purchase_milli ? `${formatQty(row.in_purchase_milli)} ${unit}` : "—"}
+            label="Alcanza para"
+            value={row.coverage_days === null ? "—" : `${formatInt(row.coverage_days)} días`}
+          />
+          <StatTile
+            label="Por llegar"
+            value={row.in_purchase_milli ? `${formatQty(row.in_purchase_milli)} ${unit}` : "—"}
             hint={row.next_arrival && `Próxima llegada ${formatDate(row.next_arrival)}`}
           />
           <StatTile label="Último movimiento" value={formatDate(row.last_movement)} />
         </div>
         <Notice
-          icon={ShoppingCart} title={buy ? `Sugerencia: comprar ${formatQty(advice.quantity_milli ?? 0)} ${unit}` : ADVICE[advice.kind]}
-          actions={buy && can("compras.crear") && <Button size="sm" onClick={() => navigate("/compras/oc/nueva")}>Crear orden de compra</Button>}
+          icon={ShoppingCart}
+          title={buy ? `Sugerencia: comprar ${formatQty(advice.quantity_milli ?? 0)} ${unit}` : ADVICE[advice.kind]}
+          actions={
+            buy &&
+            can("compras.crear") && (
+              <Button size="sm" onClick={() => navigate("/compras/oc/nueva")}>
+                Crear orden de compra
+              </Button>
+            )
+          }
         >
           {inWords(advice.explanation)}
         </Notice>
@@ -103,7 +162,13 @@ function Analysis({ row }: { row: StockRow }) {
   );
 }
 
-const DOCUMENT_PAGES: Record<string, string> = { VEN: "/ventas", FV: "/ventas", OC: "/compras/oc", COM: "/compras/doc", IMP: "/comex/importacion" };
+const DOCUMENT_PAGES: Record<string, string> = {
+  VEN: "/ventas",
+  FV: "/ventas",
+  OC: "/compras/oc",
+  COM: "/compras/doc",
+  IMP: "/comex/importacion",
+};
 
 function DocumentLink({ entry }: { entry: KardexEntry }) {
   const page = DOCUMENT_PAGES[entry.source_type];
@@ -111,16 +176,42 @@ function DocumentLink({ entry }: { entry: KardexEntry }) {
 }
 
 const kardexColumns = (warehouses: boolean, costs: boolean): Columns<KardexEntry> => [
-  { key: "date", header: "Fecha", width: "6.5rem", render: entry => <span className="nowrap">{formatDate(entry.date)}</span> },
   {
-    key: "kind", header: "Movimiento",
-    render: entry => <TwoLines main={movementLabel(entry)} sub={(entry.kind === "ajuste" || entry.source_type === "ING") && entry.reason} />,
+    key: "date",
+    header: "Fecha",
+    width: "6.5rem",
+    render: entry => <span className="nowrap">{formatDate(entry.date)}</span>,
   },
-  { key: "document", header: "Documento", render: entry => <span className="nowrap"><DocumentLink entry={entry} /></span> },
+  {
+    key: "kind",
+    header: "Movimiento",
+    render: entry => (
+      <TwoLines
+        main={movementLabel(entry)}
+        sub={(entry.kind === "ajuste" || entry.source_type === "ING") && entry.reason}
+      />
+    ),
+  },
+  {
+    key: "document",
+    header: "Documento",
+    render: entry => (
+      <span className="nowrap">
+        <DocumentLink entry={entry} />
+      </span>
+    ),
+  },
   warehouses && { key: "warehouse", header: "Bodega", render: entry => entry.warehouse_name },
   {
-    key: "qty", header: "Cantidad", align: "right",
-    render: ({ qty_milli: qty }) => <span className={classes(qty > 0 ? "text-success" : "text-danger")}>{qty > 0 ? "+" : "−"}{formatQty(Math.abs(qty))}</span>,
+    key: "qty",
+    header: "Cantidad",
+    align: "right",
+    render: ({ qty_milli: qty }) => (
+      <span className={classes(qty > 0 ? "text-success" : "text-danger")}>
+        {qty > 0 ? "+" : "−"}
+        {formatQty(Math.abs(qty))}
+      </span>
+    ),
   },
   costs && { key: "cost", header: "Costo", align: "right", render: entry => formatMoney(pesosOf(entry.unit_cost_e4)) },
   { key: "balance", header: "Saldo", align: "right", render: entry => formatQty(entry.balance_milli) },

@@ -13,7 +13,13 @@ interface DaysFieldProps {
 }
 
 const DaysField = ({ onChange, ...rest }: DaysFieldProps) => (
-  <TextField suffix="días" inputMode="numeric" className="number-field" onChange={text => onChange(text.replace(/\D/g, ""))} {...rest} />
+  <TextField
+    suffix="días"
+    inputMode="numeric"
+    className="number-field"
+    onChange={text => onChange(text.replace(/\D/g, ""))}
+    {...rest}
+  />
 );
 
 const digits = (days: number | null) => (days === null ? "" : String(days));
@@ -35,19 +41,46 @@ export function ReorderSettings({ product, settings, onSaved }: ReorderSettingsP
 
   const save = async () => {
     const input = {
-      min_milli: min ?? 0, lead_time_days: lead ? Number(lead) : null,
-      safety_days: Number(safety), target_coverage_days: Number(target), excess_coverage_days: Number(excess) || 1,
+      min_milli: min ?? 0,
+      lead_time_days: lead ? Number(lead) : null,
+      safety_days: Number(safety),
+      target_coverage_days: Number(target),
+      excess_coverage_days: Number(excess) || 1,
     };
     onSaved(await call("update_reorder_settings", { uid: product.uid, input }));
     toast("success", "Parámetros guardados.");
   };
   return (
-    <SettingsSection title="Reposición" subtitle="Con estos datos ORVANE calcula cuándo y cuánto comprar." action="Guardar" onSave={disabled ? undefined : save}>
-      <QtyField label="Stock mínimo" suffix={product.unit} hint="Bajo esta cantidad se marca “Bajo el mínimo”." value={min} onChange={setMin} disabled={disabled} />
-      <DaysField label="Plazo del proveedor" hint="Días desde que pides hasta que llega (vacío = 7)." value={lead} onChange={setLead} disabled={disabled} />
+    <SettingsSection
+      title="Reposición"
+      subtitle="Con estos datos ORVANE calcula cuándo y cuánto comprar."
+      action="Guardar"
+      onSave={disabled ? undefined : save}
+    >
+      <QtyField
+        label="Stock mínimo"
+        suffix={product.unit}
+        hint="Bajo esta cantidad se marca “Bajo el mínimo”."
+        value={min}
+        onChange={setMin}
+        disabled={disabled}
+      />
+      <DaysField
+        label="Plazo del proveedor"
+        hint="Días desde que pides hasta que llega (vacío = 7)."
+        value={lead}
+        onChange={setLead}
+        disabled={disabled}
+      />
       <DaysField label="Seguridad" value={safety} onChange={setSafety} disabled={disabled} />
       <DaysField label="Cobertura objetivo" value={target} onChange={setTarget} disabled={disabled} />
-      <DaysField label="Exceso sobre" hint="Más días de cobertura que esto se considera exceso." value={excess} onChange={setExcess} disabled={disabled} />
+      <DaysField
+        label="Exceso sobre"
+        hint="Más días de cobertura que esto se considera exceso."
+        value={excess}
+        onChange={setExcess}
+        disabled={disabled}
+      />
     </SettingsSection>
   );
 }

@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import type { ProductSummary, WarehouseBalance, WarehouseSummary } from "../../app/api";
 import { useLoad } from "../../app/hooks";
 import { call } from "../../app/shell";
-import { formatQty, newKey, useToast, type LineEditorHandle } from "../../ui";
+import { formatQty, type LineEditorHandle, newKey, useToast } from "../../ui";
 
 export interface StockLine {
   key: number;
@@ -13,7 +13,10 @@ export interface StockLine {
 }
 
 /** The lines of a document that moves stock: goods only, each product once. `onlyProducts` answers a text that is no product. */
-export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | "product" | "stock">, onlyProducts: string) {
+export function useStockLines<Line extends StockLine>(
+  blank: Omit<Line, "key" | "product" | "stock">,
+  onlyProducts: string,
+) {
   const toast = useToast();
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
@@ -36,18 +39,26 @@ export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | 
 }
 
 /** What the line's product has there; undefined until it is known. */
-export const stockIn = (line: StockLine, warehouse: string) => line.stock?.find(place => place.warehouse_uid === warehouse);
+export const stockIn = (line: StockLine, warehouse: string) =>
+  line.stock?.find(place => place.warehouse_uid === warehouse);
 
 /** The same for the user's eyes. */
 export const StockNow = ({ line, warehouse }: { line: StockLine; warehouse: string }) => (
-  <span className="muted">{line.stock ? `${formatQty(stockIn(line, warehouse)?.on_hand_milli ?? 0)} ${line.product.unit}` : "…"}</span>
+  <span className="muted">
+    {line.stock ? `${formatQty(stockIn(line, warehouse)?.on_hand_milli ?? 0)} ${line.product.unit}` : "…"}
+  </span>
 );
 
 /** The warehouses that can be used, and the one that documents start with. */
 export function useWarehouses() {
   const { data } = useLoad(() => call("warehouses"), []);
   const open = data?.filter(warehouse => !warehouse.archived) ?? [];
-  return { loaded: !!data, warehouses: open, first: (open.find(warehouse => warehouse.is_default) ?? open[0])?.uid ?? "" };
+  return {
+    loaded: !!data,
+    warehouses: open,
+    first: (open.find(warehouse => warehouse.is_default) ?? open[0])?.uid ?? "",
+  };
 }
 
-export const warehouseOptions = (warehouses: readonly WarehouseSummary[]) => warehouses.map(({ uid, name }) => ({ value: uid, label: name }));
+export const warehouseOptions = (warehouses: readonly WarehouseSummary[]) =>
+  warehouses.map(({ uid, name }) => ({ value: uid, label: name }));

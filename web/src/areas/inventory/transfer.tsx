@@ -1,7 +1,19 @@
 import { useState } from "react";
 import { navigate } from "../../app/router";
 import { call } from "../../app/shell";
-import { Card, DateField, EditorPage, LineEditor, Notice, SelectField, TextField, TwoLines, counted, todayIso, useToast } from "../../ui";
+import {
+  Card,
+  counted,
+  DateField,
+  EditorPage,
+  LineEditor,
+  Notice,
+  SelectField,
+  TextField,
+  TwoLines,
+  todayIso,
+  useToast,
+} from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
 import { StockNow, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
 
@@ -16,41 +28,84 @@ export default function StockTransferPage() {
   const [date, setDate] = useState<string | null>(todayIso());
   const [notes, setNotes] = useState("");
   const { editor, picker, lines, setLines, add } = useStockLines(
-    { qty_milli: 1000 }, "Elige un producto de la lista: los ajustes solo aplican a productos con stock.",
+    { qty_milli: 1000 },
+    "Elige un producto de la lista: los ajustes solo aplican a productos con stock.",
   );
 
   const save = async () => {
     const { number, moved_lines } = await call("transfer_stock", {
       input: {
-        from_uid: from, to_uid: to, date: date ?? "", notes: notes.trim() || null,
+        from_uid: from,
+        to_uid: to,
+        date: date ?? "",
+        notes: notes.trim() || null,
         lines: lines.map(line => ({ product_uid: line.product.uid, qty_milli: line.qty_milli ?? 0 })),
       },
     });
-    toast("success", `${number} registrado: ${counted(moved_lines, "producto actualizado", "productos actualizados")}.`);
+    toast(
+      "success",
+      `${number} registrado: ${counted(moved_lines, "producto actualizado", "productos actualizados")}.`,
+    );
     navigate("/inventario?tab=movimientos", true);
   };
 
   return (
     <EditorPage
-      back={{ label: "Inventario", to: "/inventario" }} title="Transferir entre bodegas"
-      subtitle="Mueve stock de una bodega a otra al costo promedio de origen." action="Transferir" disabled={!lines.length || !to} onSave={save}
+      back={{ label: "Inventario", to: "/inventario" }}
+      title="Transferir entre bodegas"
+      subtitle="Mueve stock de una bodega a otra al costo promedio de origen."
+      action="Transferir"
+      disabled={!lines.length || !to}
+      onSave={save}
     >
-      {loaded && warehouses.length < 2 && <Notice title="Necesitas al menos dos bodegas">Créalas en Inventario → Bodegas.</Notice>}
+      {loaded && warehouses.length < 2 && (
+        <Notice title="Necesitas al menos dos bodegas">Créalas en Inventario → Bodegas.</Notice>
+      )}
       <Card>
         <div className="columns">
           <SelectField label="Desde" value={from} onChange={setSource} options={warehouseOptions(warehouses)} />
           <SelectField label="Hacia" value={to} onChange={setTarget} options={warehouseOptions(others)} />
           <DateField label="Fecha" value={date} onChange={setDate} />
-          <TextField label="Notas" optional maxLength={500} placeholder="Ej. reposición de la sala de ventas" value={notes} onChange={setNotes} />
+          <TextField
+            label="Notas"
+            optional
+            maxLength={500}
+            placeholder="Ej. reposición de la sala de ventas"
+            value={notes}
+            onChange={setNotes}
+          />
         </div>
       </Card>
       <Card flush title="Productos">
         <LineEditor
-          ref={editor} label="Productos" lines={lines} onChange={setLines} lineName={line => line.product.name} adder={picker}
+          ref={editor}
+          label="Productos"
+          lines={lines}
+          onChange={setLines}
+          lineName={line => line.product.name}
+          adder={picker}
           columns={[
-            { key: "product", header: "Producto", render: ({ product }) => <TwoLines main={product.name} sub={product.sku} /> },
-            { key: "stock", header: "En bodega", width: "8rem", align: "right", render: line => <StockNow line={line} warehouse={from} /> },
-            { kind: "qty", field: "qty_milli", header: "Cantidad a mover", label: "Cantidad", width: "9rem", optional: true, finishes: true },
+            {
+              key: "product",
+              header: "Producto",
+              render: ({ product }) => <TwoLines main={product.name} sub={product.sku} />,
+            },
+            {
+              key: "stock",
+              header: "En bodega",
+              width: "8rem",
+              align: "right",
+              render: line => <StockNow line={line} warehouse={from} />,
+            },
+            {
+              kind: "qty",
+              field: "qty_milli",
+              header: "Cantidad a mover",
+              label: "Cantidad",
+              width: "9rem",
+              optional: true,
+              finishes: true,
+            },
           ]}
         >
           <ProductPicker ref={picker} onPick={add} onlyProducts autoFocus />

@@ -4,7 +4,19 @@ import type { WarehouseSummary } from "../../app/api";
 import { Loaded, useAction, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Badge, Button, Card, Checkbox, FormDialog, Row, TextField, TwoLines, counted, formatMoney, useToast } from "../../ui";
+import {
+  Badge,
+  Button,
+  Card,
+  Checkbox,
+  counted,
+  FormDialog,
+  formatMoney,
+  Row,
+  TextField,
+  TwoLines,
+  useToast,
+} from "../../ui";
 
 export function Warehouses() {
   const { can } = useSession();
@@ -14,20 +26,35 @@ export function Warehouses() {
   return (
     <>
       <Card
-        flush title="Bodegas"
+        flush
+        title="Bodegas"
         subtitle="Las ventas descuentan y las compras ingresan en la bodega principal. Mueve stock entre bodegas con una transferencia."
-        actions={changes && <Button size="sm" variant="secondary" icon={Plus} onClick={() => setEditing("new")}>Nueva bodega</Button>}
+        actions={
+          changes && (
+            <Button size="sm" variant="secondary" icon={Plus} onClick={() => setEditing("new")}>
+              Nueva bodega
+            </Button>
+          )
+        }
       >
         <Loaded from={warehouses}>
-          {list => list.map(warehouse => (
-            <WarehouseRow key={warehouse.uid} warehouse={warehouse} onChanged={warehouses.set} onRename={changes ? () => setEditing(warehouse) : undefined} />
-          ))}
+          {list =>
+            list.map(warehouse => (
+              <WarehouseRow
+                key={warehouse.uid}
+                warehouse={warehouse}
+                onChanged={warehouses.set}
+                onRename={changes ? () => setEditing(warehouse) : undefined}
+              />
+            ))
+          }
         </Loaded>
       </Card>
       <StockRules />
       {editing && (
         <WarehouseName
-          warehouse={editing === "new" ? undefined : editing} onClose={() => setEditing(null)}
+          warehouse={editing === "new" ? undefined : editing}
+          onClose={() => setEditing(null)}
           onSaved={list => {
             warehouses.set(list);
             setEditing(null);
@@ -47,35 +74,83 @@ interface WarehouseRowProps {
 
 function WarehouseRow({ warehouse, onChanged, onRename }: WarehouseRowProps) {
   const { uid, code, name, is_default, archived, products_with_stock: products, stock_value_minor: value } = warehouse;
-  const promote = useAction(async () => onChanged(await call("set_default_warehouse", { uid })), { done: `${name} es ahora la bodega principal.`, errorAsToast: true });
-  const archive = useAction(async () => onChanged(await call("archive_warehouse", { uid })), { done: "Bodega archivada.", errorAsToast: true });
+  const promote = useAction(async () => onChanged(await call("set_default_warehouse", { uid })), {
+    done: `${name} es ahora la bodega principal.`,
+    errorAsToast: true,
+  });
+  const archive = useAction(async () => onChanged(await call("archive_warehouse", { uid })), {
+    done: "Bodega archivada.",
+    errorAsToast: true,
+  });
   return (
     <Row>
       <TwoLines
-        main={<span className="line">{name}{is_default && <Badge tone="accent">Principal</Badge>}{archived && <Badge>Archivada</Badge>}</span>}
+        main={
+          <span className="line">
+            {name}
+            {is_default && <Badge tone="accent">Principal</Badge>}
+            {archived && <Badge>Archivada</Badge>}
+          </span>
+        }
         sub={`${code} · ${counted(products, "producto", "productos")} con stock${value ? ` · ${formatMoney(value)}` : ""}`}
       />
       {onRename && (
         <span className="line push">
-          <Button size="sm" variant="ghost" onClick={onRename}>Renombrar</Button>
-          {!is_default && <Button size="sm" variant="ghost" disabled={promote.busy} onClick={promote.run}>Hacer principal</Button>}
-          {!is_default && !archived && <Button size="sm" variant="ghost" disabled={archive.busy} onClick={archive.run}>Archivar</Button>}
+          <Button size="sm" variant="ghost" onClick={onRename}>
+            Renombrar
+          </Button>
+          {!is_default && (
+            <Button size="sm" variant="ghost" disabled={promote.busy} onClick={promote.run}>
+              Hacer principal
+            </Button>
+          )}
+          {!is_default && !archived && (
+            <Button size="sm" variant="ghost" disabled={archive.busy} onClick={archive.run}>
+              Archivar
+            </Button>
+          )}
         </span>
       )}
     </Row>
   );
 }
 
-function WarehouseName({ warehouse, onSaved, onClose }: { warehouse?: WarehouseSummary; onSaved(list: WarehouseSummary[]): void; onClose(): void }) {
+function WarehouseName({
+  warehouse,
+  onSaved,
+  onClose,
+}: {
+  warehouse?: WarehouseSummary;
+  onSaved(list: WarehouseSummary[]): void;
+  onClose(): void;
+}) {
   const toast = useToast();
   const [name, setName] = useState(warehouse?.name ?? "");
   const save = async () => {
-    onSaved(warehouse ? await call("rename_warehouse", { uid: warehouse.uid, name }) : await call("create_warehouse", { name }));
+    onSaved(
+      warehouse
+        ? await call("rename_warehouse", { uid: warehouse.uid, name })
+        : await call("create_warehouse", { name }),
+    );
     toast("success", warehouse ? "Bodega renombrada." : "Bodega creada.");
   };
   return (
-    <FormDialog size="sm" title={warehouse ? "Renombrar bodega" : "Nueva bodega"} action="Guardar" disabled={!name.trim()} onSave={save} onClose={onClose}>
-      <TextField label="Nombre" placeholder="Ej. Sala de ventas, Sucursal centro" value={name} onChange={setName} maxLength={80} autoFocus />
+    <FormDialog
+      size="sm"
+      title={warehouse ? "Renombrar bodega" : "Nueva bodega"}
+      action="Guardar"
+      disabled={!name.trim()}
+      onSave={save}
+      onClose={onClose}
+    >
+      <TextField
+        label="Nombre"
+        placeholder="Ej. Sala de ventas, Sucursal centro"
+        value={name}
+        onChange={setName}
+        maxLength={80}
+        autoFocus
+      />
     </FormDialog>
   );
 }
@@ -85,7 +160,8 @@ function StockRules() {
   const toast = useToast();
   const settings = useLoad(() => call("inventory_settings"), []);
   const save = useAction(
-    async (allow_negative: boolean) => settings.set(await call("update_inventory_settings", { settings: { allow_negative } })),
+    async (allow_negative: boolean) =>
+      settings.set(await call("update_inventory_settings", { settings: { allow_negative } })),
     { done: "Regla de stock guardada.", errorAsToast: true },
   );
   const change = (allowed: boolean) =>
@@ -94,7 +170,9 @@ function StockRules() {
   return (
     <Card title="Reglas de stock">
       <Checkbox
-        label="Permitir vender aunque no haya stock" checked={settings.data.allow_negative} onChange={change}
+        label="Permitir vender aunque no haya stock"
+        checked={settings.data.allow_negative}
+        onChange={change}
         hint="Si lo desactivas, ORVANE no deja efectuar una venta que deje la bodega principal con stock negativo."
       />
     </Card>

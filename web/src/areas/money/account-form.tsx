@@ -23,26 +23,58 @@ export function AccountForm({ account, onSaved, onClose }: AccountFormProps) {
   const [openingDate, setOpeningDate] = useState<string | null>(account?.opening_date ?? todayIso());
 
   const save = async () => {
-    const input = { kind, name, bank_name: bank, account_label: label, opening_minor: opening ?? 0, opening_date: openingDate };
-    onSaved(account ? await call("update_money_account", { uid: account.uid, input }) : await call("create_money_account", { input }));
+    const input = {
+      kind,
+      name,
+      bank_name: bank,
+      account_label: label,
+      opening_minor: opening ?? 0,
+      opening_date: openingDate,
+    };
+    onSaved(
+      account
+        ? await call("update_money_account", { uid: account.uid, input })
+        : await call("create_money_account", { input }),
+    );
     toast("success", account ? "Cuenta actualizada." : `Cuenta “${name.trim()}” creada.`);
     onClose();
   };
   return (
-    <FormDialog title={account ? `Editar ${account.name}` : "Nueva cuenta"} action={account ? "Guardar" : "Crear cuenta"} disabled={!name.trim()} onSave={save} onClose={onClose}>
+    <FormDialog
+      title={account ? `Editar ${account.name}` : "Nueva cuenta"}
+      action={account ? "Guardar" : "Crear cuenta"}
+      disabled={!name.trim()}
+      onSave={save}
+      onClose={onClose}
+    >
       <div className="columns">
         <SelectField label="Tipo" value={kind} onChange={setKind} options={KINDS} />
-        <TextField label="Nombre" value={name} onChange={setName} placeholder={kind === "caja" ? "Ej. Caja del local" : "Ej. Cuenta corriente"} autoFocus />
+        <TextField
+          label="Nombre"
+          value={name}
+          onChange={setName}
+          placeholder={kind === "caja" ? "Ej. Caja del local" : "Ej. Cuenta corriente"}
+          autoFocus
+        />
         {kind !== "caja" && (
           <>
             <TextField label="Banco o servicio" optional value={bank} onChange={setBank} />
             <TextField
-              label="Referencia" optional value={label} onChange={setLabel} placeholder="Ej. CC ···· 4821"
+              label="Referencia"
+              optional
+              value={label}
+              onChange={setLabel}
+              placeholder="Ej. CC ···· 4821"
               hint="Solo los últimos 4 dígitos: ORVANE no guarda números de cuenta completos."
             />
           </>
         )}
-        <MoneyField label="Saldo inicial" value={opening} onChange={setOpening} hint="Lo que había en la cuenta en la fecha de inicio." />
+        <MoneyField
+          label="Saldo inicial"
+          value={opening}
+          onChange={setOpening}
+          hint="Lo que había en la cuenta en la fecha de inicio."
+        />
         <DateField label="Fecha del saldo inicial" value={openingDate} onChange={setOpeningDate} />
       </div>
     </FormDialog>

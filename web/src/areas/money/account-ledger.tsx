@@ -4,7 +4,7 @@ import { Loaded, useAction, useLoad } from "../../app/hooks";
 import { Link, useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, Drawer, Totals, classes, formatDate, formatMoney } from "../../ui";
+import { Button, classes, Drawer, formatDate, formatMoney, Totals } from "../../ui";
 import { ACCOUNT_KINDS, accountName } from "./accounts";
 
 interface AccountLedgerProps {
@@ -18,34 +18,60 @@ interface AccountLedgerProps {
 export function AccountLedger({ account, last, onChange, onClose }: AccountLedgerProps) {
   const { can } = useSession();
   const ledger = useLoad(() => call("account_ledger", { uid: account.uid }), [account.uid, account.balance_minor]);
-  const balance = { label: "Saldo actual", value: formatMoney(account.balance_minor), strong: true, tone: account.balance_minor < 0 ? "danger" as const : undefined };
+  const balance = {
+    label: "Saldo actual",
+    value: formatMoney(account.balance_minor),
+    strong: true,
+    tone: account.balance_minor < 0 ? ("danger" as const) : undefined,
+  };
   return (
     <Drawer
       title={accountName(account)}
-      subtitle={[ACCOUNT_KINDS[account.kind].label, account.bank_name, `saldo ${formatMoney(account.balance_minor)}`].filter(Boolean).join(" · ")}
-      footer={can("dinero.registrar") && !account.archived && <Actions account={account} last={last} onChange={onChange} onClose={onClose} />}
+      subtitle={[ACCOUNT_KINDS[account.kind].label, account.bank_name, `saldo ${formatMoney(account.balance_minor)}`]
+        .filter(Boolean)
+        .join(" · ")}
+      footer={
+        can("dinero.registrar") &&
+        !account.archived && <Actions account={account} last={last} onChange={onChange} onClose={onClose} />
+      }
       onClose={onClose}
     >
       <div className="stack">
         <div className="box">
           <Totals
             items={[
-              { label: `Saldo inicial${account.opening_date ? ` (${formatDate(account.opening_date)})` : ""}`, value: formatMoney(account.opening_minor) },
+              {
+                label: `Saldo inicial${account.opening_date ? ` (${formatDate(account.opening_date)})` : ""}`,
+                value: formatMoney(account.opening_minor),
+              },
               balance,
             ]}
           />
         </div>
         <Loaded from={ledger}>
-          {entries => (entries.length === 0
-            ? <p className="muted">Sin movimientos todavía.</p>
-            : <div>{entries.map((entry, index) => <Entry key={index} entry={entry} />)}</div>)}
+          {entries =>
+            entries.length === 0 ? (
+              <p className="muted">Sin movimientos todavía.</p>
+            ) : (
+              <div>
+                {entries.map((entry, index) => (
+                  <Entry key={index} entry={entry} />
+                ))}
+              </div>
+            )
+          }
         </Loaded>
       </div>
     </Drawer>
   );
 }
 
-const KIND_LABELS: Record<LedgerEntry["kind"], string> = { cobro: "Cobro", pago: "Pago", traspaso_entrada: "Traspaso", traspaso_salida: "Traspaso" };
+const KIND_LABELS: Record<LedgerEntry["kind"], string> = {
+  cobro: "Cobro",
+  pago: "Pago",
+  traspaso_entrada: "Traspaso",
+  traspaso_salida: "Traspaso",
+};
 
 function Entry({ entry }: { entry: LedgerEntry }) {
   const { amount_minor: amount, document } = entry;
@@ -55,30 +81,45 @@ function Entry({ entry }: { entry: LedgerEntry }) {
       <span className="two-lines grow">
         <span>{entry.link ? <Link to={entry.link}>{entry.detail}</Link> : entry.detail}</span>
         <small className="muted">
-          {formatDate(entry.date)} · {KIND_LABELS[entry.kind]}{document !== "Traspaso" && ` ${document}`}{voided && " · anulado"}
+          {formatDate(entry.date)} · {KIND_LABELS[entry.kind]}
+          {document !== "Traspaso" && ` ${document}`}
+          {voided && " · anulado"}
         </small>
       </span>
-      <span className={classes("nowrap", amount > 0 && "text-success")}>{amount > 0 ? "+" : "−"}{formatMoney(Math.abs(amount))}</span>
+      <span className={classes("nowrap", amount > 0 && "text-success")}>
+        {amount > 0 ? "+" : "−"}
+        {formatMoney(Math.abs(amount))}
+      </span>
     </div>
   );
 }
 
 function Actions({ account, last, onChange, onClose }: AccountLedgerProps) {
   const [, setQuery] = useQuery();
-  const archive = useAction(async () => {
-    onChange(await call("archive_money_account", { uid: account.uid }));
-    onClose();
-  }, { done: `${account.name} archivada.`, errorAsToast: true });
+  const archive = useAction(
+    async () => {
+      onChange(await call("archive_money_account", { uid: account.uid }));
+      onClose();
+    },
+    { done: `${account.name} archivada.`, errorAsToast: true },
+  );
   return (
     <>
       <Button
-        variant="ghost" icon={Archive} disabled={last || archive.busy} onClick={archive.run}
+        variant="ghost"
+        icon={Archive}
+        disabled={last || archive.busy}
+        onClick={archive.run}
         title={last ? "Es tu única cuenta activa: crea otra antes de archivarla" : undefined}
       >
         Archivar
       </Button>
-      <Button variant="secondary" icon={Pencil} onClick={() => setQuery({ editar: "1" })}>Editar</Button>
-      <Button autoFocus icon={ArrowLeftRight} onClick={() => setQuery({ cuenta: null, traspaso: "1" })}>Traspasar</Button>
+      <Button variant="secondary" icon={Pencil} onClick={() => setQuery({ editar: "1" })}>
+        Editar
+      </Button>
+      <Button autoFocus icon={ArrowLeftRight} onClick={() => setQuery({ cuenta: null, traspaso: "1" })}>
+        Traspasar
+      </Button>
     </>
   );
 }

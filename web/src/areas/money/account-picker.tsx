@@ -14,14 +14,17 @@ interface AccountPickerProps {
 }
 
 /** Where money comes in or goes out. It shows nothing while there is nothing to choose. */
-export const AccountPicker = (props: AccountPickerProps) => (useSession().can("dinero.ver") ? <Choice {...props} /> : null);
+export const AccountPicker = (props: AccountPickerProps) =>
+  useSession().can("dinero.ver") ? <Choice {...props} /> : null;
 
 function Choice({ value, onChange, method, label = "Cuenta" }: AccountPickerProps) {
   const accounts = activeAccounts(useLoad(() => call("money_accounts", {}), []).data ?? []);
   if (accounts.length < 2) return null;
   return (
     <SelectField
-      label={label} value={value ?? ""} onChange={uid => onChange(uid || null)}
+      label={label}
+      value={value ?? ""}
+      onChange={uid => onChange(uid || null)}
       options={[
         { value: "", label: `Automática (${automaticAccount(accounts, method)?.name})` },
         ...accounts.map(account => ({ value: account.uid, label: accountName(account) })),

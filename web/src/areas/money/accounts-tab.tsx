@@ -5,7 +5,7 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Badge, Button, Checkbox, EmptyState, classes, formatMoney } from "../../ui";
+import { Badge, Button, Checkbox, classes, EmptyState, formatMoney } from "../../ui";
 import { AccountForm } from "./account-form";
 import { AccountLedger } from "./account-ledger";
 import { ACCOUNT_KINDS, activeAccounts } from "./accounts";
@@ -32,20 +32,31 @@ function AccountList({ accounts, onChange }: AccountListProps) {
   const archived = accounts.length - active.length;
   const open = accounts.find(account => account.uid === query.cuenta);
   const close = () => setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null });
-  const add = can("dinero.registrar") && <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>Nueva cuenta</Button>;
+  const add = can("dinero.registrar") && (
+    <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>
+      Nueva cuenta
+    </Button>
+  );
 
   return (
     <>
       {accounts.length === 0 ? (
         <EmptyState
-          icon={Wallet} title="Aún no tienes cuentas" action={add}
+          icon={Wallet}
+          title="Aún no tienes cuentas"
+          action={add}
           text="Crea tu caja, tu cuenta del banco o tu billetera digital con lo que tienen hoy. Así sabrás siempre cuánto dinero hay y dónde está."
         />
       ) : (
         <>
           <div className="line">
-            <span>Total en cuentas activas: <strong>{formatMoney(active.reduce((sum, account) => sum + account.balance_minor, 0))}</strong></span>
-            {archived > 0 && <Checkbox label={`Ver archivadas (${archived})`} checked={withArchived} onChange={setWithArchived} />}
+            <span>
+              Total en cuentas activas:{" "}
+              <strong>{formatMoney(active.reduce((sum, account) => sum + account.balance_minor, 0))}</strong>
+            </span>
+            {archived > 0 && (
+              <Checkbox label={`Ver archivadas (${archived})`} checked={withArchived} onChange={setWithArchived} />
+            )}
             <span className="push">{add}</span>
           </div>
           <div className="account-cards">
@@ -54,8 +65,8 @@ function AccountList({ accounts, onChange }: AccountListProps) {
             ))}
           </div>
           <p className="muted small">
-            El saldo se calcula con el saldo inicial más los cobros, pagos y traspasos registrados en ORVANE. Compáralo con tu cartola: si no
-            cuadra, falta registrar algo.
+            El saldo se calcula con el saldo inicial más los cobros, pagos y traspasos registrados en ORVANE. Compáralo
+            con tu cartola: si no cuadra, falta registrar algo.
           </p>
         </>
       )}
@@ -74,12 +85,21 @@ function AccountCard({ account, onOpen }: { account: MoneyAccount; onOpen(): voi
   const { label, icon: Icon } = ACCOUNT_KINDS[account.kind];
   return (
     <button type="button" className="account-card" onClick={onOpen}>
-      <span className="account-icon"><Icon size={20} aria-hidden /></span>
-      <span className="two-lines grow">
-        <span className="line tight"><strong className="truncate">{account.name}</strong>{account.archived && <Badge>Archivada</Badge>}</span>
-        <small className="muted truncate">{[label, account.bank_name, account.account_label].filter(Boolean).join(" · ")}</small>
+      <span className="account-icon">
+        <Icon size={20} aria-hidden />
       </span>
-      <span className={classes("account-balance", account.balance_minor < 0 && "text-danger")}>{formatMoney(account.balance_minor)}</span>
+      <span className="two-lines grow">
+        <span className="line tight">
+          <strong className="truncate">{account.name}</strong>
+          {account.archived && <Badge>Archivada</Badge>}
+        </span>
+        <small className="muted truncate">
+          {[label, account.bank_name, account.account_label].filter(Boolean).join(" · ")}
+        </small>
+      </span>
+      <span className={classes("account-balance", account.balance_minor < 0 && "text-danger")}>
+        {formatMoney(account.balance_minor)}
+      </span>
     </button>
   );
 }

@@ -3,7 +3,13 @@ import type { AccountKind, MoneyAccount } from "../../app/api";
 import { automaticAccount } from "./accounts";
 
 test("a payment without an account names the one that the program will take", () => {
-  const accounts = (kinds: string) => kinds.split(" ").map(kind => ({ kind: kind.replace("*", "") as AccountKind, name: kind, archived: kind.endsWith("*") }) as MoneyAccount);
+  const accounts = (kinds: string) =>
+    kinds
+      .split(" ")
+      .map(
+        kind =>
+          ({ kind: kind.replace("*", "") as AccountKind, name: kind, archived: kind.endsWith("*") }) as MoneyAccount,
+      );
   const taken = (kinds: string, method: string) => automaticAccount(accounts(kinds), method)?.name;
   expect(taken("caja billetera banco", "Efectivo")).toBe("caja");
   expect(taken("caja* banco billetera", "efectivo")).toBe("billetera");

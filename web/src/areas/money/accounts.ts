@@ -1,4 +1,4 @@
-import { Banknote, Landmark, Wallet, type LucideIcon } from "lucide-react";
+import { Banknote, Landmark, type LucideIcon, Wallet } from "lucide-react";
 import type { AccountKind, MoneyAccount } from "../../app/api";
 
 export const ACCOUNT_KINDS: Record<AccountKind, { label: string; icon: LucideIcon }> = {
@@ -18,6 +18,8 @@ export const accountName = ({ name, account_label }: Pick<MoneyAccount, "name" |
 
 /** The account that a payment takes by itself, as the program chooses it. */
 export function automaticAccount(accounts: readonly MoneyAccount[], method: string) {
-  const order: AccountKind[] = /^efect/i.test(method.trim()) ? ["caja", "billetera", "banco"] : ["banco", "billetera", "caja"];
+  const order: AccountKind[] = /^efect/i.test(method.trim())
+    ? ["caja", "billetera", "banco"]
+    : ["banco", "billetera", "caja"];
   return order.map(kind => activeAccounts(accounts).find(account => account.kind === kind)).find(Boolean);
 }

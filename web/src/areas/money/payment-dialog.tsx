@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { DateField, FormDialog, MoneyField, SelectField, formatMoney, todayIso, useToast } from "../../ui";
+import { DateField, FormDialog, formatMoney, MoneyField, SelectField, todayIso, useToast } from "../../ui";
 import { AccountPicker } from "./account-picker";
 import { DEFAULT_METHOD, PAYMENT_METHODS } from "./accounts";
 
@@ -23,23 +23,40 @@ export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialo
 
   return (
     <FormDialog
-      title={title} action={sale ? "Registrar" : "Registrar pago"} disabled={!amount || !date} onClose={onClose}
+      title={title}
+      action={sale ? "Registrar" : "Registrar pago"}
+      disabled={!amount || !date}
+      onClose={onClose}
       onSave={async () => {
         toast("success", await onPay(amount!, method, date!, account));
         onClose();
       }}
     >
-      {sale
-        ? <p>Saldo pendiente de {sale}: <strong>{formatMoney(due)}</strong>. Puedes registrar un abono menor.</p>
-        : <div className="box line">Saldo pendiente <strong className="push">{formatMoney(due)}</strong></div>}
+      {sale ? (
+        <p>
+          Saldo pendiente de {sale}: <strong>{formatMoney(due)}</strong>. Puedes registrar un abono menor.
+        </p>
+      ) : (
+        <div className="box line">
+          Saldo pendiente <strong className="push">{formatMoney(due)}</strong>
+        </div>
+      )}
       <div className="columns">
         <MoneyField
-          label={sale ? "Monto recibido" : "Monto"} hint={sale ? undefined : "Puedes pagar una parte (abono)."}
-          value={amount} onChange={setAmount} autoFocus
+          label={sale ? "Monto recibido" : "Monto"}
+          hint={sale ? undefined : "Puedes pagar una parte (abono)."}
+          value={amount}
+          onChange={setAmount}
+          autoFocus
         />
         <SelectField label="Medio de pago" value={method} onChange={setMethod} options={PAYMENT_METHODS} />
         <DateField label="Fecha" value={date} onChange={setDate} />
-        <AccountPicker label={sale ? "Entra a la cuenta" : "Sale de la cuenta"} value={account} onChange={setAccount} method={method} />
+        <AccountPicker
+          label={sale ? "Entra a la cuenta" : "Sale de la cuenta"}
+          value={account}
+          onChange={setAccount}
+          method={method}
+        />
       </div>
     </FormDialog>
   );

@@ -2,7 +2,18 @@ import { useState } from "react";
 import type { MoneyAccount } from "../../app/api";
 import { useQuery } from "../../app/router";
 import { call } from "../../app/shell";
-import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, formatMoney, todayIso, useToast } from "../../ui";
+import {
+  Button,
+  DateField,
+  FormDialog,
+  formatMoney,
+  Modal,
+  MoneyField,
+  SelectField,
+  TextField,
+  todayIso,
+  useToast,
+} from "../../ui";
 
 interface TransferDialogProps {
   /** Those that are not archived. */
@@ -11,14 +22,18 @@ interface TransferDialogProps {
   onClose(): void;
 }
 
-export const TransferDialog = (props: TransferDialogProps) => (props.accounts.length < 2 ? <NeedsTwo onClose={props.onClose} /> : <Transfer {...props} />);
+export const TransferDialog = (props: TransferDialogProps) =>
+  props.accounts.length < 2 ? <NeedsTwo onClose={props.onClose} /> : <Transfer {...props} />;
 
 function NeedsTwo({ onClose }: { onClose(): void }) {
   const [, setQuery] = useQuery();
   const create = <Button onClick={() => setQuery({ traspaso: null, nueva: "1" })}>Crear otra cuenta</Button>;
   return (
     <Modal title="Traspasar entre cuentas" footer={create} onClose={onClose}>
-      <p>Necesitas al menos dos cuentas activas para traspasar dinero (por ejemplo, depositar el efectivo de la caja en el banco).</p>
+      <p>
+        Necesitas al menos dos cuentas activas para traspasar dinero (por ejemplo, depositar el efectivo de la caja en
+        el banco).
+      </p>
     </Modal>
   );
 }
@@ -35,22 +50,56 @@ function Transfer({ accounts, onSaved, onClose }: TransferDialogProps) {
   const byUid = (uid: string) => accounts.find(account => account.uid === uid)!;
 
   const save = async () => {
-    onSaved(await call("transfer_money", { input: { from_uid: from.uid, to_uid: to.uid, date: date!, amount_minor: amount!, notes: notes.trim() || null } }));
+    onSaved(
+      await call("transfer_money", {
+        input: { from_uid: from.uid, to_uid: to.uid, date: date!, amount_minor: amount!, notes: notes.trim() || null },
+      }),
+    );
     toast("success", `Traspaso de ${formatMoney(amount!)} registrado.`);
     onClose();
   };
   return (
-    <FormDialog title="Traspasar entre cuentas" action="Traspasar" disabled={!amount || !date} onSave={save} onClose={onClose}>
+    <FormDialog
+      title="Traspasar entre cuentas"
+      action="Traspasar"
+      disabled={!amount || !date}
+      onSave={save}
+      onClose={onClose}
+    >
       <p className="muted">Mueve dinero entre tus propias cuentas: no es venta ni gasto, solo cambia dónde está.</p>
       <div className="columns">
         <SelectField
-          label="Desde" value={from.uid} onChange={uid => setFrom(byUid(uid))}
-          options={accounts.map(account => ({ value: account.uid, label: `${account.name} (${formatMoney(account.balance_minor)})` }))}
+          label="Desde"
+          value={from.uid}
+          onChange={uid => setFrom(byUid(uid))}
+          options={accounts.map(account => ({
+            value: account.uid,
+            label: `${account.name} (${formatMoney(account.balance_minor)})`,
+          }))}
         />
-        <SelectField label="Hacia" value={to.uid} onChange={uid => setTo(byUid(uid))} options={others.map(({ uid, name }) => ({ value: uid, label: name }))} />
-        <MoneyField label="Monto" value={amount} onChange={setAmount} hint={`Saldo en ${from.name}: ${formatMoney(from.balance_minor)}`} autoFocus />
+        <SelectField
+          label="Hacia"
+          value={to.uid}
+          onChange={uid => setTo(byUid(uid))}
+          options={others.map(({ uid, name }) => ({ value: uid, label: name }))}
+        />
+        <MoneyField
+          label="Monto"
+          value={amount}
+          onChange={setAmount}
+          hint={`Saldo en ${from.name}: ${formatMoney(from.balance_minor)}`}
+          autoFocus
+        />
         <DateField label="Fecha" value={date} onChange={setDate} />
-        <TextField className="wide" label="Nota" optional value={notes} onChange={setNotes} maxLength={200} placeholder="Ej. depósito del efectivo de la semana" />
+        <TextField
+          className="wide"
+          label="Nota"
+          optional
+          value={notes}
+          onChange={setNotes}
+          maxLength={200}
+          placeholder="Ej. depósito del efectivo de la semana"
+        />
       </div>
     </FormDialog>
   );

@@ -1,5 +1,5 @@
 import type { OrderStatus, PurchaseSummary } from "../../app/api";
-import { Badge, todayIso, type Tone } from "../../ui";
+import { Badge, type Tone, todayIso } from "../../ui";
 
 const ORDER_STATUS: Record<OrderStatus, [Tone, string]> = {
   borrador: ["info", "Borrador"],
@@ -34,6 +34,7 @@ export const documentTitle = ({ doc_kind, doc_number }: Named) =>
   [doc_kind, doc_number && `Nº ${doc_number}`].filter(Boolean).join(" ") || "Documento de compra";
 
 /** What is still owed for it. */
-export const balanceOf = ({ status, total_minor, paid_minor }: PurchaseSummary) => (status === "registrada" ? total_minor - paid_minor : 0);
+export const balanceOf = ({ status, total_minor, paid_minor }: PurchaseSummary) =>
+  status === "registrada" ? total_minor - paid_minor : 0;
 
 export const termsText = (days: number) => (days > 0 ? `${days} días` : "Contado");

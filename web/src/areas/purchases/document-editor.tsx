@@ -4,13 +4,27 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { navigate, useRoute } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Card, Checkbox, DateField, EditorPage, FieldFrame, Notice, SelectField, TextArea, TextField, addDays, formatMoney, todayIso, useToast } from "../../ui";
+import {
+  addDays,
+  Card,
+  Checkbox,
+  DateField,
+  EditorPage,
+  FieldFrame,
+  formatMoney,
+  Notice,
+  SelectField,
+  TextArea,
+  TextField,
+  todayIso,
+  useToast,
+} from "../../ui";
 import { useVatRate } from "../business/vat";
 import { AccountPicker } from "../money/account-picker";
 import { DEFAULT_METHOD, PAYMENT_METHODS } from "../money/accounts";
 import { TAX_DOCUMENT_KINDS } from "../sales/texts";
 import { documentTitle } from "./badges";
-import { LinesCard, SummaryCard, asInput, editable } from "./lines";
+import { asInput, editable, LinesCard, SummaryCard } from "./lines";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 import { SupplierPicker } from "./supplier-picker";
 
@@ -37,7 +51,9 @@ export default function DocumentEditorPage() {
 /** What arrived is what the supplier charges; before anything arrives, what was ordered. */
 function linesOf(order: PurchaseOrderDetail) {
   const arrived = order.lines.filter(line => line.received_milli > 0);
-  return arrived.length > 0 ? arrived.map(line => editable({ ...line, qty_milli: line.received_milli })) : order.lines.map(editable);
+  return arrived.length > 0
+    ? arrived.map(line => editable({ ...line, qty_milli: line.received_milli }))
+    : order.lines.map(editable);
 }
 
 function DocumentEditor({ order, earlier, supplier: known }: Opened) {
@@ -61,8 +77,17 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
   async function save() {
     const saved = await call("register_purchase", {
       input: {
-        supplier_uid: chosen(supplier).uid, doc_kind: kind, doc_number: number, issue_date: date ?? "", due_date: due, order_uid: order?.uid ?? null,
-        receive_stock: mayReceive && receive, lines: asInput(lines), notes, paid_method: paid ? method : null, paid_account_uid: paid ? account : null,
+        supplier_uid: chosen(supplier).uid,
+        doc_kind: kind,
+        doc_number: number,
+        issue_date: date ?? "",
+        due_date: due,
+        order_uid: order?.uid ?? null,
+        receive_stock: mayReceive && receive,
+        lines: asInput(lines),
+        notes,
+        paid_method: paid ? method : null,
+        paid_account_uid: paid ? account : null,
       },
     });
     toast("success", `${saved.number} registrado.${saved.received_stock ? " La mercadería ya está en bodega." : ""}`);
@@ -71,10 +96,14 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
 
   return (
     <EditorPage
-      back={{ label: "Volver", to: "/compras" }} title="Registrar documento de compra"
+      back={{ label: "Volver", to: "/compras" }}
+      title="Registrar documento de compra"
       subtitle="La factura o boleta que te entregó el proveedor. Queda en “Dinero que debes” hasta que la pagues."
-      action="Registrar documento" busyAction="Registrando…" disabled={lines.length === 0} onSave={save}
-      side={(
+      action="Registrar documento"
+      busyAction="Registrando…"
+      disabled={lines.length === 0}
+      onSave={save}
+      side={
         <>
           <SummaryCard lines={lines} rate_ppm={rate_ppm} />
           {(mayReceive || can("dinero.registrar")) && (
@@ -82,12 +111,19 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
               <div className="stack">
                 {mayReceive && (
                   <Checkbox
-                    label="Ingresar la mercadería a bodega" checked={receive} onChange={setReceive}
+                    label="Ingresar la mercadería a bodega"
+                    checked={receive}
+                    onChange={setReceive}
                     hint="Suma el stock y actualiza el costo promedio. Desmárcalo si la recibiste con una orden de compra."
                   />
                 )}
                 {can("dinero.registrar") && (
-                  <Checkbox label="Ya lo pagué" hint="Registra el pago completo con este documento." checked={paid} onChange={setPaid} />
+                  <Checkbox
+                    label="Ya lo pagué"
+                    hint="Registra el pago completo con este documento."
+                    checked={paid}
+                    onChange={setPaid}
+                  />
                 )}
                 {paid && (
                   <>
@@ -99,33 +135,63 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
             </Card>
           )}
         </>
-      )}
+      }
     >
       <Card>
         <div className="stack">
           <div className="document-head">
-            {order
-              ? <FieldFrame label="Proveedor"><div className="box"><strong>{order.supplier_name}</strong></div></FieldFrame>
-              : <SupplierPicker supplier={supplier} onChange={setSupplier} autoFocus={!supplier} />}
+            {order ? (
+              <FieldFrame label="Proveedor">
+                <div className="box">
+                  <strong>{order.supplier_name}</strong>
+                </div>
+              </FieldFrame>
+            ) : (
+              <SupplierPicker supplier={supplier} onChange={setSupplier} autoFocus={!supplier} />
+            )}
             <div className="document-dates">
               <DateField label="Fecha del documento" value={date} onChange={setDate} />
-              <DateField label="Vence" value={due ?? (date && addDays(date, terms))} onChange={setDue} hint={terms > 0 && `Plazo del proveedor: ${terms} días`} />
+              <DateField
+                label="Vence"
+                value={due ?? (date && addDays(date, terms))}
+                onChange={setDue}
+                hint={terms > 0 && `Plazo del proveedor: ${terms} días`}
+              />
             </div>
           </div>
           <div className="columns">
             <SelectField label="Tipo de documento" value={kind} onChange={setKind} options={TAX_DOCUMENT_KINDS} />
-            <TextField label="Número" optional placeholder="Ej. 8841" value={number} onChange={setNumber} autoFocus={!!order} />
+            <TextField
+              label="Número"
+              optional
+              placeholder="Ej. 8841"
+              value={number}
+              onChange={setNumber}
+              autoFocus={!!order}
+            />
           </div>
           {order && (
             <p className="small muted">
-              Asociado a la orden {order.number}. Se copiaron las cantidades {order.receipts.length > 0 ? "recibidas" : "pedidas"}.
+              Asociado a la orden {order.number}. Se copiaron las cantidades{" "}
+              {order.receipts.length > 0 ? "recibidas" : "pedidas"}.
             </p>
           )}
         </div>
       </Card>
-      <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} above={earlier.length > 0 && <Earlier documents={earlier} />} />
+      <LinesCard
+        lines={lines}
+        setLines={setLines}
+        supplierUid={supplier?.uid}
+        above={earlier.length > 0 && <Earlier documents={earlier} />}
+      />
       <Card>
-        <TextArea label="Observaciones" optional placeholder="Notas internas sobre esta compra" value={notes} onChange={setNotes} />
+        <TextArea
+          label="Observaciones"
+          optional
+          placeholder="Notas internas sobre esta compra"
+          value={notes}
+          onChange={setNotes}
+        />
       </Card>
     </EditorPage>
   );
@@ -136,7 +202,9 @@ const Earlier = ({ documents }: { documents: PurchaseDetail[] }) => (
   <div className="purchase-earlier">
     <Notice tone="warning" title="Esta orden ya tiene documentos registrados">
       {documents.map(document => (
-        <div key={document.uid}>{documentTitle(document)} ({document.number}): <strong>{formatMoney(document.total_minor)}</strong></div>
+        <div key={document.uid}>
+          {documentTitle(document)} ({document.number}): <strong>{formatMoney(document.total_minor)}</strong>
+        </div>
       ))}
       Deja en las líneas solo lo que cobra este documento.
     </Notice>

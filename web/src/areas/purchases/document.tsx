@@ -4,12 +4,25 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import {
-  Badge, Button, Card, Notice, ReasonDialog, RecordPage, Table, Timeline, Totals, formatDate, formatMoment, formatMoney, formatQty, type Column,
+  Badge,
+  Button,
+  Card,
+  type Column,
+  formatDate,
+  formatMoment,
+  formatMoney,
+  formatQty,
+  Notice,
+  ReasonDialog,
+  RecordPage,
+  Table,
+  Timeline,
+  Totals,
 } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
 import { PaymentDialog } from "../money/payment-dialog";
-import { PurchaseDocBadge, balanceOf, documentTitle } from "./badges";
+import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
 import { totalItems } from "./lines";
 
 export default function PurchasePage({ uid }: { uid: string }) {
@@ -18,7 +31,16 @@ export default function PurchasePage({ uid }: { uid: string }) {
 }
 
 const COLUMNS: Column<PurchaseLine>[] = [
-  { key: "description", header: "Descripción", render: line => <>{line.description}{!line.taxable && <span className="muted"> (exento)</span>}</> },
+  {
+    key: "description",
+    header: "Descripción",
+    render: line => (
+      <>
+        {line.description}
+        {!line.taxable && <span className="muted"> (exento)</span>}
+      </>
+    ),
+  },
   { key: "qty", header: "Cantidad", align: "right", render: line => formatQty(line.qty_milli) },
   { key: "cost", header: "Costo unit.", align: "right", render: line => formatMoney(line.unit_cost_minor) },
   { key: "total", header: "Total", align: "right", render: line => formatMoney(line.net_minor) },
@@ -47,39 +69,77 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
     <>
       <RecordPage
         back={{ label: "Comprar", to: "/compras?tab=documentos" }}
-        title={title} badges={<><PurchaseDocBadge document={purchase} />{purchase.received_stock && <Badge tone="info">Ingresó a bodega</Badge>}</>}
-        subtitle={`${purchase.supplier_name} · ${formatDate(purchase.issue_date)} · registro ${number}`}
-        actions={(
+        title={title}
+        badges={
           <>
-            {!voided && can("compras.crear") && <Button variant="ghost" onClick={() => setDialog("void")}>Anular</Button>}
+            <PurchaseDocBadge document={purchase} />
+            {purchase.received_stock && <Badge tone="info">Ingresó a bodega</Badge>}
+          </>
+        }
+        subtitle={`${purchase.supplier_name} · ${formatDate(purchase.issue_date)} · registro ${number}`}
+        actions={
+          <>
+            {!voided && can("compras.crear") && (
+              <Button variant="ghost" onClick={() => setDialog("void")}>
+                Anular
+              </Button>
+            )}
             {balance > 0 && can("dinero.registrar") && <Button onClick={() => setDialog("pay")}>Registrar pago</Button>}
           </>
-        )}
-        notices={voided && <Notice tone="warning" title="Documento anulado">{purchase.void_reason}</Notice>}
-        side={(
+        }
+        notices={
+          voided && (
+            <Notice tone="warning" title="Documento anulado">
+              {purchase.void_reason}
+            </Notice>
+          )
+        }
+        side={
           <>
-            <Card title="Totales"><Totals items={totalItems(purchase.totals)} /></Card>
+            <Card title="Totales">
+              <Totals items={totalItems(purchase.totals)} />
+            </Card>
             <PaymentCard purchase={purchase} balance={balance} />
-            <Card title="Historial"><Timeline entries={purchase.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} /></Card>
+            <Card title="Historial">
+              <Timeline entries={purchase.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
+            </Card>
           </>
-        )}
+        }
       >
         {order_uid && order_number && (
           <DocumentChain
-            entries={[{ number: order_number, kind: "OC", uid: order_uid, label: "Orden de compra" }, { number, kind: "COM", uid, label: title }]} current={number}
+            entries={[
+              { number: order_number, kind: "OC", uid: order_uid, label: "Orden de compra" },
+              { number, kind: "COM", uid, label: title },
+            ]}
+            current={number}
           />
         )}
-        <Card flush title="Detalle"><Table columns={COLUMNS} rows={purchase.lines} rowKey={line => line.line_no} /></Card>
+        <Card flush title="Detalle">
+          <Table columns={COLUMNS} rows={purchase.lines} rowKey={line => line.line_no} />
+        </Card>
         <AttachmentsPanel entity="compra" uid={uid} />
-        {purchase.notes && <Card title="Observaciones"><p className="keep-lines">{purchase.notes}</p></Card>}
+        {purchase.notes && (
+          <Card title="Observaciones">
+            <p className="keep-lines">{purchase.notes}</p>
+          </Card>
+        )}
       </RecordPage>
-      {dialog === "pay" && <PaymentDialog title={`Pagar a ${purchase.supplier_name}`} due={balance} onPay={pay} onClose={close} />}
+      {dialog === "pay" && (
+        <PaymentDialog title={`Pagar a ${purchase.supplier_name}`} due={balance} onPay={pay} onClose={close} />
+      )}
       {dialog === "void" && <VoidPurchaseDialog purchase={purchase} onChange={onChange} onClose={close} />}
     </>
   );
 }
 
-const PaymentCard = ({ purchase: { due_date, paid_minor, payments }, balance }: { purchase: PurchaseDetail; balance: number }) => (
+const PaymentCard = ({
+  purchase: { due_date, paid_minor, payments },
+  balance,
+}: {
+  purchase: PurchaseDetail;
+  balance: number;
+}) => (
   <Card title="Pago">
     <Totals
       items={[
@@ -90,8 +150,13 @@ const PaymentCard = ({ purchase: { due_date, paid_minor, payments }, balance }: 
     />
     {payments.map(({ number, date, method, amount_minor }) => (
       <div key={number} className="purchase-payment">
-        <div className="line"><span>{method}</span><strong className="push">{formatMoney(amount_minor)}</strong></div>
-        <small className="muted">{number} · {formatDate(date)}</small>
+        <div className="line">
+          <span>{method}</span>
+          <strong className="push">{formatMoney(amount_minor)}</strong>
+        </div>
+        <small className="muted">
+          {number} · {formatDate(date)}
+        </small>
       </div>
     ))}
   </Card>
@@ -104,10 +169,16 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
   };
   return (
     <ReasonDialog
-      title={`Anular ${purchase.number}`} action="Anular documento" busyAction="Anulando…" placeholder="Ej. monto mal digitado" onSave={annul} onClose={onClose}
+      title={`Anular ${purchase.number}`}
+      action="Anular documento"
+      busyAction="Anulando…"
+      placeholder="Ej. monto mal digitado"
+      onSave={annul}
+      onClose={onClose}
     >
-      Se anulan la deuda y los pagos registrados{purchase.received_stock && ", y la mercadería que ingresó con este documento sale del stock"}.
-      Nada se borra. Después puedes volver a registrar el documento corregido.
+      Se anulan la deuda y los pagos registrados
+      {purchase.received_stock && ", y la mercadería que ingresó con este documento sale del stock"}. Nada se borra.
+      Después puedes volver a registrar el documento corregido.
     </ReasonDialog>
   );
 }

@@ -6,11 +6,22 @@ const OrderEditor = onDemand(() => import("./order-editor"));
 const OpenSupplier = onDemand(() => import("./open-supplier"));
 
 export const purchases: Area = {
-  menu: [{
-    id: "comprar", label: "Comprar", icon: ShoppingCart, path: "/compras", right: "compras.ver", profiles: ["negocio", "empresa"],
-    text: "Pide a tus proveedores, recibe la mercadería y paga sus facturas.",
-    children: { "Documentos de compra": "/compras?tab=documentos", "Por pagar": "/compras?tab=por_pagar", Proveedores: "/compras?tab=proveedores" },
-  }],
+  menu: [
+    {
+      id: "comprar",
+      label: "Comprar",
+      icon: ShoppingCart,
+      path: "/compras",
+      right: "compras.ver",
+      profiles: ["negocio", "empresa"],
+      text: "Pide a tus proveedores, recibe la mercadería y paga sus facturas.",
+      children: {
+        "Documentos de compra": "/compras?tab=documentos",
+        "Por pagar": "/compras?tab=por_pagar",
+        Proveedores: "/compras?tab=proveedores",
+      },
+    },
+  ],
   pages: {
     "/compras": onDemand(() => import("./list")),
     "/compras/oc/nueva": OrderEditor,
@@ -23,7 +34,11 @@ export const purchases: Area = {
   },
   actions: [
     { title: "Nueva orden de compra", words: "orden de compra oc pedir proveedor comprar", path: "/compras/oc/nueva" },
-    { title: "Registrar factura de proveedor", words: "factura proveedor documento compra registrar boleta", path: "/compras/doc/nueva" },
+    {
+      title: "Registrar factura de proveedor",
+      words: "factura proveedor documento compra registrar boleta",
+      path: "/compras/doc/nueva",
+    },
     { title: "Nuevo proveedor", words: "nuevo proveedor agregar", path: "/compras?tab=proveedores&nuevo_proveedor=1" },
   ],
 };

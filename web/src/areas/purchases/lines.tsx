@@ -1,14 +1,28 @@
-import { useRef, type Dispatch, type ReactNode, type SetStateAction } from "react";
+import { type Dispatch, type ReactNode, type SetStateAction, useRef } from "react";
 import type { BuyLineInput, DocTotals, ProductSummary } from "../../app/api";
 import { usePrefs } from "../../app/prefs";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import {
-  Card, Checkbox, LineEditor, Totals, counted, documentTotals, formatDate, formatMoney, formatPpm, formatQty, lineAmounts, newKey,
-  type LineColumn, type LineEditorHandle, type PricedLine, type Total,
+  Card,
+  Checkbox,
+  counted,
+  documentTotals,
+  formatDate,
+  formatMoney,
+  formatPpm,
+  formatQty,
+  type LineColumn,
+  LineEditor,
+  type LineEditorHandle,
+  lineAmounts,
+  newKey,
+  type PricedLine,
+  type Total,
+  Totals,
 } from "../../ui";
-import { ProductPicker } from "../catalog/product-picker";
 import { pesosOf } from "../catalog/pricing";
+import { ProductPicker } from "../catalog/product-picker";
 import "./purchases.css";
 
 /** A line while it is being written. Its price is what the supplier asks, without discounts. */
@@ -20,22 +34,61 @@ export interface Line extends PricedLine {
   hint?: string;
 }
 
-export const editable = ({ product_uid, description, qty_milli, unit_cost_minor, taxable }: Required<BuyLineInput>): Line =>
-  ({ key: newKey(), product_uid, description, qty_milli, unit_price_minor: unit_cost_minor, discount_ppm: 0, taxable });
+export const editable = ({
+  product_uid,
+  description,
+  qty_milli,
+  unit_cost_minor,
+  taxable,
+}: Required<BuyLineInput>): Line => ({
+  key: newKey(),
+  product_uid,
+  description,
+  qty_milli,
+  unit_price_minor: unit_cost_minor,
+  discount_ppm: 0,
+  taxable,
+});
 
 export const asInput = (lines: readonly Line[]): BuyLineInput[] =>
-  lines.map(({ product_uid, description, qty_milli, unit_price_minor, taxable }) =>
-    ({ product_uid, description, qty_milli, unit_cost_minor: unit_price_minor, taxable }));
+  lines.map(({ product_uid, description, qty_milli, unit_price_minor, taxable }) => ({
+    product_uid,
+    description,
+    qty_milli,
+    unit_cost_minor: unit_price_minor,
+    taxable,
+  }));
 
 const COLUMNS: LineColumn<Line>[] = [
   { kind: "text", field: "description", header: "Descripción", hint: line => line.hint },
-  { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", finishes: true, wrong: line => line.qty_milli <= 0 },
+  {
+    kind: "qty",
+    field: "qty_milli",
+    header: "Cantidad",
+    width: "5.5rem",
+    finishes: true,
+    wrong: line => line.qty_milli <= 0,
+  },
   { kind: "money", field: "unit_price_minor", header: "Costo unitario", width: "7.5rem", finishes: true },
   {
-    key: "taxable", header: "IVA", width: "3rem",
-    render: (line, change) => <Checkbox label={<span className="sr-only">Afecto a IVA</span>} checked={line.taxable} onChange={taxable => change({ taxable })} />,
+    key: "taxable",
+    header: "IVA",
+    width: "3rem",
+    render: (line, change) => (
+      <Checkbox
+        label={<span className="sr-only">Afecto a IVA</span>}
+        checked={line.taxable}
+        onChange={taxable => change({ taxable })}
+      />
+    ),
   },
-  { key: "total", header: "Total", width: "6.5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
+  {
+    key: "total",
+    header: "Total",
+    width: "6.5rem",
+    align: "right",
+    render: line => formatMoney(lineAmounts(line).net),
+  },
 ];
 
 interface LinesCardProps {
@@ -53,10 +106,17 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
 
   function add(product: ProductSummary | null, text: string) {
     const there = product && lines.find(line => line.product_uid === product.uid);
-    const line = there ? { ...there, qty_milli: there.qty_milli + 1000 } : {
-      key: newKey(), product_uid: product?.uid ?? null, description: product?.name ?? text, qty_milli: 1000,
-      unit_price_minor: product ? pesosOf(product.cost_e4) : 0, discount_ppm: 0, taxable: product?.taxable ?? true,
-    };
+    const line = there
+      ? { ...there, qty_milli: there.qty_milli + 1000 }
+      : {
+          key: newKey(),
+          product_uid: product?.uid ?? null,
+          description: product?.name ?? text,
+          qty_milli: 1000,
+          unit_price_minor: product ? pesosOf(product.cost_e4) : 0,
+          discount_ppm: 0,
+          taxable: product?.taxable ?? true,
+        };
     setLines(there ? lines.map(old => (old === there ? line : old)) : [...lines, line]);
     editor.current?.focus(line.key, "qty_milli");
     if (product && !there && can("compras.ver")) propose(line, product.uid);
@@ -69,15 +129,24 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
     if (!last) return;
     const entries = prices.length > 1 ? ` (${prices.length} registros)` : "";
     const hint = `Último precio: ${formatMoney(last.unit_price_minor)} · ${last.supplier_name} · ${formatDate(last.date)}${entries}`;
-    const proposed = (old: Line) => (old.unit_price_minor === line.unit_price_minor ? last.unit_price_minor : old.unit_price_minor);
-    setLines(lines => lines.map(old => (old.key === line.key ? { ...old, hint, unit_price_minor: proposed(old) } : old)));
+    const proposed = (old: Line) =>
+      old.unit_price_minor === line.unit_price_minor ? last.unit_price_minor : old.unit_price_minor;
+    setLines(lines =>
+      lines.map(old => (old.key === line.key ? { ...old, hint, unit_price_minor: proposed(old) } : old)),
+    );
   }
 
   return (
     <Card flush title="Productos y servicios">
       {above}
       <LineEditor
-        ref={editor} label="Productos y servicios" columns={COLUMNS} lines={lines} onChange={setLines} lineName={line => line.description} adder={picker}
+        ref={editor}
+        label="Productos y servicios"
+        columns={COLUMNS}
+        lines={lines}
+        onChange={setLines}
+        lineName={line => line.description}
+        adder={picker}
         empty="Escribe parte del nombre y presiona Enter. El costo se sugiere con el último precio que pagaste."
       >
         <ProductPicker ref={picker} onPick={add} autoFocus={!!supplierUid && lines.length === 0} />
@@ -102,7 +171,11 @@ export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_
           { label: "Total", value: formatMoney(totals.total_minor), strong: true },
         ]}
       />
-      {lines.length > 0 && <p className="small muted purchase-below">{counted(lines.length, "línea", "líneas")} · {units === 1000 ? "1 unidad" : `${formatQty(units)} unidades`}</p>}
+      {lines.length > 0 && (
+        <p className="small muted purchase-below">
+          {counted(lines.length, "línea", "líneas")} · {units === 1000 ? "1 unidad" : `${formatQty(units)} unidades`}
+        </p>
+      )}
     </Card>
   );
 }

@@ -5,8 +5,18 @@ import { usePrefs } from "../../app/prefs";
 import { navigate, useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, EmptyState, ListPage, SearchList, formatDate, formatMoney, formatRut, useSearch, type Columns } from "../../ui";
-import { OrderStatusBadge, PurchaseDocBadge, balanceOf, documentName, termsText } from "./badges";
+import {
+  Button,
+  type Columns,
+  EmptyState,
+  formatDate,
+  formatMoney,
+  formatRut,
+  ListPage,
+  SearchList,
+  useSearch,
+} from "../../ui";
+import { balanceOf, documentName, OrderStatusBadge, PurchaseDocBadge, termsText } from "./badges";
 import { SupplierDetail } from "./supplier-detail";
 import { SupplierEditor } from "./supplier-editor";
 
@@ -32,14 +42,36 @@ export default function PurchasesPage() {
       actions={tab => (
         <>
           {tab === "proveedores" && can("proveedores.editar") && (
-            <Button variant="secondary" icon={UserPlus} onClick={() => navigate("/compras?tab=proveedores&nuevo_proveedor=1")}>Nuevo proveedor</Button>
+            <Button
+              variant="secondary"
+              icon={UserPlus}
+              onClick={() => navigate("/compras?tab=proveedores&nuevo_proveedor=1")}
+            >
+              Nuevo proveedor
+            </Button>
           )}
-          {buys && <Button variant="secondary" icon={ReceiptText} onClick={() => navigate("/compras/doc/nueva")}>Registrar documento</Button>}
-          {buys && <Button icon={Plus} onClick={() => navigate("/compras/oc/nueva")}>Nueva orden de compra</Button>}
+          {buys && (
+            <Button variant="secondary" icon={ReceiptText} onClick={() => navigate("/compras/doc/nueva")}>
+              Registrar documento
+            </Button>
+          )}
+          {buys && (
+            <Button icon={Plus} onClick={() => navigate("/compras/oc/nueva")}>
+              Nueva orden de compra
+            </Button>
+          )}
         </>
       )}
     >
-      {tab => (tab === "ordenes" ? <Orders /> : tab === "proveedores" ? <Suppliers /> : <Documents toPay={tab === "por_pagar"} />)}
+      {tab =>
+        tab === "ordenes" ? (
+          <Orders />
+        ) : tab === "proveedores" ? (
+          <Suppliers />
+        ) : (
+          <Documents toPay={tab === "por_pagar"} />
+        )
+      }
     </ListPage>
   );
 }
@@ -56,26 +88,67 @@ const ORDER_COLUMNS: Columns<PurchaseOrderSummary> = [
 function Orders() {
   const { can } = useSession();
   const search = useSearch(query => call("list_purchase_orders", { query }));
-  const first = !search.text && can("compras.crear") && <Button onClick={() => navigate("/compras/oc/nueva")}>Crear la primera</Button>;
+  const first = !search.text && can("compras.crear") && (
+    <Button onClick={() => navigate("/compras/oc/nueva")}>Crear la primera</Button>
+  );
   return (
     <SearchList
-      search={search} placeholder={BY_DOCUMENT} autoFocus
-      label="Órdenes de compra" columns={ORDER_COLUMNS} rowKey={order => order.uid} onOpen={order => navigate(`/compras/oc/${order.uid}`)}
-      empty={<EmptyState icon={ShoppingCart} title="Sin órdenes de compra" text="Pide mercadería a tus proveedores y recíbela parcial o totalmente." action={first} />}
+      search={search}
+      placeholder={BY_DOCUMENT}
+      autoFocus
+      label="Órdenes de compra"
+      columns={ORDER_COLUMNS}
+      rowKey={order => order.uid}
+      onOpen={order => navigate(`/compras/oc/${order.uid}`)}
+      empty={
+        <EmptyState
+          icon={ShoppingCart}
+          title="Sin órdenes de compra"
+          text="Pide mercadería a tus proveedores y recíbela parcial o totalmente."
+          action={first}
+        />
+      }
     />
   );
 }
 
 const documentColumns = (toPay: boolean): Columns<PurchaseSummary> => [
-  { key: "number", header: "Registro", width: "7.5rem", render: document => <span className="mono">{document.number}</span> },
-  { key: "document", header: "Documento", width: "minmax(7.5rem, 1fr)", render: document => documentName(document) || "—" },
+  {
+    key: "number",
+    header: "Registro",
+    width: "7.5rem",
+    render: document => <span className="mono">{document.number}</span>,
+  },
+  {
+    key: "document",
+    header: "Documento",
+    width: "minmax(7.5rem, 1fr)",
+    render: document => documentName(document) || "—",
+  },
   { key: "supplier", header: "Proveedor", width: "minmax(9rem, 1.5fr)", render: document => document.supplier_name },
   { key: "date", header: "Fecha", width: "7rem", render: document => formatDate(document.issue_date) },
-  { key: "due", header: "Vence", width: "7rem", render: document => (document.payment_state === "pagada" ? "—" : formatDate(document.due_date)) },
+  {
+    key: "due",
+    header: "Vence",
+    width: "7rem",
+    render: document => (document.payment_state === "pagada" ? "—" : formatDate(document.due_date)),
+  },
   { key: "status", header: "Estado", width: "10.25rem", render: document => <PurchaseDocBadge document={document} /> },
   toPay
-    ? { key: "balance", header: "Saldo", width: "7rem", align: "right", render: document => formatMoney(balanceOf(document)) }
-    : { key: "total", header: "Total", width: "7rem", align: "right", render: document => formatMoney(document.total_minor) },
+    ? {
+        key: "balance",
+        header: "Saldo",
+        width: "7rem",
+        align: "right",
+        render: document => formatMoney(balanceOf(document)),
+      }
+    : {
+        key: "total",
+        header: "Total",
+        width: "7rem",
+        align: "right",
+        render: document => formatMoney(document.total_minor),
+      },
 ];
 const DOCUMENT_COLUMNS = documentColumns(false);
 const TO_PAY_COLUMNS = documentColumns(true);
@@ -85,16 +158,28 @@ function Documents({ toPay }: { toPay: boolean }) {
   const owed = (search.rows ?? []).reduce((sum, document) => sum + balanceOf(document), 0);
   return (
     <SearchList
-      search={search} placeholder={BY_DOCUMENT} autoFocus
-      above={toPay && owed > 0 && <p>Total por pagar: <strong>{formatMoney(owed)}</strong></p>}
-      label="Documentos de compra" columns={toPay ? TO_PAY_COLUMNS : DOCUMENT_COLUMNS} rowKey={document => document.uid}
+      search={search}
+      placeholder={BY_DOCUMENT}
+      autoFocus
+      above={
+        toPay &&
+        owed > 0 && (
+          <p>
+            Total por pagar: <strong>{formatMoney(owed)}</strong>
+          </p>
+        )
+      }
+      label="Documentos de compra"
+      columns={toPay ? TO_PAY_COLUMNS : DOCUMENT_COLUMNS}
+      rowKey={document => document.uid}
       onOpen={document => navigate(`/compras/doc/${document.uid}`)}
-      empty={(
+      empty={
         <EmptyState
-          icon={FileText} title={toPay ? "No le debes nada a tus proveedores" : "Sin documentos de compra"}
+          icon={FileText}
+          title={toPay ? "No le debes nada a tus proveedores" : "Sin documentos de compra"}
           text="Registra aquí las facturas y boletas que te entregan tus proveedores."
         />
-      )}
+      }
     />
   );
 }
@@ -103,7 +188,12 @@ const SUPPLIER_COLUMNS: Columns<SupplierSummary> = [
   { key: "name", header: "Proveedor", width: "minmax(12rem, 2fr)", render: supplier => supplier.name },
   { key: "rut", header: "RUT", width: "8rem", render: supplier => formatRut(supplier.rut) },
   { key: "terms", header: "Plazo", width: "7rem", render: supplier => termsText(supplier.payment_terms_days) },
-  { key: "contact", header: "Contacto", width: "minmax(12rem, 2fr)", render: supplier => [supplier.email, supplier.phone].filter(Boolean).join(" · ") || "—" },
+  {
+    key: "contact",
+    header: "Contacto",
+    width: "minmax(12rem, 2fr)",
+    render: supplier => [supplier.email, supplier.phone].filter(Boolean).join(" · ") || "—",
+  },
 ];
 
 function Suppliers() {
@@ -113,9 +203,16 @@ function Suppliers() {
   return (
     <>
       <SearchList
-        search={search} placeholder="Nombre o RUT del proveedor" autoFocus
-        label="Proveedores" columns={SUPPLIER_COLUMNS} rowKey={supplier => supplier.uid} onOpen={supplier => setQuery({ ver: supplier.uid })}
-        empty={<EmptyState icon={Truck} title={search.text.trim() ? "Sin coincidencias" : "Aún no tienes proveedores"} />}
+        search={search}
+        placeholder="Nombre o RUT del proveedor"
+        autoFocus
+        label="Proveedores"
+        columns={SUPPLIER_COLUMNS}
+        rowKey={supplier => supplier.uid}
+        onOpen={supplier => setQuery({ ver: supplier.uid })}
+        empty={
+          <EmptyState icon={Truck} title={search.text.trim() ? "Sin coincidencias" : "Aún no tienes proveedores"} />
+        }
       />
       {query.nuevo_proveedor && (
         <SupplierEditor

@@ -3,9 +3,9 @@ import type { PurchaseOrderDetail } from "../../app/api";
 import { Loaded, useLoad } from "../../app/hooks";
 import { navigate, useRoute } from "../../app/router";
 import { call } from "../../app/shell";
-import { Card, DateField, EditorPage, TextArea, addDays, todayIso, useToast } from "../../ui";
+import { addDays, Card, DateField, EditorPage, TextArea, todayIso, useToast } from "../../ui";
 import { useVatRate } from "../business/vat";
-import { LinesCard, SummaryCard, asInput, editable } from "./lines";
+import { asInput, editable, LinesCard, SummaryCard } from "./lines";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 import { SupplierPicker } from "./supplier-picker";
 
@@ -36,7 +36,13 @@ function OrderEditor({ order, supplier: known }: Opened) {
   const uid = useRef(order?.uid ?? null);
 
   async function save() {
-    const input = { supplier_uid: chosen(supplier).uid, issue_date: date ?? "", expected_date: expected, lines: asInput(lines), notes };
+    const input = {
+      supplier_uid: chosen(supplier).uid,
+      issue_date: date ?? "",
+      expected_date: expected,
+      lines: asInput(lines),
+      notes,
+    };
     const saved = await call("save_purchase_order", { input, uid: uid.current });
     uid.current = saved.uid;
     return saved;
@@ -52,8 +58,10 @@ function OrderEditor({ order, supplier: known }: Opened) {
       back={{ label: "Volver", to: "/compras" }}
       title={order ? `Editar ${order.number}` : "Nueva orden de compra"}
       subtitle="Lo que le pides al proveedor. No mueve stock ni dinero hasta que recibas la mercadería."
-      action="Guardar borrador" onSave={async () => finish(await save(), "guardada como borrador")}
-      further={{ action: "Guardar y emitir", onSave: issue }} disabled={lines.length === 0}
+      action="Guardar borrador"
+      onSave={async () => finish(await save(), "guardada como borrador")}
+      further={{ action: "Guardar y emitir", onSave: issue }}
+      disabled={lines.length === 0}
       side={<SummaryCard lines={lines} rate_ppm={rate_ppm} />}
     >
       <Card>
@@ -67,7 +75,13 @@ function OrderEditor({ order, supplier: known }: Opened) {
       </Card>
       <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} />
       <Card>
-        <TextArea label="Observaciones" optional placeholder="Condiciones, lugar de entrega, contacto…" value={notes} onChange={setNotes} />
+        <TextArea
+          label="Observaciones"
+          optional
+          placeholder="Condiciones, lugar de entrega, contacto…"
+          value={notes}
+          onChange={setNotes}
+        />
       </Card>
     </EditorPage>
   );

@@ -2,7 +2,7 @@ import type { PurchaseOrderDetail } from "../../app/api";
 import { useLoad } from "../../app/hooks";
 import { call } from "../../app/shell";
 import { formatDate, formatMoney, formatQty } from "../../ui";
-import { Fact, PrintLetterhead, PrintTitle, PrintTotals, PrintedPage } from "../sales/print";
+import { Fact, PrintedPage, PrintLetterhead, PrintTitle, PrintTotals } from "../sales/print";
 
 /** The order as the supplier gets it. */
 export function PurchaseOrderPrint({ order }: { order: PurchaseOrderDetail }) {
@@ -15,11 +15,20 @@ export function PurchaseOrderPrint({ order }: { order: PurchaseOrderDetail }) {
       </header>
       <section className="print-facts">
         <Fact label="Proveedor">{order.supplier_name}</Fact>
-        <Fact label="Fecha" right>{formatDate(order.issue_date)}</Fact>
+        <Fact label="Fecha" right>
+          {formatDate(order.issue_date)}
+        </Fact>
         <Fact label="Entrega">{order.expected_date && formatDate(order.expected_date)}</Fact>
       </section>
       <table className="print-lines">
-        <thead><tr><th>Descripción</th><th className="right">Cant.</th><th className="right">Precio</th><th className="right">Total</th></tr></thead>
+        <thead>
+          <tr>
+            <th>Descripción</th>
+            <th className="right">Cant.</th>
+            <th className="right">Precio</th>
+            <th className="right">Total</th>
+          </tr>
+        </thead>
         <tbody>
           {order.lines.map(line => (
             <tr key={line.line_no}>
@@ -32,7 +41,11 @@ export function PurchaseOrderPrint({ order }: { order: PurchaseOrderDetail }) {
         </tbody>
       </table>
       <PrintTotals totals={order.totals} taxLabel="IVA" />
-      {order.notes && <p className="keep-lines"><strong>Observaciones:</strong> {order.notes}</p>}
+      {order.notes && (
+        <p className="keep-lines">
+          <strong>Observaciones:</strong> {order.notes}
+        </p>
+      )}
       <footer>Generado con ORVANE ERP</footer>
     </PrintedPage>
   );

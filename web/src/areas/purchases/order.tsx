@@ -6,10 +6,24 @@ import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import {
-  Button, Card, Notice, ReasonDialog, RecordPage, Row, Table, Timeline, Totals, classes, formatDate, formatMoment, formatMoney, formatQty, type Column,
+  Button,
+  Card,
+  type Column,
+  classes,
+  formatDate,
+  formatMoment,
+  formatMoney,
+  formatQty,
+  Notice,
+  ReasonDialog,
+  RecordPage,
+  Row,
+  Table,
+  Timeline,
+  Totals,
 } from "../../ui";
-import { DocumentChain } from "../documents/chain";
 import { AttachmentsPanel } from "../documents/attach";
+import { DocumentChain } from "../documents/chain";
 import { PrintButton } from "../sales/print";
 import { OrderStatusBadge } from "./badges";
 import { totalItems } from "./lines";
@@ -27,7 +41,12 @@ const receivedTone = ({ received_milli, qty_milli }: PurchaseOrderLine) =>
 const COLUMNS: Column<PurchaseOrderLine>[] = [
   { key: "description", header: "Descripción", render: line => line.description },
   { key: "ordered", header: "Pedido", align: "right", render: line => formatQty(line.qty_milli) },
-  { key: "received", header: "Recibido", align: "right", render: line => <span className={classes(receivedTone(line))}>{formatQty(line.received_milli)}</span> },
+  {
+    key: "received",
+    header: "Recibido",
+    align: "right",
+    render: line => <span className={classes(receivedTone(line))}>{formatQty(line.received_milli)}</span>,
+  },
   { key: "cost", header: "Costo unit.", align: "right", render: line => formatMoney(line.unit_cost_minor) },
   { key: "total", header: "Total", align: "right", render: line => formatMoney(line.net_minor) },
 ];
@@ -40,7 +59,10 @@ interface OrderProps {
 function Order({ order, onChange }: OrderProps) {
   const { can } = useSession();
   const [dialog, setDialog] = useState<"receive" | "void" | null>(null);
-  const issue = useAction(async () => onChange(await call("issue_purchase_order", { uid: order.uid })), { done: "Orden emitida.", errorAsToast: true });
+  const issue = useAction(async () => onChange(await call("issue_purchase_order", { uid: order.uid })), {
+    done: "Orden emitida.",
+    errorAsToast: true,
+  });
   const { status, receipts } = order;
   const draft = status === "borrador";
   const voided = status === "anulada";
@@ -51,14 +73,36 @@ function Order({ order, onChange }: OrderProps) {
 
   const actions = (
     <>
-      {buys && (draft || status === "emitida") && <Button variant="ghost" onClick={() => setDialog("void")}>Anular</Button>}
-      {!voided && <PrintButton />}
-      {buys && draft && <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/compras/oc/${order.uid}/editar`)}>Editar</Button>}
-      {buys && !draft && !voided && (
-        <Button variant={arriving ? "secondary" : "primary"} icon={ReceiptText} onClick={() => navigate(`/compras/doc/nueva?oc=${order.uid}`)}>Registrar factura</Button>
+      {buys && (draft || status === "emitida") && (
+        <Button variant="ghost" onClick={() => setDialog("void")}>
+          Anular
+        </Button>
       )}
-      {buys && draft && <Button disabled={issue.busy} onClick={() => issue.run()}>Emitir</Button>}
-      {arriving && can("compras.recibir") && <Button icon={PackageCheck} onClick={() => setDialog("receive")}>Recibir mercadería</Button>}
+      {!voided && <PrintButton />}
+      {buys && draft && (
+        <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/compras/oc/${order.uid}/editar`)}>
+          Editar
+        </Button>
+      )}
+      {buys && !draft && !voided && (
+        <Button
+          variant={arriving ? "secondary" : "primary"}
+          icon={ReceiptText}
+          onClick={() => navigate(`/compras/doc/nueva?oc=${order.uid}`)}
+        >
+          Registrar factura
+        </Button>
+      )}
+      {buys && draft && (
+        <Button disabled={issue.busy} onClick={() => issue.run()}>
+          Emitir
+        </Button>
+      )}
+      {arriving && can("compras.recibir") && (
+        <Button icon={PackageCheck} onClick={() => setDialog("receive")}>
+          Recibir mercadería
+        </Button>
+      )}
     </>
   );
   return (
@@ -66,30 +110,64 @@ function Order({ order, onChange }: OrderProps) {
       <div className="no-print">
         <RecordPage
           back={{ label: "Comprar", to: "/compras" }}
-          title={order.number} badges={<OrderStatusBadge status={status} />}
-          subtitle={[order.supplier_name, formatDate(order.issue_date), order.expected_date && `llegada estimada ${formatDate(order.expected_date)}`].filter(Boolean).join(" · ")}
+          title={order.number}
+          badges={<OrderStatusBadge status={status} />}
+          subtitle={[
+            order.supplier_name,
+            formatDate(order.issue_date),
+            order.expected_date && `llegada estimada ${formatDate(order.expected_date)}`,
+          ]
+            .filter(Boolean)
+            .join(" · ")}
           actions={actions}
-          notices={voided && <Notice tone="warning" title="Orden anulada">{order.void_reason}</Notice>}
-          side={(
+          notices={
+            voided && (
+              <Notice tone="warning" title="Orden anulada">
+                {order.void_reason}
+              </Notice>
+            )
+          }
+          side={
             <>
               <Card title="Totales">
                 <Totals items={totalItems(order.totals)} />
-                {arriving && <p className="small muted purchase-below">Pendiente por recibir: {formatQty(pending)} unidades.</p>}
+                {arriving && (
+                  <p className="small muted purchase-below">Pendiente por recibir: {formatQty(pending)} unidades.</p>
+                )}
               </Card>
               {receipts.length > 0 && (
                 <Card flush title="Recepciones">
-                  {receipts.map(({ number, date }) => <Row key={number}><span className="mono">{number}</span><span className="muted push">{formatDate(date)}</span></Row>)}
+                  {receipts.map(({ number, date }) => (
+                    <Row key={number}>
+                      <span className="mono">{number}</span>
+                      <span className="muted push">{formatDate(date)}</span>
+                    </Row>
+                  ))}
                 </Card>
               )}
-              <Card title="Historial"><Timeline entries={order.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} /></Card>
+              <Card title="Historial">
+                <Timeline entries={order.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
+              </Card>
             </>
-          )}
+          }
         >
           {order.purchases.length > 0 && (
-            <DocumentChain entries={[{ number: order.number, kind: "OC", uid: order.uid, label: "Orden de compra" }, ...order.purchases]} current={order.number} />
+            <DocumentChain
+              entries={[
+                { number: order.number, kind: "OC", uid: order.uid, label: "Orden de compra" },
+                ...order.purchases,
+              ]}
+              current={order.number}
+            />
           )}
-          <Card flush title="Productos"><Table columns={COLUMNS} rows={order.lines} rowKey={line => line.line_no} /></Card>
-          {order.notes && <Card title="Observaciones"><p className="keep-lines">{order.notes}</p></Card>}
+          <Card flush title="Productos">
+            <Table columns={COLUMNS} rows={order.lines} rowKey={line => line.line_no} />
+          </Card>
+          {order.notes && (
+            <Card title="Observaciones">
+              <p className="keep-lines">{order.notes}</p>
+            </Card>
+          )}
           <AttachmentsPanel entity="orden_compra" uid={order.uid} />
         </RecordPage>
       </div>
@@ -106,7 +184,14 @@ function VoidOrderDialog({ order, onChange, onClose }: OrderProps & { onClose():
     onClose();
   };
   return (
-    <ReasonDialog title={`Anular ${order.number}`} action="Anular orden" busyAction="Anulando…" placeholder="Ej. el proveedor no tiene stock" onSave={annul} onClose={onClose}>
+    <ReasonDialog
+      title={`Anular ${order.number}`}
+      action="Anular orden"
+      busyAction="Anulando…"
+      placeholder="Ej. el proveedor no tiene stock"
+      onSave={annul}
+      onClose={onClose}
+    >
       La orden queda anulada con su motivo en el historial. No se borra.
     </ReasonDialog>
   );

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { PurchaseOrderDetail } from "../../app/api";
 import { call } from "../../app/shell";
-import { DateField, FormDialog, LineEditor, formatQty, todayIso, useToast, type LineColumn } from "../../ui";
+import { DateField, FormDialog, formatQty, type LineColumn, LineEditor, todayIso, useToast } from "../../ui";
 
 interface Arrival {
   key: number;
@@ -25,9 +25,16 @@ interface ReceiveOrderProps {
 export function ReceiveOrderDialog({ order, onChange, onClose }: ReceiveOrderProps) {
   const toast = useToast();
   const [date, setDate] = useState<string | null>(todayIso());
-  const [lines, setLines] = useState<Arrival[]>(() => order.lines
-    .map(line => ({ key: line.line_no, description: line.description, pending_milli: line.qty_milli - line.received_milli, arrived_milli: line.qty_milli - line.received_milli }))
-    .filter(line => line.pending_milli > 0));
+  const [lines, setLines] = useState<Arrival[]>(() =>
+    order.lines
+      .map(line => ({
+        key: line.line_no,
+        description: line.description,
+        pending_milli: line.qty_milli - line.received_milli,
+        arrived_milli: line.qty_milli - line.received_milli,
+      }))
+      .filter(line => line.pending_milli > 0),
+  );
 
   async function receive() {
     const arrived = lines.map(({ key, arrived_milli }) => {
@@ -35,17 +42,36 @@ export function ReceiveOrderDialog({ order, onChange, onClose }: ReceiveOrderPro
       return { line_no: key, qty_milli: arrived_milli };
     });
     const changed = await call("receive_purchase_order", { uid: order.uid, lines: arrived, date: date ?? "" });
-    toast("success", changed.status === "recibida"
-      ? `${order.number} recibida completa. Stock y costo promedio actualizados.`
-      : "Recepción parcial registrada. Stock actualizado.");
+    toast(
+      "success",
+      changed.status === "recibida"
+        ? `${order.number} recibida completa. Stock y costo promedio actualizados.`
+        : "Recepción parcial registrada. Stock actualizado.",
+    );
     onChange(changed);
     onClose();
   }
   return (
-    <FormDialog size="lg" title={`Recibir mercadería · ${order.number}`} action="Confirmar recepción" busyAction="Registrando…" onSave={receive} onClose={onClose}>
+    <FormDialog
+      size="lg"
+      title={`Recibir mercadería · ${order.number}`}
+      action="Confirmar recepción"
+      busyAction="Registrando…"
+      onSave={receive}
+      onClose={onClose}
+    >
       <p>Escribe lo que llegó de cada producto. Lo que falte queda pendiente en la orden para una próxima entrega.</p>
-      <LineEditor fixed label="Lo que llegó" columns={COLUMNS} lines={lines} onChange={setLines} lineName={line => line.description} />
-      <div className="columns"><DateField label="Fecha de recepción" value={date} onChange={setDate} /></div>
+      <LineEditor
+        fixed
+        label="Lo que llegó"
+        columns={COLUMNS}
+        lines={lines}
+        onChange={setLines}
+        lineName={line => line.description}
+      />
+      <div className="columns">
+        <DateField label="Fecha de recepción" value={date} onChange={setDate} />
+      </div>
     </FormDialog>
   );
 }

@@ -5,9 +5,9 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, DetailList, Drawer, Row, StatTile, counted, formatDate, formatMoney, formatRut } from "../../ui";
+import { Button, counted, DetailList, Drawer, formatDate, formatMoney, formatRut, Row, StatTile } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
-import { OrderStatusBadge, PurchaseDocBadge, documentName, termsText } from "./badges";
+import { documentName, OrderStatusBadge, PurchaseDocBadge, termsText } from "./badges";
 import { SupplierEditor } from "./supplier-editor";
 
 interface SupplierDetailProps {
@@ -32,19 +32,34 @@ export function SupplierDetail({ uid, onChanged, onClose }: SupplierDetailProps)
   }
   const actions = (
     <>
-      {can("proveedores.editar") && <Button variant="ghost" icon={Pencil} onClick={() => setEditing(true)}>Editar</Button>}
+      {can("proveedores.editar") && (
+        <Button variant="ghost" icon={Pencil} onClick={() => setEditing(true)}>
+          Editar
+        </Button>
+      )}
       {can("compras.crear") && (
         <>
-          <Button variant="secondary" icon={ReceiptText} onClick={() => navigate(`/compras/doc/nueva?proveedor=${uid}`)}>Registrar documento</Button>
-          <Button icon={ShoppingCart} onClick={() => navigate(`/compras/oc/nueva?proveedor=${uid}`)}>Orden de compra</Button>
+          <Button
+            variant="secondary"
+            icon={ReceiptText}
+            onClick={() => navigate(`/compras/doc/nueva?proveedor=${uid}`)}
+          >
+            Registrar documento
+          </Button>
+          <Button icon={ShoppingCart} onClick={() => navigate(`/compras/oc/nueva?proveedor=${uid}`)}>
+            Orden de compra
+          </Button>
         </>
       )}
     </>
   );
   return (
     <Drawer
-      width={640} title={supplier?.name ?? "Proveedor"} subtitle={supplier?.rut && `RUT ${formatRut(supplier.rut)}`}
-      footer={supplier && actions} onClose={onClose}
+      width={640}
+      title={supplier?.name ?? "Proveedor"}
+      subtitle={supplier?.rut && `RUT ${formatRut(supplier.rut)}`}
+      footer={supplier && actions}
+      onClose={onClose}
     >
       <Loaded from={loading}>{supplier => <Content supplier={supplier} />}</Loaded>
     </Drawer>
@@ -59,8 +74,16 @@ function Content({ supplier }: { supplier: Supplier }) {
     <div className="stack loose">
       {sees && (
         <div className="tiles">
-          <StatTile label="Compras" value={formatMoney(supplier.purchased_minor)} hint={counted(purchases_count, "documento", "documentos")} />
-          <StatTile label="Dinero que le debes" value={formatMoney(payable_minor)} tone={payable_minor > 0 ? "warning" : undefined} />
+          <StatTile
+            label="Compras"
+            value={formatMoney(supplier.purchased_minor)}
+            hint={counted(purchases_count, "documento", "documentos")}
+          />
+          <StatTile
+            label="Dinero que le debes"
+            value={formatMoney(payable_minor)}
+            tone={payable_minor > 0 ? "warning" : undefined}
+          />
         </div>
       )}
       <DetailList

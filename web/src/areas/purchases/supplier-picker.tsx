@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { SupplierSummary } from "../../app/api";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Picker, formatRut } from "../../ui";
+import { formatRut, Picker } from "../../ui";
 import { SupplierEditor } from "./supplier-editor";
 
 interface SupplierPickerProps {
@@ -18,29 +18,50 @@ interface SupplierPickerProps {
 export function SupplierPicker({ supplier, onChange, label = "Proveedor", optional, autoFocus }: SupplierPickerProps) {
   const { can } = useSession();
   const [creating, setCreating] = useState<string | null>(null);
-  const create = (text: string) => ({ label: <><Plus size={16} aria-hidden /> Crear proveedor “{text}”</>, pick: () => setCreating(text) });
+  const create = (text: string) => ({
+    label: (
+      <>
+        <Plus size={16} aria-hidden /> Crear proveedor “{text}”
+      </>
+    ),
+    pick: () => setCreating(text),
+  });
 
   return (
     <>
       <Picker
-        label={label} optional={optional} autoFocus={autoFocus} placeholder="Buscar proveedor por nombre o RUT…"
+        label={label}
+        optional={optional}
+        autoFocus={autoFocus}
+        placeholder="Buscar proveedor por nombre o RUT…"
         search={query => call("search_suppliers", { query })}
         itemKey={found => found.uid}
-        render={found => <><span className="grow truncate">{found.name}</span>{found.rut && <span className="muted nowrap">{formatRut(found.rut)}</span>}</>}
+        render={found => (
+          <>
+            <span className="grow truncate">{found.name}</span>
+            {found.rut && <span className="muted nowrap">{formatRut(found.rut)}</span>}
+          </>
+        )}
         onPick={found => onChange(found)}
         extras={text => (can("proveedores.editar") ? [create(text)] : [])}
-        chosen={supplier && (
-          <span className="line">
-            <strong>{supplier.name}</strong>
-            {supplier.rut && <span className="muted">{formatRut(supplier.rut)}</span>}
-            {!!supplier.payment_terms_days && <span className="muted">· paga a {supplier.payment_terms_days} días</span>}
-          </span>
-        )}
-        changeLabel="Cambiar proveedor" onClear={() => onChange(null)}
+        chosen={
+          supplier && (
+            <span className="line">
+              <strong>{supplier.name}</strong>
+              {supplier.rut && <span className="muted">{formatRut(supplier.rut)}</span>}
+              {!!supplier.payment_terms_days && (
+                <span className="muted">· paga a {supplier.payment_terms_days} días</span>
+              )}
+            </span>
+          )
+        }
+        changeLabel="Cambiar proveedor"
+        onClear={() => onChange(null)}
       />
       {creating !== null && (
         <SupplierEditor
-          name={creating} onClose={() => setCreating(null)}
+          name={creating}
+          onClose={() => setCreating(null)}
           onSaved={created => {
             setCreating(null);
             onChange(created);

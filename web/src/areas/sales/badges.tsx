@@ -1,5 +1,5 @@
 import type { DispatchRow, QuoteStatus, SaleListRow, ShipmentStatus } from "../../app/api";
-import { Badge, formatQty, todayIso, type Tone } from "../../ui";
+import { Badge, formatQty, type Tone, todayIso } from "../../ui";
 import { SHIPMENT_STATUSES } from "./shipment";
 
 type SaleStates = Pick<SaleListRow, "commercial_state" | "payment_state" | "documentation_state" | "due_date">;
@@ -21,7 +21,9 @@ export function SaleStatusBadges({ sale, compact }: { sale: SaleStates; compact?
   return (
     <>
       {paymentBadge(sale)}{" "}
-      {sale.documentation_state === "pendiente" && <Badge tone="warning">{compact ? "Pend. doc." : "Pendiente de documentación"}</Badge>}
+      {sale.documentation_state === "pendiente" && (
+        <Badge tone="warning">{compact ? "Pend. doc." : "Pendiente de documentación"}</Badge>
+      )}
       {sale.documentation_state === "documentada" && !compact && <Badge>Documentada</Badge>}
     </>
   );
@@ -46,10 +48,18 @@ export function QuoteStatusBadge({ status }: { status: QuoteStatus }) {
 export function DispatchStatusBadge({ row }: { row: DispatchRow }) {
   if (row.missing_milli <= 0) return <Badge tone="success">Listo para despachar</Badge>;
   if (row.reserved_milli <= 0) return <Badge tone="danger">Falta stock</Badge>;
-  return <Badge tone="warning">Apartado {formatQty(row.reserved_milli)} · faltan {formatQty(row.missing_milli)}</Badge>;
+  return (
+    <Badge tone="warning">
+      Apartado {formatQty(row.reserved_milli)} · faltan {formatQty(row.missing_milli)}
+    </Badge>
+  );
 }
 
 export function ShipmentStatusBadge({ status }: { status: ShipmentStatus }) {
   const { label, tone, icon } = SHIPMENT_STATUSES[status];
-  return <Badge tone={tone} icon={icon}>{label}</Badge>;
+  return (
+    <Badge tone={tone} icon={icon}>
+      {label}
+    </Badge>
+  );
 }

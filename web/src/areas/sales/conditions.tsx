@@ -11,7 +11,10 @@ export function DocumentConditions({ terms }: { terms: SaleTerms }) {
         <DetailList
           items={[
             !!payment && { label: "Forma de pago", value: payment },
-            ...terms.references.map(reference => ({ label: referenceKindLabel(reference.kind), value: referenceText(reference) })),
+            ...terms.references.map(reference => ({
+              label: referenceKindLabel(reference.kind),
+              value: referenceText(reference),
+            })),
           ]}
         />
         {terms.receiver && <ReceiverBox receiver={terms.receiver} />}
@@ -25,7 +28,9 @@ const ReceiverBox = ({ receiver }: { receiver: Receiver }) => (
     <strong>Receptor</strong>
     <div>{joined(" · ", receiver.name, receiver.rut && `RUT ${formatRut(receiver.rut)}`)}</div>
     {receiver.activity && <div>Giro: {receiver.activity}</div>}
-    {(receiver.address || receiver.commune) && <div>{joined(", ", receiver.address, receiver.commune, receiver.city, receiver.region)}</div>}
+    {(receiver.address || receiver.commune) && (
+      <div>{joined(", ", receiver.address, receiver.commune, receiver.city, receiver.region)}</div>
+    )}
     <div className="muted">{joined(" · ", receiver.contact, receiver.email, receiver.phone)}</div>
   </div>
 );

@@ -1,13 +1,26 @@
 import { useState } from "react";
 import type { SaleDetail } from "../../app/api";
 import { call } from "../../app/shell";
-import { DateField, FormDialog, Notice, ReasonDialog, Segmented, SelectField, TextArea, TextField, addDays, formatMoney, todayIso, useToast } from "../../ui";
+import {
+  addDays,
+  DateField,
+  FormDialog,
+  formatMoney,
+  Notice,
+  ReasonDialog,
+  Segmented,
+  SelectField,
+  TextArea,
+  TextField,
+  todayIso,
+  useToast,
+} from "../../ui";
 import { AccountPicker } from "../money/account-picker";
 import { PAYMENT_METHODS } from "../money/accounts";
 import { PaymentDialog } from "../money/payment-dialog";
 import { balanceOf, isEffected } from "./badges";
 import { useCreditWarning } from "./credit";
-import { TAX_DOCUMENT_KINDS, paymentMethodLabel, paymentTermsText } from "./texts";
+import { paymentMethodLabel, paymentTermsText, TAX_DOCUMENT_KINDS } from "./texts";
 
 interface SaleDialogProps {
   sale: SaleDetail;
@@ -29,33 +42,62 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const agreed = paymentTermsText(terms);
 
   async function effect() {
-    const effected = await call("effect_sale", { uid: sale.uid, input: { mode, method, due_date: onCredit ? dueDate : null, account_uid: onCredit ? null : account } });
-    toast("success", `${sale.number} efectuada.${effected.documentation_state === "pendiente" ? " Quedó pendiente de documentación tributaria." : ""}`);
+    const effected = await call("effect_sale", {
+      uid: sale.uid,
+      input: { mode, method, due_date: onCredit ? dueDate : null, account_uid: onCredit ? null : account },
+    });
+    toast(
+      "success",
+      `${sale.number} efectuada.${effected.documentation_state === "pendiente" ? " Quedó pendiente de documentación tributaria." : ""}`,
+    );
     onDone(effected);
   }
   return (
-    <FormDialog title="Marcar venta como efectuada" action="Confirmar venta" busyAction="Registrando…" onSave={effect} onClose={onClose}>
+    <FormDialog
+      title="Marcar venta como efectuada"
+      action="Confirmar venta"
+      busyAction="Registrando…"
+      onSave={effect}
+      onClose={onClose}
+    >
       <p className="muted">
-        Al confirmar se descuenta el stock, se fijan el costo y la ganancia de cada línea y se registra el cobro o la deuda del cliente. Los montos
-        ya no se podrán editar (solo anular).
+        Al confirmar se descuenta el stock, se fijan el costo y la ganancia de cada línea y se registra el cobro o la
+        deuda del cliente. Los montos ya no se podrán editar (solo anular).
       </p>
       <div className="box line">
-        <span className="grow">{sale.number} · {sale.customer_name}</span>
+        <span className="grow">
+          {sale.number} · {sale.customer_name}
+        </span>
         <strong className="sale-amount">{formatMoney(sale.total_minor)}</strong>
       </div>
       {agreed && <p className="small muted">Forma de pago anotada en el documento: {agreed}. Puedes cambiarla aquí.</p>}
       <Segmented
-        label="¿Cómo te paga?" value={mode} onChange={setMode}
-        options={[{ value: "contado", label: "Al contado" }, { value: "credito", label: "A crédito" }]}
+        label="¿Cómo te paga?"
+        value={mode}
+        onChange={setMode}
+        options={[
+          { value: "contado", label: "Al contado" },
+          { value: "credito", label: "A crédito" },
+        ]}
       />
-      {onCredit
-        ? <DateField label="Fecha en que te pagará" hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros." value={dueDate} onChange={date => setDueDate(date ?? "")} />
-        : (
-          <div className="columns">
-            <SelectField label="Medio de pago" options={method === "Otro" ? [...PAYMENT_METHODS, "Otro"] : PAYMENT_METHODS} value={method} onChange={setMethod} />
-            <AccountPicker label="Entra a la cuenta" method={method} value={account} onChange={setAccount} />
-          </div>
-        )}
+      {onCredit ? (
+        <DateField
+          label="Fecha en que te pagará"
+          hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros."
+          value={dueDate}
+          onChange={date => setDueDate(date ?? "")}
+        />
+      ) : (
+        <div className="columns">
+          <SelectField
+            label="Medio de pago"
+            options={method === "Otro" ? [...PAYMENT_METHODS, "Otro"] : PAYMENT_METHODS}
+            value={method}
+            onChange={setMethod}
+          />
+          <AccountPicker label="Entra a la cuenta" method={method} value={account} onChange={setAccount} />
+        </div>
+      )}
       {warning && <Notice tone="warning">{warning}</Notice>}
     </FormDialog>
   );
@@ -63,11 +105,22 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
 
 export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps) => (
   <PaymentDialog
-    title="Registrar pago" sale={sale.number} due={balanceOf(sale)} onClose={onClose}
+    title="Registrar pago"
+    sale={sale.number}
+    due={balanceOf(sale)}
+    onClose={onClose}
     onPay={async (amount, method, date, account) => {
-      const paid = await call("register_payment", { uid: sale.uid, amountMinor: amount, method, date, accountUid: account });
+      const paid = await call("register_payment", {
+        uid: sale.uid,
+        amountMinor: amount,
+        method,
+        date,
+        accountUid: account,
+      });
       onDone(paid);
-      return paid.payment_state === "pagada" ? "Pago registrado: la venta quedó pagada." : `Abono de ${formatMoney(amount)} registrado.`;
+      return paid.payment_state === "pagada"
+        ? "Pago registrado: la venta quedó pagada."
+        : `Abono de ${formatMoney(amount)} registrado.`;
     }}
   />
 );
@@ -88,12 +141,19 @@ export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps)
   return (
     <FormDialog title="Marcar como documentada" action="Guardar" onSave={mark} onClose={onClose}>
       <Notice>
-        Anota el documento que emitiste en el sistema oficial. <strong>Todos los campos son opcionales.</strong> ORVANE solo guarda esta referencia: no
-        emite, no envía nada y no se conecta con ningún sistema tributario.
+        Anota el documento que emitiste en el sistema oficial. <strong>Todos los campos son opcionales.</strong> ORVANE
+        solo guarda esta referencia: no emite, no envía nada y no se conecta con ningún sistema tributario.
       </Notice>
       <div className="columns">
         <SelectField label="Tipo de documento" options={TAX_DOCUMENT_KINDS} value={kind} onChange={setKind} />
-        <TextField label="Número o folio externo" optional placeholder="Ej. 563" value={number} onChange={setNumber} autoFocus />
+        <TextField
+          label="Número o folio externo"
+          optional
+          placeholder="Ej. 563"
+          value={number}
+          onChange={setNumber}
+          autoFocus
+        />
         <DateField label="Fecha de emisión" optional value={date} onChange={setDate} />
       </div>
       <TextArea label="Observación" optional rows={2} value={observation} onChange={setObservation} />
@@ -110,12 +170,17 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   }
   return (
     <ReasonDialog
-      title={`Anular ${sale.number}`} action="Anular venta" busyAction="Anulando…" placeholder="Ej. el cliente desistió de la compra"
-      onSave={annul} onClose={onClose}
+      title={`Anular ${sale.number}`}
+      action="Anular venta"
+      busyAction="Anulando…"
+      placeholder="Ej. el cliente desistió de la compra"
+      onSave={annul}
+      onClose={onClose}
     >
       {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
       La venta no se borra: queda anulada, con su motivo, en la auditoría.
-      {sale.documentation_state === "documentada" && " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
+      {sale.documentation_state === "documentada" &&
+        " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
     </ReasonDialog>
   );
 }

@@ -1,4 +1,12 @@
-import type { BusinessProfile, CustomerSummary, LineInput, QuoteDetail, Receiver, SaleDetail, SaleTerms } from "../../app/api";
+import type {
+  BusinessProfile,
+  CustomerSummary,
+  LineInput,
+  QuoteDetail,
+  Receiver,
+  SaleDetail,
+  SaleTerms,
+} from "../../app/api";
 import { call } from "../../app/shell";
 import { addDays, formatRut, newKey, todayIso } from "../../ui";
 
@@ -29,15 +37,30 @@ export interface Draft {
   receiver: Receiver | null;
 }
 
-const NO_TERMS: Terms = { payment: "", card: null, credit_days: null, due_date: null, bank: null, transfer_date: null, operation: null };
+const NO_TERMS: Terms = {
+  payment: "",
+  card: null,
+  credit_days: null,
+  due_date: null,
+  bank: null,
+  transfer_date: null,
+  operation: null,
+};
 
 export function receiverOf(customer: CustomerSummary): Receiver {
   const { name, trade_name, business_activity, address, commune, city, region, phone } = customer;
   return {
     rut: customer.rut && formatRut(customer.rut),
-    name, trade_name, activity: business_activity, address, commune, city, region,
+    name,
+    trade_name,
+    activity: business_activity,
+    address,
+    commune,
+    city,
+    region,
     email: customer.invoice_email || customer.email,
-    phone, contact: customer.contact_name,
+    phone,
+    contact: customer.contact_name,
   };
 }
 
@@ -60,39 +83,77 @@ export interface Opened {
 }
 
 /** Reads all that the editor starts from. Without the customer or the business's data it still works. */
-export async function openDraft(quote: boolean, uid: string | undefined, query: Record<string, string>): Promise<Opened> {
+export async function openDraft(
+  quote: boolean,
+  uid: string | undefined,
+  query: Record<string, string>,
+): Promise<Opened> {
   const document = !uid ? null : await (quote ? call("quote", { uid }) : call("sale", { uid }));
   const customerUid = document ? document.customer_uid : query.cliente;
   const [business, customer] = await Promise.all([
     call("business").catch(() => null),
     customerUid ? call("customer", { uid: customerUid }).catch(() => null) : null,
   ]);
-  const kind = quote ? "COT" : document ? ((document as SaleDetail).doc_type as Kind) : query.tipo === "FV" ? "FV" : "VEN";
+  const kind = quote
+    ? "COT"
+    : document
+      ? ((document as SaleDetail).doc_type as Kind)
+      : query.tipo === "FV"
+        ? "FV"
+        : "VEN";
   const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
   return { kind, uid: uid ?? null, number: document?.number ?? null, draft, business };
 }
 
 const emptyDraft = (): Draft => ({
-  customer: null, prospect: null, issue_date: todayIso(), valid_until: addDays(todayIso(), 15), lines: [], notes: "",
-  terms: NO_TERMS, references: [], receiver: null,
+  customer: null,
+  prospect: null,
+  issue_date: todayIso(),
+  valid_until: addDays(todayIso(), 15),
+  lines: [],
+  notes: "",
+  terms: NO_TERMS,
+  references: [],
+  receiver: null,
 });
 
 function storedDraft(document: SaleDetail | QuoteDetail, customer: CustomerSummary | null): Draft {
-  const { references = [], receiver = null, ...terms } = ("terms" in document && document.terms) || NO_TERMS as Partial<SaleTerms> & Terms;
+  const {
+    references = [],
+    receiver = null,
+    ...terms
+  } = ("terms" in document && document.terms) || (NO_TERMS as Partial<SaleTerms> & Terms);
   return {
     customer,
     prospect: "valid_until" in document && !document.customer_uid ? document.customer_name : null,
     issue_date: document.issue_date,
     valid_until: "valid_until" in document ? document.valid_until : null,
-    lines: document.lines.map(({ product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable }) =>
-      ({ key: newKey(), product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable })),
+    lines: document.lines.map(({ product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable }) => ({
+      key: newKey(),
+      product_uid,
+      description,
+      qty_milli,
+      unit_price_minor,
+      discount_ppm,
+      taxable,
+    })),
     notes: document.notes ?? "",
     terms: dueByDays(terms, document.issue_date),
-    references: references.map(({ kind, folio, date, note }) => ({ key: newKey(), kind, folio, date: date ?? "", note: note ?? "" })),
-    receiver: receiver ? { ...receiver, rut: receiver.rut && formatRut(receiver.rut) } : customer && receiverOf(customer),
+    references: references.map(({ kind, folio, date, note }) => ({
+      key: newKey(),
+      kind,
+      folio,
+      date: date ?? "",
+      note: note ?? "",
+    })),
+    receiver: receiver
+      ? { ...receiver, rut: receiver.rut && formatRut(receiver.rut) }
+      : customer && receiverOf(customer),
   };
 }
 
 /** A due date that follows from the days of credit keeps following them when the document's date changes. */
 const dueByDays = (terms: Terms, issueDate: string): Terms =>
-  terms.credit_days !== null && terms.due_date === addDays(issueDate, terms.credit_days) ? { ...terms, due_date: null } : terms;
+  terms.credit_days !== null && terms.due_date === addDays(issueDate, terms.credit_days)
+    ? { ...terms, due_date: null }
+    : terms;

@@ -5,12 +5,25 @@ import { usePrefs } from "../../app/prefs";
 import { navigate, useRoute } from "../../app/router";
 import { call } from "../../app/shell";
 import {
-  Card, DateField, EditorPage, LineEditor, TextArea, Totals, documentTotals, formatMoney, formatPpm, lineAmounts, newKey, useToast, type LineColumn, type LineEditorHandle,
+  Card,
+  DateField,
+  documentTotals,
+  EditorPage,
+  formatMoney,
+  formatPpm,
+  type LineColumn,
+  LineEditor,
+  type LineEditorHandle,
+  lineAmounts,
+  newKey,
+  TextArea,
+  Totals,
+  useToast,
 } from "../../ui";
 import { grossFromNet } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
-import { openDraft, receiverOf, withCustomer, type Draft, type Kind, type Line, type Opened } from "./draft";
+import { type Draft, type Kind, type Line, type Opened, openDraft, receiverOf, withCustomer } from "./draft";
 import { PaymentTermsCard } from "./payment-terms";
 import { PromotionsCard } from "./promotions-card";
 import { ReceiverCard } from "./receiver";
@@ -18,25 +31,50 @@ import { ReferencesCard } from "./references";
 import "./sales.css";
 
 const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
-  COT: { title: "Nueva cotización", subtitle: "No mueve stock ni dinero. Cuando el cliente acepte, conviértela en venta sin volver a digitar." },
+  COT: {
+    title: "Nueva cotización",
+    subtitle: "No mueve stock ni dinero. Cuando el cliente acepte, conviértela en venta sin volver a digitar.",
+  },
   VEN: { title: "Nueva venta", subtitle: "Queda como borrador hasta que la marques como efectuada." },
-  FV: { title: "Nueva factura interna", subtitle: "Se imprime con el título FACTURA INTERNA y la leyenda “Documento interno — no tributario”." },
+  FV: {
+    title: "Nueva factura interna",
+    subtitle: "Se imprime con el título FACTURA INTERNA y la leyenda “Documento interno — no tributario”.",
+  },
 };
 
 /** Prices are written without VAT; under each stands what the customer pays. */
 const columnsFor = (rate_ppm: number | null): LineColumn<Line>[] => [
   { kind: "text", field: "description", header: "Descripción" },
-  { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0, finishes: true },
-  { kind: "money", field: "unit_price_minor", header: "Precio unitario", width: "7.5rem", hint: line => !!rate_ppm && line.taxable && `${formatMoney(grossFromNet(line.unit_price_minor, rate_ppm))} con IVA` },
+  {
+    kind: "qty",
+    field: "qty_milli",
+    header: "Cantidad",
+    width: "5.5rem",
+    wrong: line => line.qty_milli <= 0,
+    finishes: true,
+  },
+  {
+    kind: "money",
+    field: "unit_price_minor",
+    header: "Precio unitario",
+    width: "7.5rem",
+    hint: line => !!rate_ppm && line.taxable && `${formatMoney(grossFromNet(line.unit_price_minor, rate_ppm))} con IVA`,
+  },
   { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "6rem" },
-  { key: "total", header: "Total", width: "6.5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
+  {
+    key: "total",
+    header: "Total",
+    width: "6.5rem",
+    align: "right",
+    render: line => formatMoney(lineAmounts(line).net),
+  },
 ];
 
 export default function EditorRoute({ uid }: { uid?: string }) {
   const { segments, query } = useRoute();
   const quote = segments[0] === "cotizaciones";
   const address = `${query.tipo} ${query.cliente}`;
-  const opened = useLoad(async () => ({ address, ...await openDraft(quote, uid, query) }), [address]);
+  const opened = useLoad(async () => ({ address, ...(await openDraft(quote, uid, query)) }), [address]);
   return <Loaded from={opened}>{data => <Editor key={data.address} {...data} />}</Loaded>;
 }
 
@@ -63,27 +101,44 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
   const add = (product: ProductSummary | null, text: string) => {
     if (product) costs.current.set(product.uid, product.cost_e4);
     const there = product && draft.lines.find(line => line.product_uid === product.uid);
-    const line = there ? { ...there, qty_milli: there.qty_milli + 1000 } : {
-      key: newKey(), product_uid: product?.uid ?? null, description: product?.name ?? text, qty_milli: 1000,
-      unit_price_minor: product?.price_minor ?? 0, discount_ppm: 0, taxable: product?.taxable ?? true,
-    };
+    const line = there
+      ? { ...there, qty_milli: there.qty_milli + 1000 }
+      : {
+          key: newKey(),
+          product_uid: product?.uid ?? null,
+          description: product?.name ?? text,
+          qty_milli: 1000,
+          unit_price_minor: product?.price_minor ?? 0,
+          discount_ppm: 0,
+          taxable: product?.taxable ?? true,
+        };
     change({ lines: there ? draft.lines.map(old => (old === there ? line : old)) : [...draft.lines, line] });
     lines.current?.focus(line.key, "qty_milli");
   };
 
   async function save() {
     const input = {
-      customer_uid: customer?.uid ?? null, issue_date: draft.issue_date ?? "", notes: draft.notes,
+      customer_uid: customer?.uid ?? null,
+      issue_date: draft.issue_date ?? "",
+      notes: draft.notes,
       lines: draft.lines.map(({ key, ...line }) => line),
     };
     if (quote) {
-      const saved = await call("save_quote", { input: { ...input, prospect_name: draft.prospect, valid_until: draft.valid_until }, uid });
+      const saved = await call("save_quote", {
+        input: { ...input, prospect_name: draft.prospect, valid_until: draft.valid_until },
+        uid,
+      });
       toast("success", `${saved.number} guardada.`);
       navigate(`/cotizaciones/${saved.uid}`, true);
       return;
     }
-    if (keepReceiver && customer && draft.receiver) await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) });
-    const terms = { ...draft.terms, references: draft.references.map(({ key, ...reference }) => reference), receiver: kind === "FV" ? draft.receiver : null };
+    if (keepReceiver && customer && draft.receiver)
+      await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) });
+    const terms = {
+      ...draft.terms,
+      references: draft.references.map(({ key, ...reference }) => reference),
+      receiver: kind === "FV" ? draft.receiver : null,
+    };
     const saved = await call("save_sale", { input: { ...input, doc_type: kind, terms }, uid });
     toast("success", `${saved.number} guardada como borrador. Ahora puedes marcarla como efectuada.`);
     navigate(`/ventas/${saved.uid}`, true);
@@ -92,32 +147,59 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
   return (
     <EditorPage
       back={{ label: "Volver", to: "/ventas" }}
-      title={number ? `Editar ${number}` : TEXTS[kind].title} subtitle={TEXTS[kind].subtitle}
-      action={quote ? "Guardar cotización" : "Guardar y continuar"} disabled={draft.lines.length === 0} onSave={save}
-      side={(
+      title={number ? `Editar ${number}` : TEXTS[kind].title}
+      subtitle={TEXTS[kind].subtitle}
+      action={quote ? "Guardar cotización" : "Guardar y continuar"}
+      disabled={draft.lines.length === 0}
+      onSave={save}
+      side={
         <>
           <Summary totals={totals} rate_ppm={rate_ppm} ruleSource={business?.tax_rule_source} />
-          <PromotionsCard lines={draft.lines} customer={customer} costs={costs.current} onChange={lines => change({ lines })} />
+          <PromotionsCard
+            lines={draft.lines}
+            customer={customer}
+            costs={costs.current}
+            onChange={lines => change({ lines })}
+          />
         </>
-      )}
+      }
     >
       <Card>
         <div className="document-head">
           <CustomerPicker
-            customer={customer} onChange={next => choose(withCustomer(draft, next))} walkIn={!quote} autoFocus={quote && !customer && !draft.prospect}
-            {...(quote && { prospect: draft.prospect, onProspect: (prospect: string | null) => choose({ ...draft, prospect }) })}
+            customer={customer}
+            onChange={next => choose(withCustomer(draft, next))}
+            walkIn={!quote}
+            autoFocus={quote && !customer && !draft.prospect}
+            {...(quote && {
+              prospect: draft.prospect,
+              onProspect: (prospect: string | null) => choose({ ...draft, prospect }),
+            })}
           />
           <div className="document-dates">
             <DateField label="Fecha" value={draft.issue_date} onChange={issue_date => change({ issue_date })} />
-            {quote && <DateField label="Válida hasta" value={draft.valid_until} onChange={valid_until => change({ valid_until })} />}
+            {quote && (
+              <DateField
+                label="Válida hasta"
+                value={draft.valid_until}
+                onChange={valid_until => change({ valid_until })}
+              />
+            )}
           </div>
         </div>
-        {!quote && !customer && <p className="small muted sale-hint">Sin cliente = venta a cliente ocasional (solo al contado).</p>}
+        {!quote && !customer && (
+          <p className="small muted sale-hint">Sin cliente = venta a cliente ocasional (solo al contado).</p>
+        )}
       </Card>
       <Card flush title="Productos y servicios">
         <LineEditor
-          ref={lines} label="Productos y servicios" columns={columns} lines={draft.lines} onChange={lines => change({ lines })}
-          lineName={line => line.description} adder={products}
+          ref={lines}
+          label="Productos y servicios"
+          columns={columns}
+          lines={draft.lines}
+          onChange={lines => change({ lines })}
+          lineName={line => line.description}
+          adder={products}
           empty="Consejo: escribe parte del nombre (“tala 18”) y presiona Enter. Luego escribe la cantidad y Enter de nuevo para el siguiente producto."
         >
           <ProductPicker ref={products} onPick={add} autoFocus={!quote || !!customer} />
@@ -126,13 +208,19 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
       {!quote && (
         <>
           <PaymentTermsCard
-            terms={draft.terms} onChange={terms => change({ terms: { ...draft.terms, ...terms } })}
-            issueDate={draft.issue_date} customerUid={customer?.uid ?? null} total={totals.total_minor}
+            terms={draft.terms}
+            onChange={terms => change({ terms: { ...draft.terms, ...terms } })}
+            issueDate={draft.issue_date}
+            customerUid={customer?.uid ?? null}
+            total={totals.total_minor}
           />
           {kind === "FV" && customer && draft.receiver && (
             <ReceiverCard
-              receiver={draft.receiver} onChange={receiver => change({ receiver: { ...draft.receiver!, ...receiver } })}
-              differs={JSON.stringify(draft.receiver) !== JSON.stringify(receiverOf(customer))} keep={keepReceiver} onKeep={setKeepReceiver}
+              receiver={draft.receiver}
+              onChange={receiver => change({ receiver: { ...draft.receiver!, ...receiver } })}
+              differs={JSON.stringify(draft.receiver) !== JSON.stringify(receiverOf(customer))}
+              keep={keepReceiver}
+              onKeep={setKeepReceiver}
             />
           )}
           <ReferencesCard references={draft.references} onChange={references => change({ references })} />
@@ -140,8 +228,11 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
       )}
       <Card>
         <TextArea
-          label="Observaciones" optional placeholder="Condiciones, plazo de entrega, notas para el cliente…"
-          value={draft.notes} onChange={notes => change({ notes })}
+          label="Observaciones"
+          optional
+          placeholder="Condiciones, plazo de entrega, notas para el cliente…"
+          value={draft.notes}
+          onChange={notes => change({ notes })}
         />
       </Card>
     </EditorPage>
@@ -165,7 +256,11 @@ function Summary({ totals, rate_ppm, ruleSource }: SummaryProps) {
           !taxed && { label: "Subtotal", value: formatMoney(totals.exempt_minor) },
           taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
           taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
-          taxed && { label: `${term("impuesto")} (${formatPpm(rate_ppm, 2)})`, value: formatMoney(totals.tax_minor), title: ruleSource ?? undefined },
+          taxed && {
+            label: `${term("impuesto")} (${formatPpm(rate_ppm, 2)})`,
+            value: formatMoney(totals.tax_minor),
+            title: ruleSource ?? undefined,
+          },
           { label: "Total", value: formatMoney(totals.total_minor), strong: true },
         ]}
       />
@@ -179,8 +274,15 @@ function withReceiver(customer: CustomerSummary, receiver: Receiver) {
   const { name, rut, phone, activity, address, commune, city, region, contact, email } = receiver;
   return {
     ...customer,
-    name: name || customer.name, rut: rut || null, phone: phone || customer.phone,
-    business_activity: activity, address, commune, city, region, contact_name: contact,
+    name: name || customer.name,
+    rut: rut || null,
+    phone: phone || customer.phone,
+    business_activity: activity,
+    address,
+    commune,
+    city,
+    region,
+    contact_name: contact,
     invoice_email: email && email !== customer.email ? email : customer.invoice_email,
   };
 }

@@ -5,11 +5,21 @@ import { onDemand } from "../../app/on-demand";
 const Editor = onDemand(() => import("./editor"));
 
 export const sales: Area = {
-  menu: [{
-    id: "vender", label: "Vender", icon: ShoppingBag, path: "/ventas", right: "ventas.ver",
-    text: "Cotiza, vende y cobra; el stock y la ganancia se calculan solos.",
-    children: { Ventas: "/ventas", Cotizaciones: "/ventas?tab=cotizaciones", "Pendientes de documentación": "/ventas?tab=pendientes_doc" },
-  }],
+  menu: [
+    {
+      id: "vender",
+      label: "Vender",
+      icon: ShoppingBag,
+      path: "/ventas",
+      right: "ventas.ver",
+      text: "Cotiza, vende y cobra; el stock y la ganancia se calculan solos.",
+      children: {
+        Ventas: "/ventas",
+        Cotizaciones: "/ventas?tab=cotizaciones",
+        "Pendientes de documentación": "/ventas?tab=pendientes_doc",
+      },
+    },
+  ],
   pages: {
     "/ventas": onDemand(() => import("./list")),
     "/ventas/nueva": Editor,

@@ -1,12 +1,17 @@
 import type { DocLine, DocTotals } from "../../app/api";
 import { usePrefs } from "../../app/prefs";
-import { Card, Table, Totals, formatDate, formatMoney, formatPpm, formatQty, type Column, type Total } from "../../ui";
+import { Card, type Column, formatDate, formatMoney, formatPpm, formatQty, Table, type Total, Totals } from "../../ui";
 
 const COLUMNS: Column<DocLine>[] = [
   { key: "description", header: "Descripción", render: line => line.description },
   { key: "qty", header: "Cantidad", align: "right", render: line => formatQty(line.qty_milli) },
   { key: "price", header: "Precio", align: "right", render: line => formatMoney(line.unit_price_minor) },
-  { key: "discount", header: "Desc.", align: "right", render: line => (line.discount_ppm ? formatPpm(line.discount_ppm, 2) : "—") },
+  {
+    key: "discount",
+    header: "Desc.",
+    align: "right",
+    render: line => (line.discount_ppm ? formatPpm(line.discount_ppm, 2) : "—"),
+  },
   { key: "total", header: "Total", align: "right", render: line => formatMoney(line.net_minor) },
 ];
 
@@ -19,7 +24,11 @@ export const LinesTable = ({ document }: { document: { lines: DocLine[]; notes: 
 );
 
 /** The amounts that lead to a document's total, in the words of the chosen view. Without tax there is nothing to split. */
-export function useTotalItems(totals: DocTotals, rate_ppm: number | null, ruleSource?: string | null): (Total | false)[] {
+export function useTotalItems(
+  totals: DocTotals,
+  rate_ppm: number | null,
+  ruleSource?: string | null,
+): (Total | false)[] {
   const { term } = usePrefs();
   const rate = rate_ppm === null ? "" : ` (${formatPpm(rate_ppm, 2)})`;
   const taxed = totals.tax_minor > 0;
@@ -47,7 +56,11 @@ export function TotalsCard({ document: { totals, paid_minor, due_date }, rate_pp
         items={[
           ...items,
           balance !== undefined && { label: "Pagado", value: formatMoney(paid_minor), tone: "success" },
-          balance !== undefined && { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : undefined },
+          balance !== undefined && {
+            label: "Saldo",
+            value: formatMoney(balance),
+            tone: balance > 0 ? "warning" : undefined,
+          },
           !!balance && !!due_date && { label: "Vence", value: formatDate(due_date) },
         ]}
       />

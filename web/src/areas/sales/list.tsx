@@ -4,8 +4,18 @@ import { useLoad } from "../../app/hooks";
 import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, EmptyState, ListPage, Notice, SearchList, formatDate, formatMoney, useSearch, type Column } from "../../ui";
-import { QuoteStatusBadge, SaleStatusBadges, balanceOf } from "./badges";
+import {
+  Button,
+  type Column,
+  EmptyState,
+  formatDate,
+  formatMoney,
+  ListPage,
+  Notice,
+  SearchList,
+  useSearch,
+} from "../../ui";
+import { balanceOf, QuoteStatusBadge, SaleStatusBadges } from "./badges";
 import "./sales.css";
 
 const countOf = (view: string) => call("list_sales", { filter: { view } }).then(rows => rows.length);
@@ -22,13 +32,24 @@ export default function SalesList() {
   ];
   const actions = can("ventas.crear") && (
     <>
-      <Button variant="secondary" icon={ReceiptText} onClick={() => navigate("/ventas/nueva?tipo=FV")}>Factura interna</Button>
-      <Button variant="secondary" icon={FileText} onClick={() => navigate("/cotizaciones/nueva")}>Nueva cotización</Button>
-      <Button icon={Plus} keys="Alt N" onClick={() => navigate("/ventas/nueva")}>Nueva venta</Button>
+      <Button variant="secondary" icon={ReceiptText} onClick={() => navigate("/ventas/nueva?tipo=FV")}>
+        Factura interna
+      </Button>
+      <Button variant="secondary" icon={FileText} onClick={() => navigate("/cotizaciones/nueva")}>
+        Nueva cotización
+      </Button>
+      <Button icon={Plus} keys="Alt N" onClick={() => navigate("/ventas/nueva")}>
+        Nueva venta
+      </Button>
     </>
   );
   return (
-    <ListPage title="Vender" subtitle="Cotizaciones, ventas y facturas internas. Ninguno de estos documentos es tributario." tabs={tabs} actions={actions}>
+    <ListPage
+      title="Vender"
+      subtitle="Cotizaciones, ventas y facturas internas. Ninguno de estos documentos es tributario."
+      tabs={tabs}
+      actions={actions}
+    >
       {tab => (tab === "cotizaciones" ? <Quotes /> : <Sales view={tab} />)}
     </ListPage>
   );
@@ -41,27 +62,44 @@ const SALE_COLUMNS: Column<SaleListRow>[] = [
   { key: "status", header: "Estado", width: "13rem", render: sale => <SaleStatusBadges sale={sale} compact /> },
   { key: "total", header: "Total", width: "8rem", align: "right", render: sale => formatMoney(sale.total_minor) },
   {
-    key: "balance", header: "Saldo", width: "8rem", align: "right",
+    key: "balance",
+    header: "Saldo",
+    width: "8rem",
+    align: "right",
     render: sale => {
       const balance = balanceOf(sale);
-      return balance > 0 ? <span className="text-warning">{formatMoney(balance)}</span> : <span className="faint">—</span>;
+      return balance > 0 ? (
+        <span className="text-warning">{formatMoney(balance)}</span>
+      ) : (
+        <span className="faint">—</span>
+      );
     },
   },
 ];
 
 function Sales({ view }: { view: string }) {
-  const search = useSearch(query => call("list_sales", { filter: { query, view: view === "ventas" ? "todas" : view } }), [view]);
+  const search = useSearch(
+    query => call("list_sales", { filter: { query, view: view === "ventas" ? "todas" : view } }),
+    [view],
+  );
   const toDocument = view === "pendientes_doc";
   return (
     <SearchList
-      search={search} autoFocus placeholder="Buscar por número o cliente (VEN-12, Rojas)"
-      above={toDocument && (
-        <Notice tone="warning" title="Ventas que todavía no anotas como documentadas">
-          ORVANE no emite documentos tributarios. Cuando emitas la factura o boleta en el sistema oficial, abre la venta y usa “Marcar como
-          documentada” para anotar su número (opcional).
-        </Notice>
-      )}
-      label="Ventas" columns={SALE_COLUMNS} rowKey={sale => sale.uid} onOpen={sale => navigate(`/ventas/${sale.uid}`)}
+      search={search}
+      autoFocus
+      placeholder="Buscar por número o cliente (VEN-12, Rojas)"
+      above={
+        toDocument && (
+          <Notice tone="warning" title="Ventas que todavía no anotas como documentadas">
+            ORVANE no emite documentos tributarios. Cuando emitas la factura o boleta en el sistema oficial, abre la
+            venta y usa “Marcar como documentada” para anotar su número (opcional).
+          </Notice>
+        )
+      }
+      label="Ventas"
+      columns={SALE_COLUMNS}
+      rowKey={sale => sale.uid}
+      onOpen={sale => navigate(`/ventas/${sale.uid}`)}
       empty={<EmptyState title={toDocument ? "Nada pendiente de documentación" : "Sin ventas en esta vista"} />}
     />
   );
@@ -81,8 +119,13 @@ function Quotes() {
   const first = <Button onClick={() => navigate("/cotizaciones/nueva")}>Crear la primera</Button>;
   return (
     <SearchList
-      search={search} autoFocus placeholder="Buscar por número o cliente"
-      label="Cotizaciones" columns={QUOTE_COLUMNS} rowKey={quote => quote.uid} onOpen={quote => navigate(`/cotizaciones/${quote.uid}`)}
+      search={search}
+      autoFocus
+      placeholder="Buscar por número o cliente"
+      label="Cotizaciones"
+      columns={QUOTE_COLUMNS}
+      rowKey={quote => quote.uid}
+      onOpen={quote => navigate(`/cotizaciones/${quote.uid}`)}
       empty={<EmptyState title="Sin cotizaciones" action={!search.text && first} />}
     />
   );

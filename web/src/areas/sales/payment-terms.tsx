@@ -1,5 +1,5 @@
 import { Banknote, CalendarClock, CreditCard, Landmark, ScrollText } from "lucide-react";
-import { Card, DateField, Notice, Segmented, TextField, addDays, daysBetween, formatDate, todayIso } from "../../ui";
+import { addDays, Card, DateField, daysBetween, formatDate, Notice, Segmented, TextField, todayIso } from "../../ui";
 import { useCreditWarning } from "./credit";
 import type { Terms } from "./draft";
 
@@ -12,8 +12,22 @@ const FORMS = [
 ];
 const QUICK_DAYS = ["15", "30", "45", "60", "90"].map(value => ({ value, label: `${value} días` }));
 const BANKS = [
-  "Banco de Chile", "BancoEstado", "Banco Santander", "BCI", "Scotiabank", "Itaú", "Banco BICE", "Banco Security", "Banco Falabella", "Banco Ripley",
-  "Banco Consorcio", "Banco Internacional", "Coopeuch", "MACH", "Tenpo", "Mercado Pago",
+  "Banco de Chile",
+  "BancoEstado",
+  "Banco Santander",
+  "BCI",
+  "Scotiabank",
+  "Itaú",
+  "Banco BICE",
+  "Banco Security",
+  "Banco Falabella",
+  "Banco Ripley",
+  "Banco Consorcio",
+  "Banco Internacional",
+  "Coopeuch",
+  "MACH",
+  "Tenpo",
+  "Mercado Pago",
 ];
 
 interface PaymentTermsProps {
@@ -26,28 +40,52 @@ interface PaymentTermsProps {
 
 export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps) {
   const { payment } = terms;
-  const choose = (payment: string) => onChange(payment === "credito" && !terms.credit_days ? { payment, credit_days: 30, due_date: null } : { payment });
+  const choose = (payment: string) =>
+    onChange(payment === "credito" && !terms.credit_days ? { payment, credit_days: 30, due_date: null } : { payment });
   const operation = (label: string) => (
     <TextField label={label} optional value={terms.operation ?? ""} onChange={operation => onChange({ operation })} />
   );
   return (
     <Card title="Forma de pago" subtitle="Se usa al marcar la venta como efectuada y aparece en el documento.">
       <div className="stack">
-        <Segmented label="Forma de pago" bare options={FORMS} value={payment} onChange={choose} onClear={() => onChange({ payment: "" })} />
+        <Segmented
+          label="Forma de pago"
+          bare
+          options={FORMS}
+          value={payment}
+          onChange={choose}
+          onClear={() => onChange({ payment: "" })}
+        />
         {payment === "tarjeta" && (
           <div className="columns">
             <Segmented
-              label="Tipo de tarjeta" value={terms.card ?? "debito"} onChange={card => onChange({ card })}
-              options={[{ value: "debito", label: "Débito" }, { value: "credito", label: "Crédito" }]}
+              label="Tipo de tarjeta"
+              value={terms.card ?? "debito"}
+              onChange={card => onChange({ card })}
+              options={[
+                { value: "debito", label: "Débito" },
+                { value: "credito", label: "Crédito" },
+              ]}
             />
             {operation("N.º de operación o voucher")}
           </div>
         )}
         {(payment === "transferencia" || payment === "cheque") && (
           <div className="columns">
-            <TextField label="Banco" optional suggestions={BANKS} value={terms.bank ?? ""} onChange={bank => onChange({ bank })} />
+            <TextField
+              label="Banco"
+              optional
+              suggestions={BANKS}
+              value={terms.bank ?? ""}
+              onChange={bank => onChange({ bank })}
+            />
             {payment === "transferencia" && (
-              <DateField label="Fecha de la transferencia" optional value={terms.transfer_date} onChange={transfer_date => onChange({ transfer_date })} />
+              <DateField
+                label="Fecha de la transferencia"
+                optional
+                value={terms.transfer_date}
+                onChange={transfer_date => onChange({ transfer_date })}
+              />
             )}
             {operation(payment === "cheque" ? "N.º de cheque" : "N.º de operación")}
           </div>
@@ -64,18 +102,32 @@ function CreditTerms({ terms, onChange, issueDate, customerUid, total }: Payment
   const days = terms.credit_days === null ? "" : String(terms.credit_days);
   const quick = !terms.due_date && QUICK_DAYS.some(option => option.value === days);
   const setDays = (text: string) => onChange({ credit_days: Number(text.replace(/\D/g, "")) || null, due_date: null });
-  const setDue = (due: string | null) => onChange({ due_date: due, credit_days: due ? Math.max(1, daysBetween(from, due)) : terms.credit_days });
+  const setDue = (due: string | null) =>
+    onChange({ due_date: due, credit_days: due ? Math.max(1, daysBetween(from, due)) : terms.credit_days });
   return (
     <>
       <div className="line top">
         <Segmented label="Días de crédito" options={QUICK_DAYS} value={quick ? days : ""} onChange={setDays} />
-        <TextField className="sale-days" label="Otros días" placeholder="Otro" suffix="días" inputMode="numeric" value={quick ? "" : days} onChange={setDays} />
+        <TextField
+          className="sale-days"
+          label="Otros días"
+          placeholder="Otro"
+          suffix="días"
+          inputMode="numeric"
+          value={quick ? "" : days}
+          onChange={setDays}
+        />
         <DateField
-          label="Vence el" min={from} hint={`${terms.credit_days ?? 30} días desde el ${formatDate(from)}`}
-          value={terms.due_date ?? addDays(from, terms.credit_days ?? 30)} onChange={setDue}
+          label="Vence el"
+          min={from}
+          hint={`${terms.credit_days ?? 30} días desde el ${formatDate(from)}`}
+          value={terms.due_date ?? addDays(from, terms.credit_days ?? 30)}
+          onChange={setDue}
         />
       </div>
-      {!customerUid && <Notice tone="warning">Para vender a crédito elige un cliente: necesitamos saber quién te debe.</Notice>}
+      {!customerUid && (
+        <Notice tone="warning">Para vender a crédito elige un cliente: necesitamos saber quién te debe.</Notice>
+      )}
       {warning && <Notice tone="warning">{warning}</Notice>}
     </>
   );

@@ -9,13 +9,27 @@ import "./print.css";
 const INTERNAL_LEGEND = "DOCUMENTO INTERNO — NO TRIBUTARIO";
 const PRINT_TITLES = { COT: "COTIZACIÓN", VEN: "COMPROBANTE DE VENTA", FV: "FACTURA INTERNA" };
 
-export const PrintButton = () => <Button variant="secondary" icon={Printer} onClick={() => printPage()}>Imprimir</Button>;
+export const PrintButton = () => (
+  <Button variant="secondary" icon={Printer} onClick={() => printPage()}>
+    Imprimir
+  </Button>
+);
 
 /** A page that only paper shows. What stands beside it on the screen carries `no-print`. */
-export const PrintedPage = ({ children }: { children: ReactNode }) => <article className="printed only-print" aria-hidden>{children}</article>;
+export const PrintedPage = ({ children }: { children: ReactNode }) => (
+  <article className="printed only-print" aria-hidden>
+    {children}
+  </article>
+);
 
 /** Who issues the document. */
-export function PrintLetterhead({ business, activity = true }: { business: BusinessProfile | null; activity?: boolean }) {
+export function PrintLetterhead({
+  business,
+  activity = true,
+}: {
+  business: BusinessProfile | null;
+  activity?: boolean;
+}) {
   return (
     <div className="letterhead">
       {business?.logo && <img src={business.logo} alt="" />}
@@ -40,8 +54,22 @@ export const PrintTitle = ({ title, number, legend }: { title: string; number: s
 );
 
 /** "Cliente: Ana Rojas"; nothing when there is nothing to say. */
-export const Fact = ({ label, wide, right, children }: { label: string; wide?: boolean; right?: boolean; children: ReactNode }) =>
-  children ? <div className={wide ? "wide" : right ? "right" : undefined}><strong>{label}:</strong> {children}</div> : null;
+export const Fact = ({
+  label,
+  wide,
+  right,
+  children,
+}: {
+  label: string;
+  wide?: boolean;
+  right?: boolean;
+  children: ReactNode;
+}) =>
+  children ? (
+    <div className={wide ? "wide" : right ? "right" : undefined}>
+      <strong>{label}:</strong> {children}
+    </div>
+  ) : null;
 
 interface PrintedDocument {
   number: string;
@@ -55,7 +83,15 @@ interface PrintedDocument {
   notes: string | null;
 }
 
-export function SaleDocumentPrint({ kind, document, business }: { kind: keyof typeof PRINT_TITLES; document: PrintedDocument; business: BusinessProfile | null }) {
+export function SaleDocumentPrint({
+  kind,
+  document,
+  business,
+}: {
+  kind: keyof typeof PRINT_TITLES;
+  document: PrintedDocument;
+  business: BusinessProfile | null;
+}) {
   const { terms, totals } = document;
   const references = terms?.references ?? [];
   return (
@@ -64,10 +100,17 @@ export function SaleDocumentPrint({ kind, document, business }: { kind: keyof ty
         <PrintLetterhead business={business} />
         <PrintTitle title={PRINT_TITLES[kind]} number={document.number} legend={INTERNAL_LEGEND} />
       </header>
-      <Parties document={document} receiver={kind === "FV" ? terms?.receiver ?? null : null} />
+      <Parties document={document} receiver={kind === "FV" ? (terms?.receiver ?? null) : null} />
       {references.length > 0 && (
         <table>
-          <thead><tr><th>Referencia</th><th>Folio</th><th>Fecha</th><th>Detalle</th></tr></thead>
+          <thead>
+            <tr>
+              <th>Referencia</th>
+              <th>Folio</th>
+              <th>Fecha</th>
+              <th>Detalle</th>
+            </tr>
+          </thead>
           <tbody>
             {references.map((reference, index) => (
               <tr key={index}>
@@ -82,7 +125,13 @@ export function SaleDocumentPrint({ kind, document, business }: { kind: keyof ty
       )}
       <table className="print-lines">
         <thead>
-          <tr><th>Descripción</th><th className="right">Cant.</th><th className="right">Precio</th><th className="right">Desc.</th><th className="right">Total</th></tr>
+          <tr>
+            <th>Descripción</th>
+            <th className="right">Cant.</th>
+            <th className="right">Precio</th>
+            <th className="right">Desc.</th>
+            <th className="right">Total</th>
+          </tr>
         </thead>
         <tbody>
           {document.lines.map(line => (
@@ -97,7 +146,11 @@ export function SaleDocumentPrint({ kind, document, business }: { kind: keyof ty
         </tbody>
       </table>
       <PrintTotals totals={totals} taxLabel="IVA (referencial)" />
-      {document.notes && <p className="keep-lines"><strong>Observaciones:</strong> {document.notes}</p>}
+      {document.notes && (
+        <p className="keep-lines">
+          <strong>Observaciones:</strong> {document.notes}
+        </p>
+      )}
       <footer>
         <strong>{INTERNAL_LEGEND}</strong>
         <div>Este documento no reemplaza ni constituye una factura, boleta u otro documento tributario.</div>
@@ -110,9 +163,21 @@ export function SaleDocumentPrint({ kind, document, business }: { kind: keyof ty
 function Parties({ document, receiver }: { document: PrintedDocument; receiver: Receiver | null }) {
   const terms = document.terms ?? null;
   const due = document.due_date ?? (terms?.payment === "credito" ? terms.due_date : null);
-  const dueFact = <Fact label="Vencimiento" right>{due && formatDate(due)}</Fact>;
-  const payment = <Fact label="Forma de pago" wide>{paymentTermsText(terms)}</Fact>;
-  const date = <Fact label="Fecha" right>{formatDate(document.issue_date)}</Fact>;
+  const dueFact = (
+    <Fact label="Vencimiento" right>
+      {due && formatDate(due)}
+    </Fact>
+  );
+  const payment = (
+    <Fact label="Forma de pago" wide>
+      {paymentTermsText(terms)}
+    </Fact>
+  );
+  const date = (
+    <Fact label="Fecha" right>
+      {formatDate(document.issue_date)}
+    </Fact>
+  );
   if (!receiver) {
     return (
       <section className="print-facts">
@@ -130,9 +195,15 @@ function Parties({ document, receiver }: { document: PrintedDocument; receiver: 
       {date}
       <Fact label="RUT">{receiver.rut && formatRut(receiver.rut)}</Fact>
       {dueFact}
-      <Fact label="Giro" wide>{receiver.activity}</Fact>
-      <Fact label="Dirección" wide>{(receiver.address || receiver.commune) && joined(", ", receiver.address, receiver.commune, receiver.city)}</Fact>
-      <Fact label="Contacto" wide>{joined(" · ", receiver.contact, receiver.phone, receiver.email)}</Fact>
+      <Fact label="Giro" wide>
+        {receiver.activity}
+      </Fact>
+      <Fact label="Dirección" wide>
+        {(receiver.address || receiver.commune) && joined(", ", receiver.address, receiver.commune, receiver.city)}
+      </Fact>
+      <Fact label="Contacto" wide>
+        {joined(" · ", receiver.contact, receiver.phone, receiver.email)}
+      </Fact>
       {payment}
     </section>
   );
@@ -142,11 +213,19 @@ export const PrintTotals = ({ totals, taxLabel }: { totals: DocTotals; taxLabel:
   <dl className="print-totals">
     {totals.tax_minor > 0 && (
       <>
-        <dt>Neto</dt><dd>{formatMoney(totals.net_minor)}</dd>
-        {totals.exempt_minor > 0 && <><dt>Exento</dt><dd>{formatMoney(totals.exempt_minor)}</dd></>}
-        <dt>{taxLabel}</dt><dd>{formatMoney(totals.tax_minor)}</dd>
+        <dt>Neto</dt>
+        <dd>{formatMoney(totals.net_minor)}</dd>
+        {totals.exempt_minor > 0 && (
+          <>
+            <dt>Exento</dt>
+            <dd>{formatMoney(totals.exempt_minor)}</dd>
+          </>
+        )}
+        <dt>{taxLabel}</dt>
+        <dd>{formatMoney(totals.tax_minor)}</dd>
       </>
     )}
-    <dt className="sum">TOTAL</dt><dd className="sum">{formatMoney(totals.total_minor)}</dd>
+    <dt className="sum">TOTAL</dt>
+    <dd className="sum">{formatMoney(totals.total_minor)}</dd>
   </dl>
 );

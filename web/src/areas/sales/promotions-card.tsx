@@ -1,7 +1,7 @@
 import type { CustomerSummary, ProductSummary } from "../../app/api";
 import { useLoad } from "../../app/hooks";
 import { call } from "../../app/shell";
-import { Button, Card, Notice, formatMoney, useToast } from "../../ui";
+import { Button, Card, formatMoney, Notice, useToast } from "../../ui";
 import type { Line } from "./draft";
 import { applyPromotions } from "./promotions";
 import "./promotions.css";
@@ -25,7 +25,9 @@ export function PromotionsCard({ lines, customer, costs, onChange }: PromotionsC
   const done = lines.every((line, index) => !won[index] || won[index].discount_ppm === line.discount_ppm);
   const belowCost = lines.filter((line, index) => {
     const cost = costs.get(line.product_uid ?? "");
-    return won[index] && cost !== undefined && line.unit_price_minor * (1_000_000 - won[index].discount_ppm) < cost * 100;
+    return (
+      won[index] && cost !== undefined && line.unit_price_minor * (1_000_000 - won[index].discount_ppm) < cost * 100
+    );
   });
   const apply = () => {
     onChange(lines.map((line, index) => ({ ...line, discount_ppm: won[index]?.discount_ppm ?? line.discount_ppm })));
@@ -36,15 +38,25 @@ export function PromotionsCard({ lines, customer, costs, onChange }: PromotionsC
       <div className="stack tight">
         {applied.map(promotion => (
           <div key={promotion.uid} className="line">
-            <span className="grow">{promotion.name}<br /><small className="muted">{promotion.detail}</small></span>
+            <span className="grow">
+              {promotion.name}
+              <br />
+              <small className="muted">{promotion.detail}</small>
+            </span>
             <span className="nowrap">−{formatMoney(promotion.saving_minor)}</span>
           </div>
         ))}
-        {done
-          ? <p className="text-success">Ahorro {saving} (sin IVA)</p>
-          : <Button variant="secondary" className="apply-promotions" onClick={apply}>Aplicar promociones <span className="nowrap">(−{saving})</span></Button>}
+        {done ? (
+          <p className="text-success">Ahorro {saving} (sin IVA)</p>
+        ) : (
+          <Button variant="secondary" className="apply-promotions" onClick={apply}>
+            Aplicar promociones <span className="nowrap">(−{saving})</span>
+          </Button>
+        )}
         {belowCost.length > 0 && (
-          <Notice tone="warning">Con el descuento, {belowCost.map(line => line.description).join(", ")} queda bajo el costo.</Notice>
+          <Notice tone="warning">
+            Con el descuento, {belowCost.map(line => line.description).join(", ")} queda bajo el costo.
+          </Notice>
         )}
       </div>
     </Card>

@@ -5,7 +5,18 @@ import { Loaded, useAction, useLoad } from "../../app/hooks";
 import { useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Badge, Button, EmptyState, FormDialog, IconButton, ListPage, formatDate, formatMoney, useToast, type Tone } from "../../ui";
+import {
+  Badge,
+  Button,
+  EmptyState,
+  FormDialog,
+  formatDate,
+  formatMoney,
+  IconButton,
+  ListPage,
+  type Tone,
+  useToast,
+} from "../../ui";
 import { PromotionEditor } from "./promotion-editor";
 import { PROMOTION_KINDS, packFigures, ruleText } from "./promotion-form";
 import "./promotions.css";
@@ -37,12 +48,19 @@ function PromotionList({ all, onChange }: PromotionListProps) {
   const [editing, setEditing] = useState<PromotionEntry | null>(null);
   const [deleting, setDeleting] = useState<PromotionEntry | null>(null);
   const count = (tab: Tab) => all.filter(promotion => tabOf(promotion) === tab).length;
-  const add = (label: string) => can("productos.editar") && <Button icon={Plus} onClick={() => setQuery({ nueva: "1" })}>{label}</Button>;
+  const add = (label: string) =>
+    can("productos.editar") && (
+      <Button icon={Plus} onClick={() => setQuery({ nueva: "1" })}>
+        {label}
+      </Button>
+    );
 
   return (
     <ListPage<Tab>
-      title="Descuentos y promociones" subtitle="Packs, descuentos por cantidad, lleva X paga Y y precios para clientes. Se aplican al vender con un clic."
-      actions={add("Nueva promoción")} param="ver"
+      title="Descuentos y promociones"
+      subtitle="Packs, descuentos por cantidad, lleva X paga Y y precios para clientes. Se aplican al vender con un clic."
+      actions={add("Nueva promoción")}
+      param="ver"
       tabs={[
         { value: "", label: "Todas", count: all.length },
         { value: "activa", label: "Activas", count: count("activa") },
@@ -55,23 +73,33 @@ function PromotionList({ all, onChange }: PromotionListProps) {
         return (
           <>
             <p className="muted">
-              Al vender, ORVANE muestra qué promociones calzan y las aplica como descuento por línea. Si varias tocan el mismo producto, usa la de
-              mayor ahorro (no se suman). Marca a tus clientes preferenciales en su ficha.
+              Al vender, ORVANE muestra qué promociones calzan y las aplica como descuento por línea. Si varias tocan el
+              mismo producto, usa la de mayor ahorro (no se suman). Marca a tus clientes preferenciales en su ficha.
             </p>
             {shown.length === 0 ? (
               <EmptyState
-                icon={TicketPercent} title={all.length ? "Sin promociones en esta vista" : "Aún no tienes promociones"} action={add("Crear la primera")}
+                icon={TicketPercent}
+                title={all.length ? "Sin promociones en esta vista" : "Aún no tienes promociones"}
+                action={add("Crear la primera")}
                 text="Por ejemplo: dos productos a un precio especial, 10 % llevando 12 unidades o 5 % para tus clientes preferenciales."
               />
             ) : (
               <div className="promotions">
                 {shown.map(promotion => (
-                  <PromotionCard key={promotion.uid} promotion={promotion} onChange={onChange} onEdit={() => setEditing(promotion)} onDelete={() => setDeleting(promotion)} />
+                  <PromotionCard
+                    key={promotion.uid}
+                    promotion={promotion}
+                    onChange={onChange}
+                    onEdit={() => setEditing(promotion)}
+                    onDelete={() => setDeleting(promotion)}
+                  />
                 ))}
               </div>
             )}
             {editing && <PromotionEditor promotion={editing} onSaved={onChange} onClose={() => setEditing(null)} />}
-            {query.nueva && can("productos.editar") && <PromotionEditor onSaved={onChange} onClose={() => setQuery({ nueva: null })} />}
+            {query.nueva && can("productos.editar") && (
+              <PromotionEditor onSaved={onChange} onClose={() => setQuery({ nueva: null })} />
+            )}
             {deleting && <DeleteDialog promotion={deleting} onChange={onChange} onClose={() => setDeleting(null)} />}
           </>
         );
@@ -92,13 +120,19 @@ function PromotionCard({ promotion, onChange, onEdit, onDelete }: PromotionCardP
   const { uid, name, kind, status, active } = promotion;
   const { label, icon: Icon } = PROMOTION_KINDS[kind];
   const turn = useAction(async () => onChange(await call("set_promotion_active", { uid, active: !active })), {
-    done: active ? "Promoción pausada." : "Promoción activada.", errorAsToast: true,
+    done: active ? "Promoción pausada." : "Promoción activada.",
+    errorAsToast: true,
   });
   return (
     <section className="card promotion">
       <div className="promotion-head">
-        <span className="promotion-icon"><Icon size={19} aria-hidden /></span>
-        <span className="two-lines grow"><strong>{name}</strong><small className="muted">{label}</small></span>
+        <span className="promotion-icon">
+          <Icon size={19} aria-hidden />
+        </span>
+        <span className="two-lines grow">
+          <strong>{name}</strong>
+          <small className="muted">{label}</small>
+        </span>
         <Badge tone={STATUSES[status].tone}>{STATUSES[status].label}</Badge>
       </div>
       <p>{ruleText(promotion)}</p>
@@ -107,8 +141,12 @@ function PromotionCard({ promotion, onChange, onEdit, onDelete }: PromotionCardP
         <small className="muted grow">{datesText(promotion)}</small>
         {can("productos.editar") && (
           <>
-            <Button variant="ghost" size="sm" disabled={turn.busy} onClick={turn.run}>{active ? "Pausar" : "Activar"}</Button>
-            <Button variant="ghost" size="sm" icon={Pencil} onClick={onEdit}>Editar</Button>
+            <Button variant="ghost" size="sm" disabled={turn.busy} onClick={turn.run}>
+              {active ? "Pausar" : "Activar"}
+            </Button>
+            <Button variant="ghost" size="sm" icon={Pencil} onClick={onEdit}>
+              Editar
+            </Button>
             <IconButton icon={Trash2} label={`Eliminar ${name}`} onClick={onDelete} />
           </>
         )}
@@ -119,7 +157,10 @@ function PromotionCard({ promotion, onChange, onEdit, onDelete }: PromotionCardP
 
 function datesText({ starts_on, ends_on }: PromotionEntry) {
   if (!starts_on && !ends_on) return "Sin fecha de término";
-  return (starts_on ? `Desde ${formatDate(starts_on)}` : "Desde hoy") + (ends_on ? ` hasta ${formatDate(ends_on)}` : ", sin término");
+  return (
+    (starts_on ? `Desde ${formatDate(starts_on)}` : "Desde hoy") +
+    (ends_on ? ` hasta ${formatDate(ends_on)}` : ", sin término")
+  );
 }
 
 function PackFigures({ promotion: { products, rule } }: { promotion: PromotionEntry }) {
@@ -144,14 +185,22 @@ function DeleteDialog({ promotion: { uid, name }, onChange, onClose }: DeleteDia
   const toast = useToast();
   return (
     <FormDialog
-      size="sm" title="Eliminar promoción" action="Eliminar" busyAction="Eliminando…" danger onClose={onClose}
+      size="sm"
+      title="Eliminar promoción"
+      action="Eliminar"
+      busyAction="Eliminando…"
+      danger
+      onClose={onClose}
       onSave={async () => {
         onChange(await call("delete_promotion", { uid }));
         toast("success", "Promoción eliminada.");
         onClose();
       }}
     >
-      <p>«{name}» deja de aplicarse. Las ventas ya hechas conservan su descuento. Si solo quieres detenerla un tiempo, usa «Pausar».</p>
+      <p>
+        «{name}» deja de aplicarse. Las ventas ya hechas conservan su descuento. Si solo quieres detenerla un tiempo,
+        usa «Pausar».
+      </p>
     </FormDialog>
   );
 }

@@ -43,22 +43,36 @@ function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Cus
 
   const products = new Set([...rule.items.map(item => item.product_uid), ...promotion.category_product_uids]);
   const covered = lines.map(line => rule.all_products || (line.product_uid !== null && products.has(line.product_uid)));
-  const off = (ppmOf: (line: SoldLine) => number) => lines.map((line, index) => (covered[index] ? partOf(priceOf(line), ppmOf(line)) : 0));
+  const off = (ppmOf: (line: SoldLine) => number) =>
+    lines.map((line, index) => (covered[index] ? partOf(priceOf(line), ppmOf(line)) : 0));
   const tierOf = (qty: number) => rule.tiers.findLast(tier => qty >= tier.min_milli); // they stand in ascending order
 
   if (kind === "cliente" || kind === "preferencial") {
-    const entitled = customer && (kind === "preferencial" ? customer.preferred : rule.customer_uids.includes(customer.uid));
+    const entitled =
+      customer && (kind === "preferencial" ? customer.preferred : rule.customer_uids.includes(customer.uid));
     if (!entitled || !rule.pct_ppm) return null;
-    return { savings: off(() => rule.pct_ppm!), detail: `${percent(rule.pct_ppm)} ${kind === "preferencial" ? "por cliente preferencial" : "para este cliente"}` };
+    return {
+      savings: off(() => rule.pct_ppm!),
+      detail: `${percent(rule.pct_ppm)} ${kind === "preferencial" ? "por cliente preferencial" : "para este cliente"}`,
+    };
   }
   if (kind === "lleva_paga") {
     if (rule.buy < 2 || rule.pay < 1 || rule.pay >= rule.buy) return null;
-    const given = (line: SoldLine) => Math.floor(line.qty_milli / 1000 / rule.buy) * (rule.buy - rule.pay) * line.unit_price_minor;
-    return { savings: lines.map((line, index) => (covered[index] ? given(line) : 0)), detail: `lleva ${rule.buy} paga ${rule.pay}` };
+    const given = (line: SoldLine) =>
+      Math.floor(line.qty_milli / 1000 / rule.buy) * (rule.buy - rule.pay) * line.unit_price_minor;
+    return {
+      savings: lines.map((line, index) => (covered[index] ? given(line) : 0)),
+      detail: `lleva ${rule.buy} paga ${rule.pay}`,
+    };
   }
   if (rule.mixed) {
     const tier = tierOf(sum(lines.map((line, index) => (covered[index] ? line.qty_milli : 0))));
-    return tier ? { savings: off(() => tier.pct_ppm), detail: `${percent(tier.pct_ppm)} desde ${formatQty(tier.min_milli)} unidades (sumando productos)` } : null;
+    return tier
+      ? {
+          savings: off(() => tier.pct_ppm),
+          detail: `${percent(tier.pct_ppm)} desde ${formatQty(tier.min_milli)} unidades (sumando productos)`,
+        }
+      : null;
   }
   const ppmOf = (line: SoldLine) => tierOf(line.qty_milli)?.pct_ppm ?? 0;
   const largest = Math.max(0, ...lines.filter((_, index) => covered[index]).map(ppmOf));
@@ -106,7 +120,12 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
       const price = priceOf(line);
       const saving = Math.min(offer.savings[index]!, price);
       if (saving <= (best[index]?.saving_minor ?? 0)) return;
-      best[index] = { discount_ppm: mulDiv(saving, 1_000_000, price), saving_minor: saving, promo_uid: promotion.uid, promo_name: promotion.name };
+      best[index] = {
+        discount_ppm: mulDiv(saving, 1_000_000, price),
+        saving_minor: saving,
+        promo_uid: promotion.uid,
+        promo_name: promotion.name,
+      };
     });
   }
 
@@ -115,7 +134,16 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
     if (!won) continue;
     const before = applied.get(won.promo_uid);
     const saving_minor = won.saving_minor + (before?.saving_minor ?? 0);
-    applied.set(won.promo_uid, { uid: won.promo_uid, name: won.promo_name, ...details.get(won.promo_uid)!, saving_minor });
+    applied.set(won.promo_uid, {
+      uid: won.promo_uid,
+      name: won.promo_name,
+      ...details.get(won.promo_uid)!,
+      saving_minor,
+    });
   }
-  return { lines: best, applied: [...applied.values()], total_saving_minor: sum([...applied.values()].map(({ saving_minor }) => saving_minor)) };
+  return {
+    lines: best,
+    applied: [...applied.values()],
+    total_saving_minor: sum([...applied.values()].map(({ saving_minor }) => saving_minor)),
+  };
 }

@@ -4,7 +4,7 @@ import { Loaded, useAction, useLoad } from "../../app/hooks";
 import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, Card, Notice, RecordPage, Totals, formatDate, formatMoney, useToast } from "../../ui";
+import { Button, Card, formatDate, formatMoney, Notice, RecordPage, Totals, useToast } from "../../ui";
 import { QuoteStatusBadge } from "./badges";
 import { LinesTable } from "./lines";
 import { PrintButton, SaleDocumentPrint } from "./print";
@@ -13,36 +13,77 @@ import "./sales.css";
 export default function QuotePage({ uid }: { uid: string }) {
   const quote = useLoad(() => call("quote", { uid }), [uid]);
   const business = useLoad(() => call("business"), []);
-  return <Loaded from={quote}>{data => <Quote quote={data} business={business.data ?? null} onChange={quote.set} />}</Loaded>;
+  return (
+    <Loaded from={quote}>{data => <Quote quote={data} business={business.data ?? null} onChange={quote.set} />}</Loaded>
+  );
 }
 
-function Quote({ quote, business, onChange }: { quote: QuoteDetail; business: BusinessProfile | null; onChange(quote: QuoteDetail): void }) {
+function Quote({
+  quote,
+  business,
+  onChange,
+}: {
+  quote: QuoteDetail;
+  business: BusinessProfile | null;
+  onChange(quote: QuoteDetail): void;
+}) {
   const { can } = useSession();
   const toast = useToast();
-  const mark = useAction(async (status: string) => onChange(await call("set_quote_status", { uid: quote.uid, status })), { errorAsToast: true });
-  const convert = useAction(async () => {
-    const sale = await call("convert_quote", { uid: quote.uid });
-    toast("success", `${quote.number} se convirtió en ${sale.number}. Revisa y marca la venta como efectuada.`);
-    navigate(`/ventas/${sale.uid}`);
-  }, { errorAsToast: true });
+  const mark = useAction(
+    async (status: string) => onChange(await call("set_quote_status", { uid: quote.uid, status })),
+    { errorAsToast: true },
+  );
+  const convert = useAction(
+    async () => {
+      const sale = await call("convert_quote", { uid: quote.uid });
+      toast("success", `${quote.number} se convirtió en ${sale.number}. Revisa y marca la venta como efectuada.`);
+      navigate(`/ventas/${sale.uid}`);
+    },
+    { errorAsToast: true },
+  );
 
   const { status, totals } = quote;
   // An expired quote can still be renewed, accepted and converted.
   const open = ["borrador", "enviada", "aceptada", "vencida"].includes(status) && can("ventas.crear");
   const actions = (
     <>
-      {open && <Button variant="ghost" disabled={mark.busy} onClick={() => mark.run("rechazada")}>Rechazada</Button>}
+      {open && (
+        <Button variant="ghost" disabled={mark.busy} onClick={() => mark.run("rechazada")}>
+          Rechazada
+        </Button>
+      )}
       <PrintButton />
-      {open && <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/cotizaciones/${quote.uid}/editar`)}>Editar</Button>}
-      {open && status === "borrador" && <Button variant="secondary" disabled={mark.busy} onClick={() => mark.run("enviada")}>Marcar enviada</Button>}
-      {open && status !== "aceptada" && <Button variant="secondary" disabled={mark.busy} onClick={() => mark.run("aceptada")}>Cliente aceptó</Button>}
-      {open && <Button disabled={convert.busy} onClick={convert.run}>Convertir en venta</Button>}
+      {open && (
+        <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/cotizaciones/${quote.uid}/editar`)}>
+          Editar
+        </Button>
+      )}
+      {open && status === "borrador" && (
+        <Button variant="secondary" disabled={mark.busy} onClick={() => mark.run("enviada")}>
+          Marcar enviada
+        </Button>
+      )}
+      {open && status !== "aceptada" && (
+        <Button variant="secondary" disabled={mark.busy} onClick={() => mark.run("aceptada")}>
+          Cliente aceptó
+        </Button>
+      )}
+      {open && (
+        <Button disabled={convert.busy} onClick={convert.run}>
+          Convertir en venta
+        </Button>
+      )}
     </>
   );
   const converted = quote.sale_uid && (
     <Notice
-      tone="success" title={`Convertida en ${quote.sale_number}`}
-      actions={<Button size="sm" variant="secondary" onClick={() => navigate(`/ventas/${quote.sale_uid}`)}>Ver la venta</Button>}
+      tone="success"
+      title={`Convertida en ${quote.sale_number}`}
+      actions={
+        <Button size="sm" variant="secondary" onClick={() => navigate(`/ventas/${quote.sale_uid}`)}>
+          Ver la venta
+        </Button>
+      }
     >
       Se copiaron cliente, productos, cantidades, precios y descuentos sin volver a digitar.
     </Notice>
@@ -52,22 +93,25 @@ function Quote({ quote, business, onChange }: { quote: QuoteDetail; business: Bu
       <div className="no-print">
         <RecordPage
           back={{ label: "Cotizaciones", to: "/ventas?tab=cotizaciones" }}
-          title={quote.number} badges={<QuoteStatusBadge status={status} />}
+          title={quote.number}
+          badges={<QuoteStatusBadge status={status} />}
           subtitle={`${quote.customer_name} · emitida ${formatDate(quote.issue_date)}${quote.valid_until ? ` · válida hasta ${formatDate(quote.valid_until)}` : ""}`}
-          actions={actions} notices={converted}
-          side={(
+          actions={actions}
+          notices={converted}
+          side={
             <Card title="Total">
               <Totals
                 items={[
                   totals.tax_minor > 0 && { label: "Neto", value: formatMoney(totals.net_minor) },
-                  totals.tax_minor > 0 && totals.exempt_minor > 0 && { label: "Exento", value: formatMoney(totals.exempt_minor) },
+                  totals.tax_minor > 0 &&
+                    totals.exempt_minor > 0 && { label: "Exento", value: formatMoney(totals.exempt_minor) },
                   totals.tax_minor > 0 && { label: "IVA", value: formatMoney(totals.tax_minor) },
                   { label: "Total", value: formatMoney(totals.total_minor), strong: true },
                 ]}
               />
               <p className="small muted sale-legend">Una cotización no mueve stock ni dinero.</p>
             </Card>
-          )}
+          }
         >
           <LinesTable document={quote} />
         </RecordPage>

@@ -13,9 +13,16 @@ interface ReceiverCardProps {
 
 /** Who an internal invoice is made out to. */
 export function ReceiverCard({ receiver, onChange, differs, keep, onKeep }: ReceiverCardProps) {
-  const field = (key: keyof Receiver, label: string) => ({ label, value: receiver[key] ?? "", onChange: (text: string) => onChange({ [key]: text || null }) });
+  const field = (key: keyof Receiver, label: string) => ({
+    label,
+    value: receiver[key] ?? "",
+    onChange: (text: string) => onChange({ [key]: text || null }),
+  });
   return (
-    <Card title="Datos del receptor" subtitle="Se completan solos desde la ficha del cliente. Puedes corregirlos para este documento.">
+    <Card
+      title="Datos del receptor"
+      subtitle="Se completan solos desde la ficha del cliente. Puedes corregirlos para este documento."
+    >
       <div className="columns">
         <TextField placeholder="12.345.678-5" {...field("rut", "RUT")} />
         <TextField {...field("name", "Razón social")} />
@@ -29,8 +36,11 @@ export function ReceiverCard({ receiver, onChange, differs, keep, onKeep }: Rece
         <TextField optional {...field("phone", "Teléfono")} />
         {differs && (
           <Checkbox
-            className="wide" label="Guardar estos datos en la ficha del cliente" hint="Así se completan solos la próxima vez."
-            checked={keep} onChange={onKeep}
+            className="wide"
+            label="Guardar estos datos en la ficha del cliente"
+            hint="Así se completan solos la próxima vez."
+            checked={keep}
+            onChange={onKeep}
           />
         )}
       </div>

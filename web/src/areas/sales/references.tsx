@@ -3,7 +3,18 @@ import { useState } from "react";
 import type { ReferenceKindRow } from "../../app/api";
 import { useAction, useLoad } from "../../app/hooks";
 import { call } from "../../app/shell";
-import { Button, Card, IconButton, LineEditor, Modal, Row, SelectField, TextField, newKey, type LineColumn } from "../../ui";
+import {
+  Button,
+  Card,
+  IconButton,
+  type LineColumn,
+  LineEditor,
+  Modal,
+  newKey,
+  Row,
+  SelectField,
+  TextField,
+} from "../../ui";
 import type { TypedReference } from "./draft";
 import { referenceKindLabel } from "./texts";
 
@@ -20,8 +31,17 @@ export function ReferencesCard({ references, onChange }: ReferencesCardProps) {
   const [managing, setManaging] = useState(false);
   const columns: LineColumn<TypedReference>[] = [
     {
-      key: "kind", header: "Tipo", width: "15rem",
-      render: (reference, change) => <KindCell kind={reference.kind} kinds={kinds.data ?? []} onKinds={kinds.set} onChange={kind => change({ kind })} />,
+      key: "kind",
+      header: "Tipo",
+      width: "15rem",
+      render: (reference, change) => (
+        <KindCell
+          kind={reference.kind}
+          kinds={kinds.data ?? []}
+          onKinds={kinds.set}
+          onChange={kind => change({ kind })}
+        />
+      ),
     },
     { kind: "text", field: "folio", header: "N.º o folio", placeholder: "Ej. 4500012345" },
     { kind: "date", field: "date", header: "Fecha", width: "9.5rem" },
@@ -30,12 +50,23 @@ export function ReferencesCard({ references, onChange }: ReferencesCardProps) {
   const blank = () => ({ key: newKey(), kind: references.length === 0 ? "801" : "HES", folio: "", date: "", note: "" });
   return (
     <Card
-      flush title="Referencias" subtitle="Orden de compra, HES, guía de despacho, pedido de internet o un tipo tuyo."
-      actions={<Button size="sm" variant="ghost" onClick={() => setManaging(true)}>Tipos</Button>}
+      flush
+      title="Referencias"
+      subtitle="Orden de compra, HES, guía de despacho, pedido de internet o un tipo tuyo."
+      actions={
+        <Button size="sm" variant="ghost" onClick={() => setManaging(true)}>
+          Tipos
+        </Button>
+      }
     >
       <LineEditor
-        label="Referencias" columns={columns} lines={references} onChange={onChange} lineName={reference => referenceKindLabel(reference.kind)}
-        blank={blank} addLabel="Agregar referencia"
+        label="Referencias"
+        columns={columns}
+        lines={references}
+        onChange={onChange}
+        lineName={reference => referenceKindLabel(reference.kind)}
+        blank={blank}
+        addLabel="Agregar referencia"
         empty="Si tu cliente te dio una orden de compra, una HES o el número de un pedido por internet, anótalo aquí."
       />
       {managing && <OwnKindsDialog kinds={kinds.data ?? []} onKinds={kinds.set} onClose={() => setManaging(false)} />}
@@ -61,8 +92,11 @@ function KindCell({ kind, kinds, onKinds, onChange }: KindsProps & { kind: strin
   if (!options.some(option => option.value === kind)) options.unshift({ value: kind, label: referenceKindLabel(kind) });
   return (
     <SelectField
-      className="sale-kind" aria-label="Tipo" options={[...options, { value: NEW_KIND, label: "+ Nuevo tipo…" }]}
-      value={kind} onChange={value => (value === NEW_KIND ? setCreating(true) : onChange(value))}
+      className="sale-kind"
+      aria-label="Tipo"
+      options={[...options, { value: NEW_KIND, label: "+ Nuevo tipo…" }]}
+      value={kind}
+      onChange={value => (value === NEW_KIND ? setCreating(true) : onChange(value))}
     />
   );
 }
@@ -76,13 +110,16 @@ interface NewKindProps {
 
 function NewKind({ onKinds, onDone, bare }: NewKindProps) {
   const [name, setName] = useState("");
-  const create = useAction(async () => {
-    const kinds = await call("add_reference_kind", { label: name });
-    const wanted = name.trim().toLowerCase();
-    onKinds(kinds);
-    setName("");
-    onDone?.(kinds.find(kind => kind.custom_id !== null && kind.label.toLowerCase() === wanted)?.code);
-  }, { errorAsToast: true });
+  const create = useAction(
+    async () => {
+      const kinds = await call("add_reference_kind", { label: name });
+      const wanted = name.trim().toLowerCase();
+      onKinds(kinds);
+      setName("");
+      onDone?.(kinds.find(kind => kind.custom_id !== null && kind.label.toLowerCase() === wanted)?.code);
+    },
+    { errorAsToast: true },
+  );
   return (
     <div
       className="line"
@@ -95,24 +132,53 @@ function NewKind({ onKinds, onDone, bare }: NewKindProps) {
       }}
     >
       <TextField
-        className="grow" label={bare ? undefined : "Nuevo tipo"} aria-label="Nombre del nuevo tipo" placeholder="Nombre del nuevo tipo" maxLength={40}
-        value={name} onChange={setName} autoFocus={bare}
+        className="grow"
+        label={bare ? undefined : "Nuevo tipo"}
+        aria-label="Nombre del nuevo tipo"
+        placeholder="Nombre del nuevo tipo"
+        maxLength={40}
+        value={name}
+        onChange={setName}
+        autoFocus={bare}
       />
-      <Button size="sm" variant="secondary" icon={bare ? undefined : Plus} disabled={!name.trim() || create.busy} onClick={create.run}>{bare ? "Crear tipo" : "Crear"}</Button>
-      {onDone && <Button size="sm" variant="ghost" onClick={() => onDone()}>Cancelar</Button>}
+      <Button
+        size="sm"
+        variant="secondary"
+        icon={bare ? undefined : Plus}
+        disabled={!name.trim() || create.busy}
+        onClick={create.run}
+      >
+        {bare ? "Crear tipo" : "Crear"}
+      </Button>
+      {onDone && (
+        <Button size="sm" variant="ghost" onClick={() => onDone()}>
+          Cancelar
+        </Button>
+      )}
     </div>
   );
 }
 
 function OwnKindsDialog({ kinds, onKinds, onClose }: KindsProps & { onClose(): void }) {
   const own = kinds.filter(kind => kind.custom_id !== null);
-  const archive = useAction(async (id: number) => onKinds(await call("archive_reference_kind", { id })), { errorAsToast: true });
+  const archive = useAction(async (id: number) => onKinds(await call("archive_reference_kind", { id })), {
+    errorAsToast: true,
+  });
   return (
-    <Modal size="sm" title="Tipos de referencia propios" onClose={onClose} footer={<Button variant="secondary" onClick={onClose}>Cerrar</Button>}>
+    <Modal
+      size="sm"
+      title="Tipos de referencia propios"
+      onClose={onClose}
+      footer={
+        <Button variant="secondary" onClick={onClose}>
+          Cerrar
+        </Button>
+      }
+    >
       <div className="stack">
         <p className="muted">
-          Ya vienen la orden de compra, la HES, las guías y los pedidos por internet, mensajería y redes sociales. Crea aquí los tuyos: una cadena de
-          tiendas, una feria, un local.
+          Ya vienen la orden de compra, la HES, las guías y los pedidos por internet, mensajería y redes sociales. Crea
+          aquí los tuyos: una cadena de tiendas, una feria, un local.
         </p>
         <NewKind onKinds={onKinds} />
         {own.length === 0 && <p className="muted">Aún no tienes tipos propios.</p>}
@@ -120,7 +186,12 @@ function OwnKindsDialog({ kinds, onKinds, onClose }: KindsProps & { onClose(): v
           {own.map(({ custom_id, label }) => (
             <Row key={custom_id}>
               <span className="grow">{label}</span>
-              <IconButton icon={Archive} label={`Archivar ${label}`} disabled={archive.busy} onClick={() => archive.run(custom_id!)} />
+              <IconButton
+                icon={Archive}
+                label={`Archivar ${label}`}
+                disabled={archive.busy}
+                onClick={() => archive.run(custom_id!)}
+              />
             </Row>
           ))}
         </div>

@@ -7,10 +7,25 @@ import { navigate } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import {
-  Badge, Button, Card, DetailList, Notice, RecordPage, Row, Timeline, Totals, TwoLines, formatDate, formatMoment, formatMoney, formatPpm, formatQty, useToast,
+  Badge,
+  Button,
+  Card,
+  DetailList,
+  formatDate,
+  formatMoment,
+  formatMoney,
+  formatPpm,
+  formatQty,
+  Notice,
+  RecordPage,
+  Row,
+  Timeline,
+  Totals,
+  TwoLines,
+  useToast,
 } from "../../ui";
 import { DocumentChain } from "../documents/chain";
-import { DispatchStatusBadge, SaleStatusBadges, balanceOf, isDraft, isEffected } from "./badges";
+import { balanceOf, DispatchStatusBadge, isDraft, isEffected, SaleStatusBadges } from "./badges";
 import { DocumentConditions } from "./conditions";
 import { EffectSaleDialog, MarkDocumentedDialog, RegisterPaymentDialog, VoidSaleDialog } from "./dialogs";
 import { DispatchDialog } from "./dispatch";
@@ -55,10 +70,22 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
 
   const actions = (
     <>
-      {sale.commercial_state !== "anulada" && can("ventas.anular") && <Button variant="ghost" onClick={() => setDialog("void")}>Anular</Button>}
+      {sale.commercial_state !== "anulada" && can("ventas.anular") && (
+        <Button variant="ghost" onClick={() => setDialog("void")}>
+          Anular
+        </Button>
+      )}
       {effected && <PrintButton />}
-      {draft && can("ventas.crear") && <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/ventas/${sale.uid}/editar`)}>Editar</Button>}
-      {draft && can("ventas.efectuar") && <Button autoFocus onClick={() => setDialog("effect")}>Venta efectuada</Button>}
+      {draft && can("ventas.crear") && (
+        <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/ventas/${sale.uid}/editar`)}>
+          Editar
+        </Button>
+      )}
+      {draft && can("ventas.efectuar") && (
+        <Button autoFocus onClick={() => setDialog("effect")}>
+          Venta efectuada
+        </Button>
+      )}
       {balance > 0 && can("cobros.registrar") && <Button onClick={() => setDialog("pay")}>Registrar pago</Button>}
     </>
   );
@@ -68,17 +95,26 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
         <RecordPage
           back={{ label: "Ventas", to: "/ventas" }}
           title={sale.number}
-          badges={<>{sale.doc_type === "FV" && <Badge tone="accent">Factura interna</Badge>}<SaleStatusBadges sale={sale} /></>}
+          badges={
+            <>
+              {sale.doc_type === "FV" && <Badge tone="accent">Factura interna</Badge>}
+              <SaleStatusBadges sale={sale} />
+            </>
+          }
           subtitle={[sale.customer_name, formatDate(sale.issue_date), sale.payment_method].filter(Boolean).join(" · ")}
           actions={actions}
           notices={<Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />}
-          side={(
+          side={
             <>
-              <TotalsCard document={sale} rate_ppm={business?.tax_rate_ppm ?? null} balance={effected ? balance : undefined} />
+              <TotalsCard
+                document={sale}
+                rate_ppm={business?.tax_rate_ppm ?? null}
+                balance={effected ? balance : undefined}
+              />
               {effected && can("costos.ver") && <MarginCard sale={sale} />}
               <DocumentationCard sale={sale} onDocument={() => setDialog("document")} />
             </>
-          )}
+          }
         >
           <Card title="Cadena del documento" subtitle="Cómo llegó esta venta hasta aquí, sin volver a digitar">
             <DocumentChain entries={sale.chain} current={sale.number} />
@@ -99,7 +135,9 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
               ))}
             </Card>
           )}
-          <Card title="Historial"><Timeline entries={sale.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} /></Card>
+          <Card title="Historial">
+            <Timeline entries={sale.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
+          </Card>
         </RecordPage>
       </div>
       <SaleDocumentPrint kind={sale.doc_type === "FV" ? "FV" : "VEN"} document={sale} business={business} />
@@ -120,28 +158,48 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
   const { can } = useSession();
   const toast = useToast();
   const [later, setLater] = useState(false);
-  const skip = useAction(async () => {
-    onChange(await call("set_documentation_not_applicable", { uid: sale.uid }));
-    toast("info", "Marcada como “no aplica”.");
-  }, { errorAsToast: true });
+  const skip = useAction(
+    async () => {
+      onChange(await call("set_documentation_not_applicable", { uid: sale.uid }));
+      toast("info", "Marcada como “no aplica”.");
+    },
+    { errorAsToast: true },
+  );
   const postpone = () => {
     setLater(true);
     toast("info", "Te lo recordaremos en la lista de pendientes y en las alertas.");
   };
 
-  if (sale.commercial_state === "anulada") return <Notice tone="danger" title="Venta anulada">{sale.void_reason}</Notice>;
-  if (isDraft(sale)) return <Notice title="Borrador">Todavía no mueve stock ni dinero. Cuando el cliente confirme, presiona “Venta efectuada”.</Notice>;
+  if (sale.commercial_state === "anulada")
+    return (
+      <Notice tone="danger" title="Venta anulada">
+        {sale.void_reason}
+      </Notice>
+    );
+  if (isDraft(sale))
+    return (
+      <Notice title="Borrador">
+        Todavía no mueve stock ni dinero. Cuando el cliente confirme, presiona “Venta efectuada”.
+      </Notice>
+    );
   if (sale.documentation_state !== "pendiente" || later) return null;
   const actions = can("ventas.documentar") && (
     <>
-      <Button size="sm" onClick={onDocument}>Marcar como documentada</Button>
-      <Button size="sm" variant="secondary" onClick={postpone}>Recordármelo después</Button>
-      <Button size="sm" variant="ghost" disabled={skip.busy} onClick={skip.run}>No aplica</Button>
+      <Button size="sm" onClick={onDocument}>
+        Marcar como documentada
+      </Button>
+      <Button size="sm" variant="secondary" onClick={postpone}>
+        Recordármelo después
+      </Button>
+      <Button size="sm" variant="ghost" disabled={skip.busy} onClick={skip.run}>
+        No aplica
+      </Button>
     </>
   );
   return (
     <Notice tone="warning" title="Esta venta está pendiente de documentación tributaria" actions={actions}>
-      Si corresponde, emite la factura o boleta en el sistema oficial y luego anota aquí su número. ORVANE no emite ni envía documentos.
+      Si corresponde, emite la factura o boleta en el sistema oficial y luego anota aquí su número. ORVANE no emite ni
+      envía documentos.
     </Notice>
   );
 }
@@ -153,14 +211,24 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
     <Card flush title="Por despachar" subtitle="Productos que toman reservas: se descuentan del stock al despachar.">
       {rows.map(row => (
         <Row key={row.id}>
-          <span className="grow"><TwoLines main={row.product_name} sub={`Faltan ${formatQty(row.pending_milli)} de ${formatQty(row.ordered_milli)} ${row.unit}`} /></span>
+          <span className="grow">
+            <TwoLines
+              main={row.product_name}
+              sub={`Faltan ${formatQty(row.pending_milli)} de ${formatQty(row.ordered_milli)} ${row.unit}`}
+            />
+          </span>
           <DispatchStatusBadge row={row} />
-          {can("ventas.efectuar") && <Button size="sm" variant="secondary" disabled={row.reserved_milli <= 0} onClick={() => setOpen(row)}>Despachar</Button>}
+          {can("ventas.efectuar") && (
+            <Button size="sm" variant="secondary" disabled={row.reserved_milli <= 0} onClick={() => setOpen(row)}>
+              Despachar
+            </Button>
+          )}
         </Row>
       ))}
       {open && (
         <DispatchDialog
-          row={open} onClose={() => setOpen(null)}
+          row={open}
+          onClose={() => setOpen(null)}
           onDone={() => {
             setOpen(null);
             onDone();
@@ -180,7 +248,11 @@ function MarginCard({ sale: { totals, cost_minor } }: { sale: SaleDetail }) {
   return (
     <Card
       title={term("margen")}
-      subtitle={prefs.view === "contador" ? "Costo promedio congelado al efectuar" : "Lo que te queda después del costo de los productos"}
+      subtitle={
+        prefs.view === "contador"
+          ? "Costo promedio congelado al efectuar"
+          : "Lo que te queda después del costo de los productos"
+      }
     >
       <Totals
         items={[
@@ -200,29 +272,31 @@ function DocumentationCard({ sale, onDocument }: DocumentingProps) {
   const number = reference?.external_number && `Nº ${reference.external_number}`;
   return (
     <Card title="Documentación tributaria">
-      {sale.documentation_state === "documentada" && reference
-        ? (
-          <DetailList
-            items={[
-              { label: "Estado", value: <Badge tone="success">Documentada</Badge> },
-              { label: "Documento", value: [reference.doc_kind, number].filter(Boolean).join(" ") || "—" },
-              { label: "Fecha", value: formatDate(reference.issue_date) },
-              !!reference.observation && { label: "Observación", value: reference.observation },
-            ]}
-          />
-        )
-        : sale.documentation_state === "pendiente" && isEffected(sale)
-          ? (
-            <div className="line">
-              <Badge tone="warning">Pendiente</Badge>
-              {can("ventas.documentar") && <Button size="sm" variant="secondary" onClick={onDocument}>Marcar como documentada</Button>}
-            </div>
-          )
-          : (
-            <p className="muted">
-              {isDraft(sale) ? "Se define al efectuar la venta, según la configuración de tu negocio." : "No aplica para esta venta."}
-            </p>
+      {sale.documentation_state === "documentada" && reference ? (
+        <DetailList
+          items={[
+            { label: "Estado", value: <Badge tone="success">Documentada</Badge> },
+            { label: "Documento", value: [reference.doc_kind, number].filter(Boolean).join(" ") || "—" },
+            { label: "Fecha", value: formatDate(reference.issue_date) },
+            !!reference.observation && { label: "Observación", value: reference.observation },
+          ]}
+        />
+      ) : sale.documentation_state === "pendiente" && isEffected(sale) ? (
+        <div className="line">
+          <Badge tone="warning">Pendiente</Badge>
+          {can("ventas.documentar") && (
+            <Button size="sm" variant="secondary" onClick={onDocument}>
+              Marcar como documentada
+            </Button>
           )}
+        </div>
+      ) : (
+        <p className="muted">
+          {isDraft(sale)
+            ? "Se define al efectuar la venta, según la configuración de tu negocio."
+            : "No aplica para esta venta."}
+        </p>
+      )}
     </Card>
   );
 }

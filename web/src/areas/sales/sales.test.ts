@@ -9,7 +9,12 @@ type Documents = [number | null, [number, number, number, boolean, number][], nu
 
 test("random documents add up as in the program", () => {
   for (const [rate, given, totals] of documents as Documents) {
-    const lines = given.map(([qty_milli, unit_price_minor, discount_ppm, taxable]) => ({ qty_milli, unit_price_minor, discount_ppm, taxable }));
+    const lines = given.map(([qty_milli, unit_price_minor, discount_ppm, taxable]) => ({
+      qty_milli,
+      unit_price_minor,
+      discount_ppm,
+      taxable,
+    }));
     expect(lines.map(line => lineAmounts(line).net)).toEqual(given.map(line => line[4]));
     expect(Object.values(documentTotals(lines, rate))).toEqual(totals);
   }
@@ -18,17 +23,35 @@ test("random documents add up as in the program", () => {
 test("a sale on credit warns of what speaks against it", () => {
   const credit = { enabled: true, overdue_minor: 0, limit_minor: 1_000_000, debt_minor: 900_000 };
   expect(creditWarningText(credit, 100_000)).toBeNull();
-  expect(creditWarningText(credit, 150_000)).toBe("Ojo: con esta venta su deuda llega a $1.050.000 y su cupo es $1.000.000. Puedes seguir; es tu decisión.");
-  expect(creditWarningText({ ...credit, limit_minor: null, overdue_minor: 5000 }, 1)).toBe("Ojo: tiene $5.000 vencidos. Puedes seguir; es tu decisión.");
+  expect(creditWarningText(credit, 150_000)).toBe(
+    "Ojo: con esta venta su deuda llega a $1.050.000 y su cupo es $1.000.000. Puedes seguir; es tu decisión.",
+  );
+  expect(creditWarningText({ ...credit, limit_minor: null, overdue_minor: 5000 }, 1)).toBe(
+    "Ojo: tiene $5.000 vencidos. Puedes seguir; es tu decisión.",
+  );
   expect(creditWarningText({ ...credit, enabled: false }, 1)).toMatch(/no tiene crédito habilitado/);
 });
 
 test("payment terms in one line", () => {
   const terms: SaleTerms = {
-    payment: "", card: null, credit_days: null, due_date: null, bank: null, transfer_date: null, operation: null, references: [], receiver: null,
+    payment: "",
+    card: null,
+    credit_days: null,
+    due_date: null,
+    bank: null,
+    transfer_date: null,
+    operation: null,
+    references: [],
+    receiver: null,
   };
   expect(paymentTermsText(terms)).toBeNull();
-  expect(paymentTermsText({ ...terms, payment: "tarjeta", card: "credito", operation: "88" })).toBe("Tarjeta de crédito · op. 88");
-  expect(paymentTermsText({ ...terms, payment: "transferencia", bank: "Banco Sur", transfer_date: "2025-03-12" })).toBe("Transferencia · Banco Sur · el 12-03-2025");
-  expect(paymentTermsText({ ...terms, payment: "credito", credit_days: 30, due_date: "2025-04-09" })).toBe("Crédito 30 días · vence 09-04-2025");
+  expect(paymentTermsText({ ...terms, payment: "tarjeta", card: "credito", operation: "88" })).toBe(
+    "Tarjeta de crédito · op. 88",
+  );
+  expect(paymentTermsText({ ...terms, payment: "transferencia", bank: "Banco Sur", transfer_date: "2025-03-12" })).toBe(
+    "Transferencia · Banco Sur · el 12-03-2025",
+  );
+  expect(paymentTermsText({ ...terms, payment: "credito", credit_days: 30, due_date: "2025-04-09" })).toBe(
+    "Crédito 30 días · vence 09-04-2025",
+  );
 });

@@ -31,10 +31,16 @@ export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentE
     onClose,
   };
   const fields = <Fields form={form} set={set} readOnly={!can("ventas.crear")} saleNumber={shipment && saleNumber} />;
-  if (!can("ventas.crear")) return <Drawer {...frame}><div className="stack">{fields}</div></Drawer>;
+  if (!can("ventas.crear"))
+    return (
+      <Drawer {...frame}>
+        <div className="stack">{fields}</div>
+      </Drawer>
+    );
   return (
     <FormPanel
-      {...frame} action={shipment ? "Guardar cambios" : "Crear envío"}
+      {...frame}
+      action={shipment ? "Guardar cambios" : "Crear envío"}
       onSave={async () => {
         const saved = await call("save_shipment", { uid: shipment?.uid ?? null, input: form });
         toast("success", `${saved.number} ${shipment ? "actualizado" : "creado"}.`);
@@ -58,7 +64,13 @@ type TextKey = "carrier" | "tracking" | "first_name" | "last_name" | "phone" | "
 
 function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
   const text = (key: TextKey, label: string, placeholder?: string) => (
-    <TextField label={label} placeholder={placeholder} value={form[key] ?? ""} onChange={value => set({ [key]: value })} disabled={readOnly} />
+    <TextField
+      label={label}
+      placeholder={placeholder}
+      value={form[key] ?? ""}
+      onChange={value => set({ [key]: value })}
+      disabled={readOnly}
+    />
   );
   return (
     <>
@@ -66,15 +78,31 @@ function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
       <SectionTitle>Transporte</SectionTitle>
       <div className="columns">
         <TextField
-          label="Agencia" placeholder="Ej. Starken" suggestions={CARRIERS}
-          value={form.carrier ?? ""} onChange={carrier => set({ carrier })} disabled={readOnly}
+          label="Agencia"
+          placeholder="Ej. Starken"
+          suggestions={CARRIERS}
+          value={form.carrier ?? ""}
+          onChange={carrier => set({ carrier })}
+          disabled={readOnly}
         />
         <div className="stack tight">
           {text("tracking", "N.º de orden de transporte o seguimiento")}
           {form.tracking?.trim() && <CopyTracking number={form.tracking.trim()} />}
         </div>
-        <DateField label="Cuándo se envió" hint="Vacío: hoy, al marcarlo en camino." value={form.shipped_on ?? null} onChange={shipped_on => set({ shipped_on })} disabled={readOnly} />
-        <DateField label="Cuándo se recibió" hint="Vacío: hoy, al marcarlo entregado." value={form.delivered_on ?? null} onChange={delivered_on => set({ delivered_on })} disabled={readOnly} />
+        <DateField
+          label="Cuándo se envió"
+          hint="Vacío: hoy, al marcarlo en camino."
+          value={form.shipped_on ?? null}
+          onChange={shipped_on => set({ shipped_on })}
+          disabled={readOnly}
+        />
+        <DateField
+          label="Cuándo se recibió"
+          hint="Vacío: hoy, al marcarlo entregado."
+          value={form.delivered_on ?? null}
+          onChange={delivered_on => set({ delivered_on })}
+          disabled={readOnly}
+        />
       </div>
       <SectionTitle>Destinatario</SectionTitle>
       <div className="columns">
@@ -87,20 +115,45 @@ function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
         <RegionField value={form.region ?? ""} onChange={region => set({ region })} />
       </div>
       <TextArea
-        label="Notas" optional rows={2} placeholder="Ej. dejar en conserjería; problema: dirección incompleta…"
-        value={form.notes ?? ""} onChange={notes => set({ notes })} disabled={readOnly}
+        label="Notas"
+        optional
+        rows={2}
+        placeholder="Ej. dejar en conserjería; problema: dirección incompleta…"
+        value={form.notes ?? ""}
+        onChange={notes => set({ notes })}
+        disabled={readOnly}
       />
-      {saleNumber && <div><Button variant="subtle" onClick={() => navigate(`/ventas/${form.sale_uid}`)}>Ver la venta {saleNumber}</Button></div>}
+      {saleNumber && (
+        <div>
+          <Button variant="subtle" onClick={() => navigate(`/ventas/${form.sale_uid}`)}>
+            Ver la venta {saleNumber}
+          </Button>
+        </div>
+      )}
     </>
   );
 }
 
-const SectionTitle = ({ children }: { children: string }) => <h3>{children} <span className="faint">(opcional)</span></h3>;
+const SectionTitle = ({ children }: { children: string }) => (
+  <h3>
+    {children} <span className="faint">(opcional)</span>
+  </h3>
+);
 
 function CopyTracking({ number }: { number: string }) {
   const toast = useToast();
-  const copy = () => copyText(number).then(() => toast("success", "Número copiado: pégalo en el sitio de la agencia."), () => {});
-  return <div><Button variant="ghost" size="sm" icon={Copy} onClick={copy}>Copiar número</Button></div>;
+  const copy = () =>
+    copyText(number).then(
+      () => toast("success", "Número copiado: pégalo en el sitio de la agencia."),
+      () => {},
+    );
+  return (
+    <div>
+      <Button variant="ghost" size="sm" icon={Copy} onClick={copy}>
+        Copiar número
+      </Button>
+    </div>
+  );
 }
 
 interface StatusChoiceProps {

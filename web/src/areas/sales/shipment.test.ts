@@ -3,7 +3,16 @@ import { shipmentPresetFromCustomer } from "./shipment";
 
 test("a shipment goes to the person, or to the company's contact", () => {
   const to = (kind: "persona" | "empresa", name: string, contact_name: string | null = null) => {
-    const { first_name, last_name } = shipmentPresetFromCustomer({ kind, name, contact_name, phone: null, address: null, commune: null, city: null, region: null });
+    const { first_name, last_name } = shipmentPresetFromCustomer({
+      kind,
+      name,
+      contact_name,
+      phone: null,
+      address: null,
+      commune: null,
+      city: null,
+      region: null,
+    });
     return [first_name, last_name];
   };
   expect(to("persona", "Ana Soto Díaz")).toEqual(["Ana", "Soto Díaz"]);

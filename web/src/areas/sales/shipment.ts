@@ -1,7 +1,10 @@
-import { CircleAlert, CircleCheck, Package, Truck, type LucideIcon } from "lucide-react";
+import { CircleAlert, CircleCheck, type LucideIcon, Package, Truck } from "lucide-react";
 import type { CustomerCard, ShipmentInput, ShipmentStatus } from "../../app/api";
 
-export const SHIPMENT_STATUSES: Record<ShipmentStatus, { label: string; tone: "danger" | "warning" | "success"; icon: LucideIcon }> = {
+export const SHIPMENT_STATUSES: Record<
+  ShipmentStatus,
+  { label: string; tone: "danger" | "warning" | "success"; icon: LucideIcon }
+> = {
   no_despachado: { label: "No despachado", tone: "danger", icon: Package },
   en_camino: { label: "En camino", tone: "warning", icon: Truck },
   entregado: { label: "Entregado", tone: "success", icon: CircleCheck },
@@ -10,13 +13,24 @@ export const SHIPMENT_STATUSES: Record<ShipmentStatus, { label: string; tone: "d
 export const ALL_STATUSES = Object.keys(SHIPMENT_STATUSES) as ShipmentStatus[];
 
 export const CARRIERS = [
-  "Chilexpress", "Starken", "Blue Express", "CorreosChile", "Pullman Cargo", "Tur Bus Cargo", "Varmontt", "Despacho propio", "Retiro en tienda",
+  "Chilexpress",
+  "Starken",
+  "Blue Express",
+  "CorreosChile",
+  "Pullman Cargo",
+  "Tur Bus Cargo",
+  "Varmontt",
+  "Despacho propio",
+  "Retiro en tienda",
 ];
 
 /** What a new shipment starts with. */
 export type ShipmentPreset = ShipmentInput & { sale_number?: string };
 
-type Recipient = Pick<CustomerCard, "kind" | "name" | "contact_name" | "phone" | "address" | "commune" | "city" | "region">;
+type Recipient = Pick<
+  CustomerCard,
+  "kind" | "name" | "contact_name" | "phone" | "address" | "commune" | "city" | "region"
+>;
 
 /** To the person, or to the company's contact. */
 export function shipmentPresetFromCustomer(customer: Recipient | null): ShipmentPreset {

@@ -7,7 +7,7 @@ import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
 import { Button, Card, Row } from "../../ui";
 import { ShipmentStatusBadge } from "./badges";
-import { shipmentPresetFromCustomer, type ShipmentPreset } from "./shipment";
+import { type ShipmentPreset, shipmentPresetFromCustomer } from "./shipment";
 import { ShipmentEditor } from "./shipment-editor";
 
 /** How a sale travels to its customer. */
@@ -22,20 +22,36 @@ export function ShipmentsCard({ sale, onDone }: { sale: SaleDetail; onDone(): vo
   const all = shipments.data ?? [];
   return (
     <Card
-      flush title="Envíos" subtitle="Agencia, seguimiento y estado del despacho al cliente."
-      actions={can("ventas.crear") && <Button size="sm" variant="secondary" icon={Truck} disabled={create.busy} onClick={create.run}>Crear envío</Button>}
+      flush
+      title="Envíos"
+      subtitle="Agencia, seguimiento y estado del despacho al cliente."
+      actions={
+        can("ventas.crear") && (
+          <Button size="sm" variant="secondary" icon={Truck} disabled={create.busy} onClick={create.run}>
+            Crear envío
+          </Button>
+        )
+      }
     >
       {all.map(shipment => (
         <Row key={shipment.uid} onClick={() => navigate(`/envios?ver=${shipment.uid}`)}>
           <span className="mono">{shipment.number}</span>
-          <span className="grow muted">{[shipment.carrier, shipment.tracking && `N.º ${shipment.tracking}`].filter(Boolean).join(" · ") || "Sin agencia"}</span>
+          <span className="grow muted">
+            {[shipment.carrier, shipment.tracking && `N.º ${shipment.tracking}`].filter(Boolean).join(" · ") ||
+              "Sin agencia"}
+          </span>
           <ShipmentStatusBadge status={shipment.status} />
         </Row>
       ))}
-      {!all.length && <Row><span className="muted">Sin envíos registrados.</span></Row>}
+      {!all.length && (
+        <Row>
+          <span className="muted">Sin envíos registrados.</span>
+        </Row>
+      )}
       {preset && (
         <ShipmentEditor
-          preset={preset} onClose={() => setPreset(null)}
+          preset={preset}
+          onClose={() => setPreset(null)}
           onSaved={() => {
             setPreset(null);
             shipments.reload();

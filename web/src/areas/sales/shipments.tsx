@@ -4,19 +4,41 @@ import { Loaded, useLoad } from "../../app/hooks";
 import { useQuery } from "../../app/router";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, EmptyState, ListPage, SearchList, StatTile, TwoLines, formatDate, useFilter, type Columns } from "../../ui";
+import {
+  Button,
+  type Columns,
+  EmptyState,
+  formatDate,
+  ListPage,
+  SearchList,
+  StatTile,
+  TwoLines,
+  useFilter,
+} from "../../ui";
 import { ShipmentStatusBadge } from "./badges";
 import { ALL_STATUSES, SHIPMENT_STATUSES } from "./shipment";
 import { ShipmentEditor } from "./shipment-editor";
 
 const joined = (separator: string, ...texts: (string | null)[]) => texts.filter(Boolean).join(separator);
-const recipient = (shipment: Shipment) => joined(" ", shipment.first_name, shipment.last_name) || shipment.customer_name || "—";
-const searched = (s: Shipment) => joined(" ", s.number, s.tracking, s.carrier, s.first_name, s.last_name, s.customer_name, s.commune, s.sale_number);
+const recipient = (shipment: Shipment) =>
+  joined(" ", shipment.first_name, shipment.last_name) || shipment.customer_name || "—";
+const searched = (s: Shipment) =>
+  joined(" ", s.number, s.tracking, s.carrier, s.first_name, s.last_name, s.customer_name, s.commune, s.sale_number);
 
 const COLUMNS: Columns<Shipment> = [
   { key: "number", header: "Envío", width: "7.75rem", render: s => <TwoLines main={s.number} sub={s.sale_number} /> },
-  { key: "recipient", header: "Destinatario", width: "minmax(8.5rem, 2fr)", render: s => <TwoLines main={recipient(s)} sub={joined(", ", s.address, s.commune) || s.phone} /> },
-  { key: "carrier", header: "Agencia y seguimiento", width: "minmax(11rem, 1fr)", render: s => <TwoLines main={s.carrier ?? "—"} sub={s.tracking ?? "Sin número"} /> },
+  {
+    key: "recipient",
+    header: "Destinatario",
+    width: "minmax(8.5rem, 2fr)",
+    render: s => <TwoLines main={recipient(s)} sub={joined(", ", s.address, s.commune) || s.phone} />,
+  },
+  {
+    key: "carrier",
+    header: "Agencia y seguimiento",
+    width: "minmax(11rem, 1fr)",
+    render: s => <TwoLines main={s.carrier ?? "—"} sub={s.tracking ?? "Sin número"} />,
+  },
   { key: "shipped", header: "Enviado", width: "7rem", render: s => formatDate(s.shipped_on) },
   { key: "delivered", header: "Recibido", width: "7rem", render: s => formatDate(s.delivered_on) },
   { key: "status", header: "Estado", width: "13.5rem", render: s => <ShipmentStatusBadge status={s.status} /> },
@@ -37,10 +59,20 @@ function ShipmentList({ all, reload }: { all: Shipment[]; reload(): void }) {
 
   return (
     <ListPage<"" | ShipmentStatus>
-      title="Envíos" subtitle="A quién le enviaste, por qué agencia, con qué número de seguimiento y en qué va cada despacho."
-      actions={can("ventas.crear") && <Button icon={Plus} onClick={() => setQuery({ nuevo: "1" })}>Nuevo envío</Button>}
+      title="Envíos"
+      subtitle="A quién le enviaste, por qué agencia, con qué número de seguimiento y en qué va cada despacho."
+      actions={
+        can("ventas.crear") && (
+          <Button icon={Plus} onClick={() => setQuery({ nuevo: "1" })}>
+            Nuevo envío
+          </Button>
+        )
+      }
       param="estado"
-      tabs={[{ value: "", label: "Todos", count: all.length }, ...ALL_STATUSES.map(value => ({ value, label: SHIPMENT_STATUSES[value].label, count: count(value) }))]}
+      tabs={[
+        { value: "", label: "Todos", count: all.length },
+        ...ALL_STATUSES.map(value => ({ value, label: SHIPMENT_STATUSES[value].label, count: count(value) })),
+      ]}
     >
       {chosen => (
         <>
@@ -50,26 +82,39 @@ function ShipmentList({ all, reload }: { all: Shipment[]; reload(): void }) {
               const active = status === chosen;
               return (
                 <StatTile
-                  key={status} label={label} icon={icon} value={count(status)} tone={count(status) ? tone : undefined}
-                  active={active} onClick={() => setQuery({ estado: active ? null : status })}
+                  key={status}
+                  label={label}
+                  icon={icon}
+                  value={count(status)}
+                  tone={count(status) ? tone : undefined}
+                  active={active}
+                  onClick={() => setQuery({ estado: active ? null : status })}
                 />
               );
             })}
           </div>
           <SearchList
-            search={search} searchLabel="Buscar envíos" placeholder="Número, seguimiento, agencia, nombre o comuna"
+            search={search}
+            searchLabel="Buscar envíos"
+            placeholder="Número, seguimiento, agencia, nombre o comuna"
             where={shipment => !chosen || shipment.status === chosen}
-            label="Envíos" columns={COLUMNS} rowKey={shipment => shipment.uid} onOpen={shipment => setQuery({ ver: shipment.uid })}
-            empty={(
+            label="Envíos"
+            columns={COLUMNS}
+            rowKey={shipment => shipment.uid}
+            onOpen={shipment => setQuery({ ver: shipment.uid })}
+            empty={
               <EmptyState
-                icon={PackageOpen} title={all.length ? "Sin envíos en esta vista" : "Aún no registras envíos"}
+                icon={PackageOpen}
+                title={all.length ? "Sin envíos en esta vista" : "Aún no registras envíos"}
                 text="Crea uno aquí o desde una venta con «Crear envío»."
               />
-            )}
+            }
           />
           {(open || (query.nuevo && can("ventas.crear"))) && (
             <ShipmentEditor
-              key={open?.uid} shipment={open} onClose={close}
+              key={open?.uid}
+              shipment={open}
+              onClose={close}
               onSaved={() => {
                 reload();
                 close();

@@ -21,7 +21,8 @@ const REFERENCE_SHORT: Record<string, string> = {
   OTRO: "Otro",
 };
 
-export const referenceKindLabel = (code: string) => (code.startsWith("C:") ? code.slice(2) : REFERENCE_SHORT[code] ?? code);
+export const referenceKindLabel = (code: string) =>
+  code.startsWith("C:") ? code.slice(2) : (REFERENCE_SHORT[code] ?? code);
 
 export const referenceText = ({ folio, date, note }: SaleReference) =>
   `N.º ${folio}${date ? ` del ${formatDate(date)}` : ""}${note ? ` · ${note}` : ""}`;
@@ -29,22 +30,34 @@ export const referenceText = ({ folio, date, note }: SaleReference) =>
 /** The method that was agreed, in the words of the payment forms; null for a sale on credit or without an agreement. */
 export function paymentMethodLabel(terms: SaleTerms | null): string | null {
   switch (terms?.payment) {
-    case "efectivo": return "Efectivo";
-    case "tarjeta": return terms.card === "credito" ? "Tarjeta de crédito" : "Tarjeta de débito";
-    case "transferencia": return "Transferencia";
-    case "cheque": return "Cheque";
-    case "otro": return "Otro";
-    default: return null;
+    case "efectivo":
+      return "Efectivo";
+    case "tarjeta":
+      return terms.card === "credito" ? "Tarjeta de crédito" : "Tarjeta de débito";
+    case "transferencia":
+      return "Transferencia";
+    case "cheque":
+      return "Cheque";
+    case "otro":
+      return "Otro";
+    default:
+      return null;
   }
 }
 
 /** How the sale will be paid: "Transferencia · Banco Sur · el 12-03-2025 · op. 4471". */
 export function paymentTermsText(terms: SaleTerms | null): string | null {
   if (!terms?.payment) return null;
-  if (terms.payment === "credito") return `Crédito ${terms.credit_days} días${terms.due_date ? ` · vence ${formatDate(terms.due_date)}` : ""}`;
-  const details = [terms.bank, terms.transfer_date && `el ${formatDate(terms.transfer_date)}`, terms.operation && `op. ${terms.operation}`];
+  if (terms.payment === "credito")
+    return `Crédito ${terms.credit_days} días${terms.due_date ? ` · vence ${formatDate(terms.due_date)}` : ""}`;
+  const details = [
+    terms.bank,
+    terms.transfer_date && `el ${formatDate(terms.transfer_date)}`,
+    terms.operation && `op. ${terms.operation}`,
+  ];
   return [paymentMethodLabel(terms), ...details].filter(Boolean).join(" · ");
 }
 
 /** The parts that exist, as one line. */
-export const joined = (separator: string, ...parts: (string | null | undefined)[]) => parts.filter(Boolean).join(separator);
+export const joined = (separator: string, ...parts: (string | null | undefined)[]) =>
+  parts.filter(Boolean).join(separator);

@@ -29,18 +29,41 @@ export function PasswordDialog({ user, onSaved, onClose }: PasswordDialogProps) 
 
   return (
     <FormDialog
-      size="sm" title={own ? "Cambiar mi contraseña" : `Contraseña de ${user.display_name}`} action="Guardar"
-      disabled={[...password].length < 8 || again !== password || remove.busy} onSave={() => save(password)} onClose={onClose}
+      size="sm"
+      title={own ? "Cambiar mi contraseña" : `Contraseña de ${user.display_name}`}
+      action="Guardar"
+      disabled={[...password].length < 8 || again !== password || remove.busy}
+      onSave={() => save(password)}
+      onClose={onClose}
     >
-      <TextField type="password" autoComplete="new-password" label="Nueva contraseña" hint="Mínimo 8 caracteres." value={password} onChange={setPassword} autoFocus />
       <TextField
-        type="password" autoComplete="new-password" label="Repetir contraseña" value={again} onChange={setAgain}
+        type="password"
+        autoComplete="new-password"
+        label="Nueva contraseña"
+        hint="Mínimo 8 caracteres."
+        value={password}
+        onChange={setPassword}
+        autoFocus
+      />
+      <TextField
+        type="password"
+        autoComplete="new-password"
+        label="Repetir contraseña"
+        value={again}
+        onChange={setAgain}
         error={differs && "Las contraseñas no coinciden."}
       />
       <small className="muted">
-        Se guarda protegida con Argon2id: ni ORVANE puede leerla. Tras 5 intentos fallidos, el usuario queda bloqueado 5 minutos.
+        Se guarda protegida con Argon2id: ni ORVANE puede leerla. Tras 5 intentos fallidos, el usuario queda bloqueado 5
+        minutos.
       </small>
-      {!own && user.has_password && <div><Button variant="ghost" size="sm" disabled={remove.busy} onClick={remove.run}>Quitar contraseña</Button></div>}
+      {!own && user.has_password && (
+        <div>
+          <Button variant="ghost" size="sm" disabled={remove.busy} onClick={remove.run}>
+            Quitar contraseña
+          </Button>
+        </div>
+      )}
       <Problem text={remove.error} />
     </FormDialog>
   );

@@ -3,7 +3,7 @@ import type { AuditRow } from "../../app/api";
 import { Loaded, useAction, useLoad } from "../../app/hooks";
 import { useSession } from "../../app/session";
 import { call } from "../../app/shell";
-import { Button, Card, DataTable, Modal, Notice, TextField, formatInt, formatMoment } from "../../ui";
+import { Button, Card, DataTable, formatInt, formatMoment, Modal, Notice, TextField } from "../../ui";
 import { ACTION_LABELS } from "./actions";
 import "./security.css";
 
@@ -16,8 +16,9 @@ export default function SecuritySection() {
       {can("auditoria.ver") && <ActivityCard />}
       <Card title="Cifrado">
         <p className="muted">
-          Base cifrada con SQLCipher {session.cipher_version}; documentos adjuntos cifrados con AES-256-GCM. La clave se guarda en el almacén seguro del
-          sistema; la clave de recuperación que guardaste al crear el negocio permite recuperarla si reinstalas el sistema.
+          Base cifrada con SQLCipher {session.cipher_version}; documentos adjuntos cifrados con AES-256-GCM. La clave se
+          guarda en el almacén seguro del sistema; la clave de recuperación que guardaste al crear el negocio permite
+          recuperarla si reinstalas el sistema.
         </p>
       </Card>
     </div>
@@ -28,12 +29,25 @@ function ChainCard() {
   const { session, setSession, refresh } = useSession();
   const { audit } = session;
   useEffect(() => void refresh(), []); // counts what was done since the business opened
-  const verify = useAction(async () => setSession({ ...session, audit: await call("verify_audit") }), { errorAsToast: true });
+  const verify = useAction(async () => setSession({ ...session, audit: await call("verify_audit") }), {
+    errorAsToast: true,
+  });
   return (
-    <Card title="Cadena de auditoría" actions={<Button variant="secondary" disabled={verify.busy} onClick={verify.run}>Verificar ahora</Button>}>
-      {audit.ok
-        ? <Notice tone="success">Íntegra: {formatInt(audit.entries)} registros encadenados, ninguno alterado.</Notice>
-        : <Notice tone="danger">La cadena se rompe en el registro {audit.broken_at}: la base fue modificada fuera de ORVANE.</Notice>}
+    <Card
+      title="Cadena de auditoría"
+      actions={
+        <Button variant="secondary" disabled={verify.busy} onClick={verify.run}>
+          Verificar ahora
+        </Button>
+      }
+    >
+      {audit.ok ? (
+        <Notice tone="success">Íntegra: {formatInt(audit.entries)} registros encadenados, ninguno alterado.</Notice>
+      ) : (
+        <Notice tone="danger">
+          La cadena se rompe en el registro {audit.broken_at}: la base fue modificada fuera de ORVANE.
+        </Notice>
+      )}
     </Card>
   );
 }
@@ -50,17 +64,32 @@ function IdleLockCard() {
 function IdleLockForm({ initial }: { initial: number }) {
   const { refresh } = useSession();
   const [minutes, setMinutes] = useState(String(initial));
-  const save = useAction(async () => {
-    await call("update_security", { settings: { lock_minutes: Number(minutes) } });
-    await refresh();
-  }, { done: "Guardado.", errorAsToast: true });
+  const save = useAction(
+    async () => {
+      await call("update_security", { settings: { lock_minutes: Number(minutes) } });
+      await refresh();
+    },
+    { done: "Guardado.", errorAsToast: true },
+  );
   return (
-    <form className="field-line" onSubmit={event => { event.preventDefault(); save.run(); }}>
+    <form
+      className="field-line"
+      onSubmit={event => {
+        event.preventDefault();
+        save.run();
+      }}
+    >
       <TextField
-        label="Minutos sin actividad" hint="0 = no bloquear." inputMode="numeric" maxLength={6}
-        value={minutes} onChange={text => setMinutes(text.replace(/\D/g, ""))}
+        label="Minutos sin actividad"
+        hint="0 = no bloquear."
+        inputMode="numeric"
+        maxLength={6}
+        value={minutes}
+        onChange={text => setMinutes(text.replace(/\D/g, ""))}
       />
-      <Button type="submit" variant="secondary" className="beside-field" disabled={save.busy}>Guardar</Button>
+      <Button type="submit" variant="secondary" className="beside-field" disabled={save.busy}>
+        Guardar
+      </Button>
     </form>
   );
 }
@@ -72,32 +101,61 @@ function ActivityCard() {
   const [text, setText] = useState("");
   const [open, setOpen] = useState<AuditRow>();
   const log = useLoad(() => call("audit_log", { query: text }), [text], 150);
-  const older = useAction(async (rows: AuditRow[]) => {
-    const more = await call("audit_log", { query: text, beforeId: rows.at(-1)!.id });
-    log.set([...rows, ...more]);
-  }, { errorAsToast: true });
+  const older = useAction(
+    async (rows: AuditRow[]) => {
+      const more = await call("audit_log", { query: text, beforeId: rows.at(-1)!.id });
+      log.set([...rows, ...more]);
+    },
+    { errorAsToast: true },
+  );
 
   return (
-    <Card flush className="activity" title="Registro de actividad" subtitle="Quién hizo qué y cuándo. No se puede editar ni borrar.">
+    <Card
+      flush
+      className="activity"
+      title="Registro de actividad"
+      subtitle="Quién hizo qué y cuándo. No se puede editar ni borrar."
+    >
       <div className="activity-filter">
-        <TextField aria-label="Filtrar auditoría" placeholder="Usuario, acción o número (ej. camila, venta, VEN-000012)" value={text} onChange={setText} />
+        <TextField
+          aria-label="Filtrar auditoría"
+          placeholder="Usuario, acción o número (ej. camila, venta, VEN-000012)"
+          value={text}
+          onChange={setText}
+        />
       </div>
-      <Loaded from={log}>{rows => (
-        <>
-          <DataTable
-            label="Registro de actividad" maxHeight="480px" rows={rows} rowKey={row => row.id} onOpen={row => setOpen(row)} empty="Sin registros."
-            columns={[
-              { key: "when", header: "Cuándo", width: "12rem", render: row => formatMoment(row.ts_utc) },
-              { key: "who", header: "Quién", width: "6.5rem", render: row => row.user_name },
-              { key: "what", header: "Qué hizo", render: labelOf },
-              { key: "record", header: "Registro", width: "7rem", render: row => <span className="mono small">{row.entity_id}</span> },
-            ]}
-          />
-          {rows.length > 0 && rows.length % PAGE === 0 && (
-            <div className="activity-more"><Button variant="ghost" size="sm" disabled={older.busy} onClick={() => older.run(rows)}>Ver más antiguos</Button></div>
-          )}
-        </>
-      )}</Loaded>
+      <Loaded from={log}>
+        {rows => (
+          <>
+            <DataTable
+              label="Registro de actividad"
+              maxHeight="480px"
+              rows={rows}
+              rowKey={row => row.id}
+              onOpen={row => setOpen(row)}
+              empty="Sin registros."
+              columns={[
+                { key: "when", header: "Cuándo", width: "12rem", render: row => formatMoment(row.ts_utc) },
+                { key: "who", header: "Quién", width: "6.5rem", render: row => row.user_name },
+                { key: "what", header: "Qué hizo", render: labelOf },
+                {
+                  key: "record",
+                  header: "Registro",
+                  width: "7rem",
+                  render: row => <span className="mono small">{row.entity_id}</span>,
+                },
+              ]}
+            />
+            {rows.length > 0 && rows.length % PAGE === 0 && (
+              <div className="activity-more">
+                <Button variant="ghost" size="sm" disabled={older.busy} onClick={() => older.run(rows)}>
+                  Ver más antiguos
+                </Button>
+              </div>
+            )}
+          </>
+        )}
+      </Loaded>
       {open && <ActivityDialog row={open} onClose={() => setOpen(undefined)} />}
     </Card>
   );
@@ -107,7 +165,9 @@ function ActivityDialog({ row, onClose }: { row: AuditRow; onClose(): void }) {
   return (
     <Modal title={labelOf(row)} onClose={onClose}>
       <div className="stack">
-        <p className="muted">{formatMoment(row.ts_utc)} · {row.user_name} · <span className="mono">{row.action}</span></p>
+        <p className="muted">
+          {formatMoment(row.ts_utc)} · {row.user_name} · <span className="mono">{row.action}</span>
+        </p>
         {row.reason && <p>Motivo: {row.reason}</p>}
         <Side label="Antes" json={row.before_json} />
         <Side label="Después" json={row.after_json} />
@@ -117,11 +177,13 @@ function ActivityDialog({ row, onClose }: { row: AuditRow; onClose(): void }) {
 }
 
 function Side({ label, json }: { label: string; json: string | null }) {
-  return json && (
-    <div className="stack tight">
-      <strong>{label}:</strong>
-      <pre className="activity-json">{pretty(json)}</pre>
-    </div>
+  return (
+    json && (
+      <div className="stack tight">
+        <strong>{label}:</strong>
+        <pre className="activity-json">{pretty(json)}</pre>
+      </div>
+    )
   );
 }
 

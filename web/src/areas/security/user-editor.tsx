@@ -42,28 +42,54 @@ export function UserEditor({ user, roles: all, onSaved, onClose }: UserEditorPro
   }
 
   return (
-    <FormPanel title={user ? `Editar ${user.display_name}` : "Nuevo usuario"} action="Guardar" onSave={save} onClose={onClose}>
+    <FormPanel
+      title={user ? `Editar ${user.display_name}` : "Nuevo usuario"}
+      action="Guardar"
+      onSave={save}
+      onClose={onClose}
+    >
       <TextField label="Nombre" placeholder="Ej. Camila Rojas" value={display_name} onChange={setName} autoFocus />
       <TextField
-        label="Usuario para iniciar sesión" placeholder="ej. camila.rojas" hint="Sin tildes ni espacios. No se puede cambiar después."
-        value={username} onChange={setUsername} disabled={!!user} autoCapitalize="none" spellCheck={false}
+        label="Usuario para iniciar sesión"
+        placeholder="ej. camila.rojas"
+        hint="Sin tildes ni espacios. No se puede cambiar después."
+        value={username}
+        onChange={setUsername}
+        disabled={!!user}
+        autoCapitalize="none"
+        spellCheck={false}
       />
       {!user && (
         <TextField
-          type="password" autoComplete="new-password" label="Contraseña" optional hint="Mínimo 8 caracteres. Puedes asignarla después."
-          value={password} onChange={setPassword}
+          type="password"
+          autoComplete="new-password"
+          label="Contraseña"
+          optional
+          hint="Mínimo 8 caracteres. Puedes asignarla después."
+          value={password}
+          onChange={setPassword}
         />
       )}
       <fieldset className="role-choices">
         <legend className="field-label">Roles</legend>
         {all.map(({ code, name, permissions }) => (
           <Checkbox
-            key={code} label={<strong>{name}</strong>} hint={ROLE_TEXTS[code] ?? `${permissions.length} permisos`}
-            checked={roles.includes(code)} onChange={on => setRoles(on ? [...roles, code] : roles.filter(role => role !== code))}
+            key={code}
+            label={<strong>{name}</strong>}
+            hint={ROLE_TEXTS[code] ?? `${permissions.length} permisos`}
+            checked={roles.includes(code)}
+            onChange={on => setRoles(on ? [...roles, code] : roles.filter(role => role !== code))}
           />
         ))}
       </fieldset>
-      {user && <Checkbox label="Usuario activo" hint="Un usuario inactivo no puede iniciar sesión. Su historial se conserva." checked={is_active} onChange={setActive} />}
+      {user && (
+        <Checkbox
+          label="Usuario activo"
+          hint="Un usuario inactivo no puede iniciar sesión. Su historial se conserva."
+          checked={is_active}
+          onChange={setActive}
+        />
+      )}
     </FormPanel>
   );
 }

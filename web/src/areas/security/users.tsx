@@ -11,7 +11,10 @@ import { Roles } from "./roles";
 import { UserEditor } from "./user-editor";
 import "./security.css";
 
-const TABS = [{ value: "usuarios", label: "Usuarios" }, { value: "roles", label: "Roles y permisos" }] as const;
+const TABS = [
+  { value: "usuarios", label: "Usuarios" },
+  { value: "roles", label: "Roles y permisos" },
+] as const;
 
 export default function UsersSection() {
   const { can } = useSession();
@@ -19,7 +22,11 @@ export default function UsersSection() {
   if (!can("usuarios.gestionar")) return <OwnUser />;
   return (
     <div className="stack">
-      <Tabs tabs={TABS} value={tab === "roles" ? "roles" : "usuarios"} onChange={tab => setQuery({ tab: tab === "roles" ? tab : null })} />
+      <Tabs
+        tabs={TABS}
+        value={tab === "roles" ? "roles" : "usuarios"}
+        onChange={tab => setQuery({ tab: tab === "roles" ? tab : null })}
+      />
       {tab === "roles" ? <Roles /> : <Users />}
     </div>
   );
@@ -31,7 +38,9 @@ function OwnUser() {
   const user = session.user!;
   return (
     <Card title="Mi usuario" subtitle={`${user.display_name} · ${user.username}`}>
-      <Button variant="secondary" onClick={() => setChanging(true)}>Cambiar mi contraseña</Button>
+      <Button variant="secondary" onClick={() => setChanging(true)}>
+        Cambiar mi contraseña
+      </Button>
       {changing && <PasswordDialog user={{ ...user, has_password: true }} onClose={() => setChanging(false)} />}
     </Card>
   );
@@ -42,27 +51,71 @@ function Users() {
   const [editing, setEditing] = useState<UserRow | "new">();
   const [changingPassword, setChangingPassword] = useState<UserRow>();
   return (
-    <Loaded from={loaded}>{([users, { roles }]) => (
-      <>
-        {users.some(user => user.is_active && user.has_password)
-          ? <Notice tone="success" title="Inicio de sesión activado">Al abrir ORVANE se pide usuario y contraseña. Cada acción queda en la auditoría con el nombre de quien la hizo.</Notice>
-          : <Notice title="Modo de un solo usuario">ORVANE abre directo con el dueño. Si otras personas usarán este computador, crea sus usuarios y asigna contraseñas: el dueño debe tener una primero.</Notice>}
-        <Card flush title="Usuarios" actions={<Button size="sm" icon={UserPlus} onClick={() => setEditing("new")}>Nuevo usuario</Button>}>
-          {users.map(user => (
-            <UserLine
-              key={user.uid} user={user} roleNames={user.roles.map(code => roles.find(role => role.code === code)?.name ?? code)}
-              onPassword={() => setChangingPassword(user)} onEdit={() => setEditing(user)}
+    <Loaded from={loaded}>
+      {([users, { roles }]) => (
+        <>
+          {users.some(user => user.is_active && user.has_password) ? (
+            <Notice tone="success" title="Inicio de sesión activado">
+              Al abrir ORVANE se pide usuario y contraseña. Cada acción queda en la auditoría con el nombre de quien la
+              hizo.
+            </Notice>
+          ) : (
+            <Notice title="Modo de un solo usuario">
+              ORVANE abre directo con el dueño. Si otras personas usarán este computador, crea sus usuarios y asigna
+              contraseñas: el dueño debe tener una primero.
+            </Notice>
+          )}
+          <Card
+            flush
+            title="Usuarios"
+            actions={
+              <Button size="sm" icon={UserPlus} onClick={() => setEditing("new")}>
+                Nuevo usuario
+              </Button>
+            }
+          >
+            {users.map(user => (
+              <UserLine
+                key={user.uid}
+                user={user}
+                roleNames={user.roles.map(code => roles.find(role => role.code === code)?.name ?? code)}
+                onPassword={() => setChangingPassword(user)}
+                onEdit={() => setEditing(user)}
+              />
+            ))}
+          </Card>
+          {editing && (
+            <UserEditor
+              user={editing === "new" ? undefined : editing}
+              roles={roles}
+              onSaved={loaded.reload}
+              onClose={() => setEditing(undefined)}
             />
-          ))}
-        </Card>
-        {editing && <UserEditor user={editing === "new" ? undefined : editing} roles={roles} onSaved={loaded.reload} onClose={() => setEditing(undefined)} />}
-        {changingPassword && <PasswordDialog user={changingPassword} onSaved={loaded.reload} onClose={() => setChangingPassword(undefined)} />}
-      </>
-    )}</Loaded>
+          )}
+          {changingPassword && (
+            <PasswordDialog
+              user={changingPassword}
+              onSaved={loaded.reload}
+              onClose={() => setChangingPassword(undefined)}
+            />
+          )}
+        </>
+      )}
+    </Loaded>
   );
 }
 
-function UserLine({ user, roleNames, onPassword, onEdit }: { user: UserRow; roleNames: string[]; onPassword(): void; onEdit(): void }) {
+function UserLine({
+  user,
+  roleNames,
+  onPassword,
+  onEdit,
+}: {
+  user: UserRow;
+  roleNames: string[];
+  onPassword(): void;
+  onEdit(): void;
+}) {
   const { session } = useSession();
   return (
     <Row>
@@ -72,11 +125,19 @@ function UserLine({ user, roleNames, onPassword, onEdit }: { user: UserRow; role
           {user.uid === session.user?.uid && <Badge tone="accent">Tú</Badge>}
           {!user.is_active && <Badge>Inactivo</Badge>}
         </div>
-        <small className="muted">{user.username} · {roleNames.join(", ")}</small>
+        <small className="muted">
+          {user.username} · {roleNames.join(", ")}
+        </small>
       </div>
-      <Badge tone={user.has_password ? "success" : "neutral"}>{user.has_password ? "Con contraseña" : "Sin contraseña"}</Badge>
-      <Button variant="ghost" size="sm" aria-label={`Contraseña de ${user.display_name}`} onClick={onPassword}>Contraseña</Button>
-      <Button variant="ghost" size="sm" aria-label={`Editar ${user.display_name}`} onClick={onEdit}>Editar</Button>
+      <Badge tone={user.has_password ? "success" : "neutral"}>
+        {user.has_password ? "Con contraseña" : "Sin contraseña"}
+      </Badge>
+      <Button variant="ghost" size="sm" aria-label={`Contraseña de ${user.display_name}`} onClick={onPassword}>
+        Contraseña
+      </Button>
+      <Button variant="ghost" size="sm" aria-label={`Editar ${user.display_name}`} onClick={onEdit}>
+        Editar
+      </Button>
     </Row>
   );
 }
