@@ -1,6 +1,6 @@
 # The page: its types come from page_types, npm builds it, and the program carries it packed.
 set(web ${CMAKE_SOURCE_DIR}/web)
-set(api ${web}/src/app/api.ts)
+set(api ${web}/src/base/api.ts)
 add_custom_command(OUTPUT ${api} BYPRODUCTS api.stamp  # with a by-product, an unchanged output keeps what depends on it
   COMMAND page_types ${api}
   COMMAND ${CMAKE_COMMAND} -E touch api.stamp

@@ -100,13 +100,21 @@ void revive(WebKitWebView* view, WebKitWebProcessTerminationReason, gpointer) {
 }
 
 // Answers once the pages have left, for only then may the page change what it shows.
-void print(WebKitWebView* view, GtkWindow* window, const Reply& reply) {
+void print(WebKitWebView* view, GtkWindow* window, const string& name, const Reply& reply) {
     WebKitPrintOperation* operation = webkit_print_operation_new(view);
     GtkPageSetup* paper = gtk_page_setup_new();  // the engine passes over the margins that the page asks for
     for (auto set_margin : {gtk_page_setup_set_top_margin, gtk_page_setup_set_bottom_margin,
                             gtk_page_setup_set_left_margin, gtk_page_setup_set_right_margin})
         set_margin(paper, 15, GTK_UNIT_MM);
+    GtkPaperSize* letter = gtk_paper_size_new(GTK_PAPER_NAME_LETTER);
+    gtk_page_setup_set_paper_size(paper, letter);
+    GtkPrintSettings* settings = gtk_print_settings_new();
+    gtk_print_settings_set_paper_size(settings, letter);
+    gtk_print_settings_set(settings, GTK_PRINT_SETTINGS_OUTPUT_BASENAME, name.c_str());
+    webkit_print_operation_set_print_settings(operation, settings);
     webkit_print_operation_set_page_setup(operation, paper);
+    g_object_unref(settings);
+    gtk_paper_size_free(letter);
     g_object_unref(paper);
     auto failed = +[](WebKitPrintOperation*, GError* error, gpointer window) {
         show_error(GTK_WINDOW(window), "No se pudo imprimir", error->message);
@@ -241,7 +249,9 @@ void Window::answer(string_view message, const Reply& reply) {
         } else if (name == "save_prefs") {
             reply(ok_reply(json::serialize(merge_prefs(data_folder(), args.as_object()))));
         } else if (name == "print") {
-            print(view_, window_, reply);
+            string file_name(args.at("name").as_string());
+            std::ranges::replace(file_name, '/', '-');
+            print(view_, window_, file_name, reply);
         } else {
             throw Unreadable{fmt::format("unknown request {}", string_view(name))};
         }

@@ -1,16 +1,30 @@
 import { createRoot } from "react-dom/client";
-import { loadPrefs, PrefsProvider } from "./app/prefs";
+import { frameArea } from "./app/frame-area";
 import { StartFlow } from "./app/start";
+import { areas } from "./areas";
+import { AreasProvider } from "./core/area";
+import { type Backend, setBackend } from "./core/backend";
+import { desktop } from "./core/desktop";
+import { loadPrefs, PrefsProvider } from "./core/prefs";
 import { ToastProvider } from "./ui";
 import "./ui/styles.css";
 import "./app/app.css";
 
-// The preferences come first, or the page would flash in the wrong theme.
-const prefs = await loadPrefs();
-createRoot(document.getElementById("root")!).render(
-  <PrefsProvider initial={prefs}>
-    <ToastProvider>
-      <StartFlow />
-    </ToastProvider>
-  </PrefsProvider>,
-);
+const root = createRoot(document.getElementById("root")!);
+
+/** Starts afresh on this back end. */
+async function show(backend: Backend) {
+  setBackend(backend);
+  const prefs = await loadPrefs(); // first, or the page would flash in the wrong theme
+  root.render(
+    <PrefsProvider key={backend.kind} initial={prefs}>
+      <AreasProvider value={[...areas, frameArea]}>
+        <ToastProvider>
+          <StartFlow />
+        </ToastProvider>
+      </AreasProvider>
+    </PrefsProvider>,
+  );
+}
+
+show(desktop);

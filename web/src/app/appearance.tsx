@@ -1,5 +1,5 @@
+import { usePrefs } from "../core/prefs";
 import { Segmented, SettingsSection } from "../ui";
-import { usePrefs } from "./prefs";
 import { THEME_CHOICES } from "./theme-picker";
 import { VIEWS } from "./top-bar";
 

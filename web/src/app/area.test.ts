@@ -1,9 +1,10 @@
 import { House } from "lucide-react";
 import { expect, test } from "vitest";
-import { type Area, activeItem, findPage, type MenuItem, menuFor } from "./area";
+import { type Area, activeItem, findPage, type MenuItem, menuFor } from "../core/area";
+import type { Path } from "../core/paths";
 import { areaEntries, matchEntries } from "./palette-entries";
 
-const item = (id: string, path: string, more: Partial<MenuItem> = {}): MenuItem => ({
+const item = (id: MenuItem["id"], path: Path, more: Partial<MenuItem> = {}): MenuItem => ({
   id,
   label: id,
   icon: House,
@@ -23,9 +24,16 @@ const areas: Area[] = [
     pages: { "/inicio": page, "/config/:section": page },
   },
   {
-    menu: [item("Vender", "/ventas", { right: "ventas.ver", children: { Cotizaciones: "/ventas?tab=cotizaciones" } })],
+    menu: [
+      item("vender", "/ventas", {
+        right: "ventas.ver",
+        children: [{ label: "Cotizaciones", path: "/ventas?tab=cotizaciones" }],
+      }),
+    ],
     pages: { "/ventas": page, "/ventas/nueva": New, "/ventas/:uid": page, "/cotizaciones/:uid": page },
-    actions: [{ title: "Nueva cotización", words: "presupuesto cot", path: "/cotizaciones/nueva" }],
+    actions: [
+      { title: "Nueva cotización", words: "presupuesto cot", path: "/cotizaciones/nueva", right: "ventas.crear" },
+    ],
   },
   { menu: [item("comprar", "/compras", { profiles: ["negocio", "empresa"] })], pages: { "/compras": page } },
 ];
@@ -38,8 +46,8 @@ test("finds the page of a path", () => {
 });
 
 test("marks the menu item that the page belongs to", () => {
-  expect(activeItem(areas, "/ventas/7")?.id).toBe("Vender");
-  expect(activeItem(areas, "/cotizaciones/7")?.id).toBe("Vender");
+  expect(activeItem(areas, "/ventas/7")?.id).toBe("vender");
+  expect(activeItem(areas, "/cotizaciones/7")?.id).toBe("vender");
   expect(activeItem(areas, "/config/usuarios")?.id).toBe("config");
   expect(activeItem(areas, "/config/negocio")?.id).toBe("negocio");
   expect(activeItem(areas, "/comprasx")).toBeUndefined();
@@ -48,9 +56,9 @@ test("marks the menu item that the page belongs to", () => {
 test("shows the menu by profile, choice and right", () => {
   const menu = menuFor(areas, "emprendedor", [], () => true);
   expect([menu.main, menu.hidden, menu.foot].map(ids)).toEqual([
-    ["inicio", "Vender"],
+    ["inicio", "vender"],
     ["comprar"],
-    ["config", "negocio"],
+    ["negocio", "config"],
   ]);
   const chosen = menuFor(areas, "emprendedor", ["comprar"], () => false);
   expect([chosen.main, chosen.hidden, chosen.foot].map(ids)).toEqual([["inicio", "comprar"], [], ["config"]]);
@@ -58,12 +66,27 @@ test("shows the menu by profile, choice and right", () => {
 
 test("the palette finds entries by every word, in any case and accent", () => {
   const gone: string[] = [];
-  const entries = areaEntries(areas, path => gone.push(path));
+  const entries = areaEntries(
+    areas,
+    () => true,
+    path => gone.push(path),
+  );
   const titles = (text: string) => matchEntries(entries, text).map(({ title }) => title);
   expect(titles("  ")).toEqual(["Nueva cotización"]);
   expect(titles("COTIZACION nueva")).toEqual(["Nueva cotización"]);
-  expect(titles("cot")).toEqual(["Nueva cotización", "Vender › Cotizaciones"]);
+  expect(titles("cot")).toEqual(["Nueva cotización", "vender › Cotizaciones"]);
   expect(titles("cot factura")).toEqual([]);
   matchEntries(entries, "presupuesto")[0]!.run();
   expect(gone).toEqual(["/cotizaciones/nueva"]);
+});
+
+test("the palette offers only what the role may do", () => {
+  const titles = (...rights: string[]) =>
+    areaEntries(
+      areas,
+      right => rights.includes(right),
+      () => {},
+    ).map(({ title }) => title);
+  expect(titles()).toEqual(["inicio", "comprar", "config"]);
+  expect(titles("ventas.ver")).not.toContain("Nueva cotización");
 });

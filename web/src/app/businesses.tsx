@@ -1,13 +1,13 @@
 import { AppWindow, Check, ChevronsUpDown, Plus } from "lucide-react";
 import { useState } from "react";
-import { accentOf, FormDialog, IconButton, PROFILE_LABELS, Segmented, TextField, useToast } from "../ui";
-import type { CompanyProfile, CompanyRef } from "./api";
+import { PROFILE_LABELS } from "../base";
+import type { CompanyProfile, CompanyRef } from "../base/api";
+import { call } from "../core/backend";
+import { usePrefs } from "../core/prefs";
+import { navigate } from "../core/router";
+import { useSession } from "../core/session";
+import { accentOf, FormDialog, IconButton, Segmented, TextField, useAction, useToast } from "../ui";
 import { DropMenu } from "./drop-menu";
-import { useAction } from "./hooks";
-import { usePrefs } from "./prefs";
-import { navigate } from "./router";
-import { useSession } from "./session";
-import { call } from "./shell";
 
 /** The open business, and the way to the others. */
 export function BusinessSwitcher() {

@@ -1,13 +1,11 @@
 import { Component, type ReactNode, useEffect, useRef, useState } from "react";
-import { areas } from "../areas";
-import { applyAccent, Button, Notice } from "../ui";
-import { findPage } from "./area";
-import { useLoad } from "./hooks";
+import { findPage, useAreas } from "../core/area";
+import { call, errorText } from "../core/backend";
+import { usePrefs } from "../core/prefs";
+import { navigate, useRoute } from "../core/router";
+import { useSession } from "../core/session";
+import { applyAccent, Button, Notice, useLoad } from "../ui";
 import { SearchPalette } from "./palette";
-import { usePrefs } from "./prefs";
-import { navigate, useRoute } from "./router";
-import { useSession } from "./session";
-import { call, errorText } from "./shell";
 import { Sidebar, useSidebar } from "./sidebar";
 import { TopBar } from "./top-bar";
 import { UnknownPage } from "./unknown-page";
@@ -78,6 +76,7 @@ function useShortcuts(shortcuts: Record<string, () => void>) {
 
 function RoutedPage() {
   const { path, segments } = useRoute();
+  const areas = useAreas();
   const found = findPage(areas, segments);
   const main = useRef<HTMLElement>(null);
   useEffect(() => {

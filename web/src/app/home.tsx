@@ -1,10 +1,10 @@
 import { AppWindow, LockKeyhole, ShieldCheck, TriangleAlert } from "lucide-react";
-import { areas } from "../areas";
-import { Card, formatInt, Kbd } from "../ui";
-import { menuFor } from "./area";
-import { usePrefs } from "./prefs";
-import { Link } from "./router";
-import { useSession } from "./session";
+import { formatInt } from "../base";
+import { menuFor, useAreas } from "../core/area";
+import { usePrefs } from "../core/prefs";
+import { Link } from "../core/router";
+import { useSession } from "../core/session";
+import { Card, Kbd } from "../ui";
 import { ThemePicker } from "./theme-picker";
 
 const greeting = (hour: number) => (hour < 12 ? "Buenos días" : hour < 20 ? "Buenas tardes" : "Buenas noches");
@@ -13,6 +13,7 @@ const longDate = new Intl.DateTimeFormat("es-CL", { weekday: "long", day: "numer
 export default function Home() {
   const { session, can } = useSession();
   const { prefs } = usePrefs();
+  const areas = useAreas();
   const { company, audit } = session;
   const places = menuFor(areas, company.profile, prefs.extraModules, can).main.filter(item => item.id !== "inicio");
   const now = new Date();

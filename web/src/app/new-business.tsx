@@ -1,19 +1,11 @@
 import { Check, Copy, KeyRound, Lock, type LucideIcon, Printer, ShieldCheck, WifiOff } from "lucide-react";
 import { useState } from "react";
-import { Button, Checkbox, Notice, TextField } from "../ui";
-import type { CompanyCreated, CompanyProfile } from "./api";
-import { Problem, submits, useAction } from "./hooks";
-import { ProfileCards } from "./profile-cards";
-import { call, copyText, printPage } from "./shell";
+import { PROFILE_TEXTS, ProfileCards } from "../areas/business/profile-cards";
+import type { CompanyCreated, CompanyProfile } from "../base/api";
+import { backend, call } from "../core/backend";
+import { Button, Checkbox, Notice, Problem, submits, TextField, useAction } from "../ui";
 import symbol from "./simbolo.svg";
 import { StartPage } from "./start-page";
-
-export const PROFILE_TEXTS = {
-  emprendedor:
-    "Estoy comenzando. Productos, precios, cotizaciones, ventas, gastos y caja. Sin datos tributarios obligatorios.",
-  negocio: "Ya vendo con regularidad. Compras, stock, cuentas por cobrar y por pagar, bancos y reportes.",
-  empresa: "Empresa constituida. Varios usuarios, bodegas, contabilidad interna, comercio exterior y más.",
-};
 
 const PROMISES: [LucideIcon, string][] = [
   [Lock, "Cifrado en tu computador"],
@@ -84,10 +76,10 @@ export function RecoveryKeyPage({ created, onContinue }: { created: CompanyCreat
   const [saved, setSaved] = useState(false);
   const [copied, setCopied] = useState(false);
   const copy = useAction(async () => {
-    await copyText(created.recovery_key);
+    await backend.copy(created.recovery_key);
     setCopied(true);
   });
-  const print = useAction(printPage);
+  const print = useAction(() => backend.print("Clave de recuperación"));
 
   return (
     <StartPage icon={KeyRound} title="Guarda tu clave de recuperación" wide>

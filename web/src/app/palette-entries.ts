@@ -1,6 +1,8 @@
-import { normalizeText } from "../ui";
-import type { SearchHit } from "./api";
-import type { Area } from "./area";
+import { normalizeText } from "../base";
+import type { Right, SearchHit } from "../base/api";
+import type { Area } from "../core/area";
+import { menuItems } from "../core/area";
+import { type Path, recordPath } from "../core/paths";
 
 export interface Entry {
   group: string;
@@ -10,44 +12,46 @@ export interface Entry {
   run(): void;
 }
 
-/** By the kind of record: its group, and the address that shows one. */
-const RECORDS: Record<string, { group: string; path: string }> = {
-  cliente: { group: "Clientes", path: "/clientes/" },
-  proveedor: { group: "Proveedores", path: "/proveedores/" },
-  producto: { group: "Productos", path: "/productos?ver=" },
-  venta: { group: "Ventas", path: "/ventas/" },
-  cotizacion: { group: "Cotizaciones", path: "/cotizaciones/" },
-  orden_compra: { group: "Órdenes de compra", path: "/compras/oc/" },
-  documento: { group: "Documentos", path: "/documentos?ver=" },
+const GROUPS: Record<string, string> = {
+  cliente: "Clientes",
+  proveedor: "Proveedores",
+  producto: "Productos",
+  venta: "Ventas",
+  cotizacion: "Cotizaciones",
+  orden_compra: "Órdenes de compra",
+  documento: "Documentos",
 };
 
-export const hitEntries = (hits: SearchHit[], go: (path: string) => void): Entry[] =>
+export const hitEntries = (hits: SearchHit[], go: (path: Path) => void): Entry[] =>
   hits.map(({ kind, uid, title, subtitle }) => ({
-    group: RECORDS[kind]!.group,
+    group: GROUPS[kind]!,
     title,
     subtitle,
     words: uid,
-    run: () => go(RECORDS[kind]!.path + uid),
+    run: () => go(recordPath(kind, uid)!),
   }));
 
-export function areaEntries(areas: Area[], go: (path: string) => void): Entry[] {
-  const entry = (group: string, title: string, words: string, path: string) => ({
+/** What the user may start, and where he may go. */
+export function areaEntries(areas: Area[], can: (right: Right) => boolean, go: (path: Path) => void): Entry[] {
+  const entry = (group: string, title: string, words: string, path: Path) => ({
     group,
     title,
     words,
     run: () => go(path),
   });
-  const actions = areas
-    .flatMap(area => area.actions ?? [])
+  const allowed = ({ right }: { right?: Right }) => !right || can(right);
+  const menu = menuItems(areas).filter(allowed);
+  const inOrder = new Set(menu.map(item => areas.find(area => area.menu?.includes(item))));
+  const actions = [...inOrder]
+    .flatMap(area => area?.actions ?? [])
+    .filter(allowed)
     .map(({ title, words, path }) => entry("Acciones", title, words, path));
-  const places = areas
-    .flatMap(area => area.menu)
-    .flatMap(item => [
-      entry("Ir a", item.label, "ir", item.path),
-      ...Object.entries(item.children ?? {}).map(([label, path]) =>
-        entry("Ir a", `${item.label} › ${label}`, "ir", path),
-      ),
-    ]);
+  const places = menu.flatMap(item => [
+    entry("Ir a", item.label, "ir", item.path),
+    ...(item.children ?? [])
+      .filter(allowed)
+      .map(({ label, path }) => entry("Ir a", `${item.label} › ${label}`, "ir", path)),
+  ]);
   return [...actions, ...places];
 }
 

@@ -1,12 +1,12 @@
 import { CornerDownLeft, Search } from "lucide-react";
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { areas } from "../areas";
-import { Kbd } from "../ui";
-import { useLoad } from "./hooks";
+import { useAreas } from "../core/area";
+import { call } from "../core/backend";
+import { usePrefs } from "../core/prefs";
+import { navigate } from "../core/router";
+import { useSession } from "../core/session";
+import { Kbd, useLoad } from "../ui";
 import { areaEntries, type Entry, hitEntries, matchEntries } from "./palette-entries";
-import { usePrefs } from "./prefs";
-import { navigate } from "./router";
-import { call } from "./shell";
 
 const MOST = 40;
 
@@ -43,11 +43,13 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   const [selected, setSelected] = useState(0);
   const dialog = useRef<HTMLDialogElement>(null);
   const prefEntries = usePrefEntries();
+  const areas = useAreas();
+  const { can } = useSession();
   const { hits, answered } = useHits(text);
   const [eager, setEager] = useState(false); // Enter came before the answer
   const entries = [
     ...hitEntries(hits ?? [], navigate),
-    ...matchEntries([...areaEntries(areas, navigate), ...prefEntries], text),
+    ...matchEntries([...areaEntries(areas, can, navigate), ...prefEntries], text),
   ].slice(0, MOST);
 
   useLayoutEffect(() => {

@@ -1,12 +1,11 @@
 import { ChevronDown, type LucideIcon, PanelLeftClose, PanelLeftOpen } from "lucide-react";
 import { useCallback, useEffect, useState } from "react";
-import { areas } from "../areas";
-import { PROFILE_LABELS } from "../ui";
-import { activeItem, type MenuItem, menuFor } from "./area";
+import { PROFILE_LABELS } from "../base";
+import { activeItem, type MenuItem, menuFor, useAreas } from "../core/area";
+import { usePrefs } from "../core/prefs";
+import { Link, useRoute } from "../core/router";
+import { useSession } from "../core/session";
 import { BusinessSwitcher } from "./businesses";
-import { usePrefs } from "./prefs";
-import { Link, useRoute } from "./router";
-import { useSession } from "./session";
 import symbol from "./simbolo.svg";
 
 /** On a narrow window the sidebar starts collapsed, and opening it there is no choice for every day. */
@@ -36,6 +35,7 @@ export function Sidebar({ collapsed, toggle, logo }: ReturnType<typeof useSideba
   const { session, can, info } = useSession();
   const { prefs, setPrefs } = usePrefs();
   const { path } = useRoute();
+  const areas = useAreas();
   const { profile } = session.company;
   const menu = menuFor(areas, profile, prefs.extraModules, can);
   const active = activeItem(areas, path);

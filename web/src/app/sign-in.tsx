@@ -1,9 +1,8 @@
 import { LockKeyhole } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
-import { Button, SelectField, TextField } from "../ui";
-import type { CompanyRef, SessionInfo } from "./api";
-import { Problem, submits, useAction } from "./hooks";
-import { call } from "./shell";
+import type { CompanyRef, SessionInfo } from "../base/api";
+import { call } from "../core/backend";
+import { Button, Problem, SelectField, submits, TextField, useAction } from "../ui";
 import { StartPage } from "./start-page";
 
 interface SignInProps {

@@ -1,10 +1,10 @@
 import { KeyRound, Plus, RotateCcw } from "lucide-react";
 import { useState } from "react";
-import { Button, Notice, PROFILE_LABELS, Row, TextField, TwoLines } from "../ui";
-import type { AppInfo, CompanyCreated } from "./api";
-import { Problem, submits, useAction } from "./hooks";
+import { PROFILE_LABELS } from "../base";
+import type { AppInfo, CompanyCreated } from "../base/api";
+import { call } from "../core/backend";
+import { Button, Notice, Problem, Row, submits, TextField, TwoLines, useAction } from "../ui";
 import { NewBusinessPage } from "./new-business";
-import { call } from "./shell";
 import { StartPage } from "./start-page";
 
 interface StartErrorProps {

@@ -1,16 +1,12 @@
 // @vitest-environment jsdom
-import { act } from "react";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ToastProvider } from "../ui";
-import type { Commands, SessionInfo } from "./api";
-import { PrefsProvider, withDefaults } from "./prefs";
-import { BackendError } from "./shell";
-import { StartFlow } from "./start";
 
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
-Object.assign(HTMLDialogElement.prototype, { showModal() {}, close() {} });
-Object.assign(HTMLElement.prototype, { showPopover() {}, hidePopover() {} });
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { SessionInfo } from "../base/api";
+import { BackendError, type Handlers } from "../core/backend";
+import { fakeBackend } from "../core/fake";
+import { click, draw, type as typeInto } from "../ui/testing";
+import { StartFlow } from "./start";
 
 const company = (uid: string) => ({ uid, name: `Negocio ${uid}`, profile: "negocio" as const, created_at: "" });
 const rosa = { uid: "r", username: "rosa", display_name: "Rosa", roles: ["dueno"], permissions: [] };
@@ -25,57 +21,21 @@ const session = (uid: string, user: SessionInfo["user"]): SessionInfo => ({
   lock_minutes: user ? 15 : 0,
 });
 
-type Answers = { [Name in keyof Commands]?: (args: Commands[Name]["args"]) => Commands[Name]["answer"] };
-let answers: Answers;
-let calls: string[];
-let root: Root;
-
-window.webkit = {
-  messageHandlers: {
-    orvane: {
-      async postMessage(text) {
-        const { call, args } = JSON.parse(text) as { call: keyof Commands; args: never };
-        calls.push(call);
-        try {
-          return JSON.stringify({ ok: answers[call]?.(args) ?? null });
-        } catch (error) {
-          return JSON.stringify({ refused: { code: "x", message: (error as Error).message } });
-        }
-      },
-    },
-  },
-};
+let answers: Partial<Handlers>;
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  calls = [];
+
   answers = {
     app_info: () => ({ version: "1", data_dir: "", backups_dir: "", companies: [company("a"), company("b")] }),
     open_company: ({ uid }) => session(uid, null),
     login: () => session("a", rosa),
   };
-  root = createRoot(document.body.appendChild(document.createElement("div")));
+  fakeBackend(answers);
 });
-afterEach(() => act(async () => root.unmount()));
 
-const start = () =>
-  act(async () =>
-    root.render(
-      <PrefsProvider initial={withDefaults({})}>
-        <ToastProvider>
-          <StartFlow />
-        </ToastProvider>
-      </PrefsProvider>,
-    ),
-  );
-const click = (name: string) =>
-  act(async () => [...document.querySelectorAll("button")].find(({ textContent }) => textContent === name)!.click());
-const type = (selector: string, text: string) =>
-  act(async () => {
-    const field = document.querySelector<HTMLInputElement>(selector)!;
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(field, text);
-    field.dispatchEvent(new Event("input", { bubbles: true }));
-  });
+const start = () => draw(<StartFlow />);
+const type = (selector: string, text: string) => typeInto(document.querySelector(selector)!, text);
 const frame = () => document.querySelector<HTMLElement>(".frame");
 
 test("the idle lock covers the page before it signs out, and only a password uncovers it", async () => {

@@ -1,13 +1,13 @@
 import { Activity, useCallback, useEffect, useState } from "react";
 import { flushSync } from "react-dom";
+import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
+import { call, errorText } from "../core/backend";
+import { navigate } from "../core/router";
+import { SessionProvider } from "../core/session";
 import { Spinner } from "../ui";
-import type { AppInfo, CompanyCreated, SessionInfo } from "./api";
 import { AppFrame } from "./frame";
 import { useIdleLock } from "./lock";
 import { NewBusinessPage, RecoveryKeyPage } from "./new-business";
-import { navigate } from "./router";
-import { SessionProvider } from "./session";
-import { call, errorText } from "./shell";
 import { LockScreen, SignInPage } from "./sign-in";
 import { StartErrorPage } from "./start-error";
 

@@ -1,4 +1,4 @@
-import { type UiPrefs, usePrefs } from "./prefs";
+import { type UiPrefs, usePrefs } from "../core/prefs";
 
 export const THEME_CHOICES: { value: UiPrefs["theme"]; label: string }[] = [
   { value: "sistema", label: "Igual que el sistema" },

@@ -1,11 +1,11 @@
 import { KeyRound, LogOut, Monitor, Moon, Plus, Search, Sun } from "lucide-react";
-import { Button, IconButton, Kbd, Segmented } from "../ui";
+import { useAreas } from "../core/area";
+import { call } from "../core/backend";
+import { usePrefs } from "../core/prefs";
+import { Link, navigate } from "../core/router";
+import { useSession } from "../core/session";
+import { Button, IconButton, Kbd, Segmented, useAction } from "../ui";
 import { DropMenu } from "./drop-menu";
-import { useAction } from "./hooks";
-import { usePrefs } from "./prefs";
-import { Link, navigate } from "./router";
-import { useSession } from "./session";
-import { call } from "./shell";
 
 export const VIEWS = [
   { value: "simple", label: "Simple" },
@@ -29,6 +29,7 @@ export function TopBar({ onSearch }: { onSearch(): void }) {
       )}
       <Segmented bare label="Vista" options={VIEWS} value={prefs.view} onChange={view => setPrefs({ view })} />
       <ThemeToggle />
+      {useAreas().map(({ TopBarItem }, place) => TopBarItem && <TopBarItem key={place} />)}
       <UserMenu />
     </header>
   );

@@ -1,6 +1,6 @@
 import { Compass } from "lucide-react";
+import { navigate } from "../core/router";
 import { Button, EmptyState } from "../ui";
-import { navigate } from "./router";
 
 export const UnknownPage = () => (
   <EmptyState

@@ -1,7 +1,7 @@
 import { AlertTriangle, ArrowLeft, CheckCircle2, Info, type LucideIcon, XCircle } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
+import { formatDate, groupDigits } from "../base";
 import { Button, classes } from "./controls";
-import { formatDate, groupDigits } from "./format";
 
 export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";
 export type MessageTone = "info" | "success" | "warning" | "danger";

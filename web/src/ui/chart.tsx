@@ -1,7 +1,7 @@
 import { ChartColumn, Table2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { formatMoney, formatMoneyShort } from "../base";
 import { classes, IconButton } from "./controls";
-import { formatMoney, formatMoneyShort } from "./format";
 import { type Columns, Table } from "./tables";
 
 /** The first of 1, 2, 2.5, 5 and 10 times a power of ten that reaches a value; 1 for nothing. */

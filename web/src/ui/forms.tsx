@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
-import { Problem, useAction } from "../app/hooks";
 import { Button } from "./controls";
 import { Drawer, Modal } from "./dialogs";
 import { TextArea } from "./fields";
+import { Problem, useAction } from "./hooks";
 
 /**
  * Saving what stands in `fields`: once at a time, and never with a number that could not be read.

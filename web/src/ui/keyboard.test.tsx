@@ -1,45 +1,10 @@
 // @vitest-environment jsdom
-import { act, type ReactNode, useState } from "react";
-import { createRoot } from "react-dom/client";
-import { beforeEach, expect, test, vi } from "vitest";
+
+import { act, useState } from "react";
+import { expect, test, vi } from "vitest";
+import { mulDiv, newKey } from "../base";
 import * as ui from ".";
-
-// What jsdom lacks; the real window's tests see the real things.
-Object.assign(globalThis, {
-  IS_REACT_ACT_ENVIRONMENT: true,
-  ResizeObserver: class {
-    observe() {}
-    disconnect() {}
-  },
-});
-Object.assign(HTMLElement.prototype, { showPopover() {}, hidePopover() {}, scrollIntoView() {} });
-Object.assign(HTMLDialogElement.prototype, {
-  showModal(this: HTMLElement) {
-    this.setAttribute("open", "");
-  },
-  close() {},
-});
-
-let root = createRoot(document.body);
-beforeEach(() => {
-  act(() => root.unmount());
-  root = createRoot(document.body);
-});
-const draw = (content: ReactNode) => act(async () => root.render(<ui.ToastProvider>{content}</ui.ToastProvider>));
-const field = (label: string) => document.querySelector<HTMLInputElement>(`[aria-label="${label}"]`)!;
-const button = (text: string) => [...document.querySelectorAll("button")].find(button => button.textContent === text)!;
-const press = (key: string, more = {}) =>
-  act(async () => {
-    document.activeElement!.dispatchEvent(
-      new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...more }),
-    );
-  });
-const type = (input: HTMLInputElement, text: string) =>
-  act(async () => {
-    input.focus();
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(input, text);
-    input.dispatchEvent(new Event("input", { bubbles: true }));
-  });
+import { button, draw, field, press, type } from "./testing";
 
 test("a picker keeps an early Enter for the answer to what is typed, and a failed search picks nothing", async () => {
   const answers: Record<string, { resolve(found: string[]): void; reject(error: Error): void }> = {};
@@ -96,8 +61,8 @@ test("a number field keeps what cannot be read, follows its owner, and is not re
     return (
       <ui.MoneyField
         aria-label="Con IVA"
-        value={net && ui.mulDiv(net, 119, 100)}
-        onChange={gross => set(gross && ui.mulDiv(gross, 100, 119))}
+        value={net && mulDiv(net, 119, 100)}
+        onChange={gross => set(gross && mulDiv(gross, 100, 119))}
       />
     );
   }
@@ -150,7 +115,7 @@ test("a form saves once, never an unreadable number, and stays open with its err
 
 test("lines are typed without the mouse: Enter goes on and opens a new line, Ctrl+Supr removes", async () => {
   let lines!: { key: number; name: string; qty: number }[];
-  const blank = () => ({ key: ui.newKey(), name: "", qty: 0 });
+  const blank = () => ({ key: newKey(), name: "", qty: 0 });
   function Editor() {
     const [value, setValue] = useState([blank()]);
     lines = value;

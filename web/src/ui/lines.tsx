@@ -15,10 +15,6 @@ import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
 import { DateField, MoneyField, PercentField, QtyField } from "./typed";
 
-let lastKey = 0;
-/** Tells the lines of an editor apart while they have no number yet. */
-export const newKey = () => ++lastKey;
-
 type FieldOf<Line, Value> = { [Name in keyof Line]: Value extends Line[Name] ? Name : never }[keyof Line] & string;
 
 interface CommonColumn<Line> {

@@ -1,12 +1,13 @@
 import { Search as SearchIcon } from "lucide-react";
 import { type ComponentProps, Fragment, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
-import { Problem, useLoad } from "../app/hooks";
-import { goBack, holdPage, useQuery } from "../app/router";
+import { normalizeText } from "../base";
+import type { Path } from "../core/paths";
+import { goBack, holdPage, useQuery } from "../core/router";
 import { BackLink, Card, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
 import { Button } from "./controls";
 import { TextField } from "./fields";
 import { FormDialog, useSaving } from "./forms";
-import { normalizeText } from "./parse";
+import { Problem, useLoad } from "./hooks";
 import { DataTable, type DataTableProps } from "./tables";
 
 // The pages that nearly every screen is one of. Forms in panels and small dialogs are in forms.tsx.
@@ -142,7 +143,7 @@ export function SearchList<Row>({
 interface Back {
   label: string;
   /** Where to go when there is nothing to go back to. */
-  to: string;
+  to: Path;
 }
 const backLink = (back?: Back) => back && <BackLink onClick={() => goBack(back.to)}>{back.label}</BackLink>;
 

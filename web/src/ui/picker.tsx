@@ -1,6 +1,6 @@
 import { Search } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useId, useRef, useState } from "react";
-import { errorText } from "../app/shell";
+import { errorText } from "../core/backend";
 import { Button, classes } from "./controls";
 import { useDropdown } from "./dropdown";
 import { FieldFrame } from "./fields";

@@ -1,12 +1,13 @@
 import { Calendar as CalendarIcon, ChevronLeft, ChevronRight } from "lucide-react";
 import { type ComponentProps, type FocusEvent, useLayoutEffect, useRef, useState } from "react";
-import { mulDiv } from "./arithmetic";
-import { classes, IconButton } from "./controls";
-import { useDropdown } from "./dropdown";
-import { TextField } from "./fields";
-import { addDays, addMonths, formatDate, formatMoney, formatMonth, todayIso } from "./format";
 import {
+  addDays,
+  addMonths,
   currencyDecimals,
+  formatDate,
+  formatMoney,
+  formatMonth,
+  mulDiv,
   parseDate,
   parseMoney,
   parseMonth,
@@ -14,7 +15,11 @@ import {
   parseQty,
   parseRate,
   plainDecimal,
-} from "./parse";
+  todayIso,
+} from "../base";
+import { classes, IconButton } from "./controls";
+import { useDropdown } from "./dropdown";
+import { TextField } from "./fields";
 
 interface TypedFieldProps<Value> extends Omit<ComponentProps<typeof TextField>, "value" | "onChange"> {
   value: Value | null;

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import type { WorkStep } from "../../app/api";
-import { Problem, submits, useAction } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call, openDialog } from "../../app/shell";
-import { Button, Card, counted, formatBytes, Meter, Notice, TextField, TwoLines, useToast } from "../../ui";
+import { counted, formatBytes } from "../../base";
+import type { WorkStep } from "../../base/api";
+import { backend, call, type Place } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { Button, Card, Meter, Notice, Problem, submits, TextField, useAction, useToast } from "../../ui";
 
 const MIN_PASSWORD = 8;
 
@@ -117,12 +117,13 @@ function CreateCard({ idle, working, start, children }: WorkCardProps) {
 
 function RestoreCard({ idle, working, start, children }: WorkCardProps) {
   const { can, refresh } = useSession();
-  const [file, setFile] = useState<string | null>(null);
+  const [file, setFile] = useState<Place | null>(null);
   const [password, setPassword] = useState("");
   const ready = idle && can("respaldos.restaurar") && file && [...password].length >= MIN_PASSWORD;
 
   const choose = async () => {
-    const chosen = await openDialog({
+    const chosen = await backend.choosePlace({
+      to: "open",
       title: "Elegir un respaldo",
       filters: [{ name: "Respaldo ORVANE", extensions: ["erpbackup"] }],
     });
@@ -135,7 +136,7 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
     await refresh();
     return `Respaldo restaurado como “${name}”. Ábrelo desde el selector de negocio.`;
   };
-  const end = file ? file.lastIndexOf("/") : 0;
+
   return (
     <Card title="Restaurar respaldo" subtitle="Se restaura como un negocio nuevo: nunca reemplaza al actual.">
       <form className="stack" onSubmit={submits(() => start(restore))}>
@@ -144,7 +145,7 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
             Elegir archivo .erpbackup
           </Button>
           {file ? (
-            <TwoLines main={file.slice(end + 1)} sub={file.slice(0, end)} />
+            <span className="truncate grow">{file.name}</span>
           ) : (
             <span className="muted">Ningún archivo elegido</span>
           )}

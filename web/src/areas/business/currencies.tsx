@@ -1,20 +1,21 @@
 import { useState } from "react";
-import type { CurrencyRow } from "../../app/api";
-import { Loaded, Problem, submits, useLoad } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { formatDate, formatRate, todayIso } from "../../base";
+import type { CurrencyRow } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
 import {
   Badge,
   Button,
   Card,
   DateField,
   DetailList,
-  formatDate,
-  formatRate,
+  Loaded,
+  Problem,
   RateField,
   SelectField,
+  submits,
   Table,
-  todayIso,
+  useLoad,
   useSaving,
   useToast,
 } from "../../ui";

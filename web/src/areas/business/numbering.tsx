@@ -1,9 +1,9 @@
 import { useState } from "react";
-import type { SequenceRow } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Button, Card, FormDialog, formatInt, Table, TextField, useToast } from "../../ui";
+import { formatInt } from "../../base";
+import type { SequenceRow } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { Button, Card, FormDialog, Loaded, Table, TextField, useLoad, useToast } from "../../ui";
 
 const sample = (prefix: string, next: string | number, width: number) =>
   `${prefix}-${String(next).padStart(width, "0")}`;

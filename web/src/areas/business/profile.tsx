@@ -1,11 +1,9 @@
 import { Check } from "lucide-react";
 import { useId, useRef, useState } from "react";
-import type { BusinessProfile } from "../../app/api";
-import { Loaded, Problem, useAction, useLoad } from "../../app/hooks";
-import { PROFILE_TEXTS } from "../../app/new-business";
-import { ProfileCards } from "../../app/profile-cards";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { formatPpm } from "../../base";
+import type { BusinessProfile } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
 import {
   ACCENTS,
   AccentSwatch,
@@ -13,13 +11,17 @@ import {
   Button,
   Card,
   Checkbox,
-  formatPpm,
+  Loaded,
   Notice,
   PercentField,
+  Problem,
   TextField,
+  useAction,
+  useLoad,
   useSaving,
   useToast,
 } from "../../ui";
+import { PROFILE_TEXTS, ProfileCards } from "./profile-cards";
 import "./profile.css";
 import { resizeLogo } from "./logo";
 

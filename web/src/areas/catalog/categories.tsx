@@ -1,9 +1,21 @@
 import { Pencil, Plus, Tags, Trash2 } from "lucide-react";
 import { useState } from "react";
-import type { CategoryRow, ProductSummary } from "../../app/api";
-import { Problem, submits, useAction } from "../../app/hooks";
-import { call } from "../../app/shell";
-import { Button, counted, Drawer, EmptyState, FormDialog, IconButton, Row, TextField, useToast } from "../../ui";
+import { counted } from "../../base";
+import type { CategoryRow, ProductSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import {
+  Button,
+  Drawer,
+  EmptyState,
+  FormDialog,
+  IconButton,
+  Problem,
+  Row,
+  submits,
+  TextField,
+  useAction,
+  useToast,
+} from "../../ui";
 import { AddProductsToCategory } from "./category-products";
 
 interface CategoryManagerProps {

@@ -1,5 +1,5 @@
 import { Star, X } from "lucide-react";
-import type { CategoryRow } from "../../app/api";
+import type { CategoryRow } from "../../base/api";
 import { Button, classes, SelectField } from "../../ui";
 
 interface CategoryChooserProps {

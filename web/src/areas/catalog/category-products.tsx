@@ -1,18 +1,8 @@
 import { useMemo, useState } from "react";
-import type { CategoryRow, ProductSummary } from "../../app/api";
-import { call } from "../../app/shell";
-import {
-  Button,
-  Checkbox,
-  type Columns,
-  counted,
-  FormDialog,
-  formatInt,
-  SearchList,
-  TwoLines,
-  useFilter,
-  useToast,
-} from "../../ui";
+import { counted, formatInt } from "../../base";
+import type { CategoryRow, ProductSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { Button, Checkbox, type Columns, FormDialog, SearchList, TwoLines, useFilter, useToast } from "../../ui";
 
 interface AddProductsProps {
   category: CategoryRow;

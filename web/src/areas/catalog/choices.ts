@@ -1,4 +1,4 @@
-import type { StockPolicy } from "../../app/api";
+import type { StockPolicy } from "../../base/api";
 
 export const UNITS = [
   { value: "un", label: "Unidad (un)" },

@@ -1,19 +1,8 @@
 import { Calculator } from "lucide-react";
-import type { CostSheet } from "../../app/api";
-import { useLoad } from "../../app/hooks";
-import { call } from "../../app/shell";
-import {
-  Button,
-  Checkbox,
-  currencyDecimals,
-  formatMoney,
-  MoneyField,
-  Notice,
-  QtyField,
-  RateField,
-  SelectField,
-  Totals,
-} from "../../ui";
+import { currencyDecimals, formatMoney } from "../../base";
+import type { CostSheet } from "../../base/api";
+import { call } from "../../core/backend";
+import { Button, Checkbox, MoneyField, Notice, QtyField, RateField, SelectField, Totals, useLoad } from "../../ui";
 import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "./pricing";
 
 interface CostFieldProps {

@@ -1,10 +1,10 @@
 import { Boxes, Pencil } from "lucide-react";
-import type { ProductSummary } from "../../app/api";
-import { useLoad } from "../../app/hooks";
-import { navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Badge, Button, DetailList, Drawer, formatDate, formatMoney, formatQty, Row } from "../../ui";
+import { formatDate, formatMoney, formatQty } from "../../base";
+import type { ProductSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Badge, Button, DetailList, Drawer, Row, useLoad } from "../../ui";
 import { policyOf } from "./choices";
 import { formatRatio, grossFromNet, marginOnPrice, markupOnCost, pesosOf } from "./pricing";
 

@@ -1,18 +1,9 @@
 import { useState } from "react";
-import type { CategoryRow, CostSheet, ProductKind, ProductSummary, StockPolicy } from "../../app/api";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import {
-  Checkbox,
-  FormPanel,
-  formatMoney,
-  Notice,
-  QtyField,
-  Segmented,
-  SelectField,
-  TextField,
-  useToast,
-} from "../../ui";
+import { formatMoney } from "../../base";
+import type { CategoryRow, CostSheet, ProductKind, ProductSummary, StockPolicy } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { Checkbox, FormPanel, Notice, QtyField, Segmented, SelectField, TextField, useToast } from "../../ui";
 import { CategoryChooser } from "./category-chooser";
 import { policyOf, STOCK_POLICIES, UNITS } from "./choices";
 import { CostField } from "./cost-field";

@@ -1,8 +1,8 @@
 import { Package } from "lucide-react";
-import type { Area } from "../../app/area";
-import { onDemand } from "../../app/on-demand";
+import type { Area } from "../../core/area";
+import { onDemand } from "../../core/on-demand";
 
-export const catalog: Area = {
+export default {
   menu: [
     {
       id: "productos",
@@ -15,6 +15,11 @@ export const catalog: Area = {
   ],
   pages: { "/productos": onDemand(() => import("./products")) },
   actions: [
-    { title: "Nuevo producto o servicio", words: "nuevo producto servicio agregar", path: "/productos?nuevo=1" },
+    {
+      title: "Nuevo producto o servicio",
+      words: "nuevo producto servicio agregar",
+      path: "/productos?nuevo=1",
+      right: "productos.editar",
+    },
   ],
-};
+} satisfies Area;

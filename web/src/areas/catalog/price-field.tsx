@@ -1,4 +1,5 @@
-import { formatMoney, formatPpm, MoneyField } from "../../ui";
+import { formatMoney, formatPpm } from "../../base";
+import { MoneyField } from "../../ui";
 import { grossFromNet, netFromGross } from "./pricing";
 
 interface PriceFieldProps {

@@ -1,5 +1,5 @@
-import type { CostSheet } from "../../app/api";
-import { mulDiv } from "../../ui";
+import { mulDiv } from "../../base";
+import type { CostSheet } from "../../base/api";
 
 const MILLION = 1_000_000;
 

@@ -1,7 +1,8 @@
 import type { Ref } from "react";
-import type { ProductSummary } from "../../app/api";
-import { call } from "../../app/shell";
-import { classes, formatMoney, formatQty, Picker } from "../../ui";
+import { formatMoney, formatQty } from "../../base";
+import type { ProductSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { classes, Picker } from "../../ui";
 
 interface ProductPickerProps {
   /** The product and what was typed; without a product it is a line of its own. */

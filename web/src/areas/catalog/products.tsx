@@ -1,23 +1,22 @@
 import { Package, Pencil, Plus, Tags } from "lucide-react";
 import { useMemo, useState } from "react";
-import type { CategoryRow, ProductSummary } from "../../app/api";
-import { useLoad } from "../../app/hooks";
-import { useQuery } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { formatMoney, formatQty } from "../../base";
+import type { CategoryRow, ProductSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
   Badge,
   Button,
   type Columns,
   classes,
   EmptyState,
-  formatMoney,
-  formatQty,
   IconButton,
   ListPage,
   SearchList,
   SelectField,
   TwoLines,
+  useLoad,
   useSearch,
 } from "../../ui";
 import { useVatRate } from "../business/vat";

@@ -1,10 +1,10 @@
 import { ChevronDown, Paperclip } from "lucide-react";
 import { useState } from "react";
-import type { CreditDocInput, CreditDocStatus } from "../../app/api";
-import { useAction } from "../../app/hooks";
-import { Link } from "../../app/router";
-import { useSession } from "../../app/session";
-import { Badge, Button, DateField, DetailList, formatDate, SelectField, TextArea, type Tone, TwoLines } from "../../ui";
+import { formatDate } from "../../base";
+import type { CreditDocInput, CreditDocStatus } from "../../base/api";
+import { Link } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Badge, Button, DateField, DetailList, SelectField, TextArea, type Tone, TwoLines, useAction } from "../../ui";
 import { AttachDialog } from "../documents/attach";
 
 const STATUSES: { value: string; label: string; tone: Tone }[] = [

@@ -1,10 +1,10 @@
 import { Copy, FolderDown, Lightbulb } from "lucide-react";
 import { useState } from "react";
-import type { CreditDocInput, CustomerCredit } from "../../app/api";
-import { Loaded, useAction, useLoad } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call, copyText, openDialog } from "../../app/shell";
-import { Badge, Button, Card, classes, counted, formatMoney, TwoLines, useToast } from "../../ui";
+import { counted, formatMoney } from "../../base";
+import type { CreditDocInput, CustomerCredit } from "../../base/api";
+import { backend, call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { Badge, Button, Card, classes, Loaded, TwoLines, useAction, useLoad, useToast } from "../../ui";
 import { CreditDocRow } from "./credit-doc";
 import "./credit.css";
 
@@ -75,7 +75,7 @@ function ExportButton({ uid }: { uid: string }) {
   const toast = useToast();
   const save = useAction(
     async () => {
-      const path = await openDialog({ title: "Elige dónde crear la carpeta del cliente", directory: true });
+      const path = await backend.choosePlace({ to: "folder", title: "Elige dónde crear la carpeta del cliente" });
       if (!path) return;
       const { files, folder } = await call("export_customer_folder", { uid, path });
       toast("success", `Carpeta lista con ${counted(files, "archivo", "archivos")}: ${folder}`);
@@ -198,7 +198,7 @@ const PLACES = [
 function Places() {
   const toast = useToast();
   const copy = (address: string) =>
-    copyText(address).then(
+    backend.copy(address).then(
       () => toast("success", "Dirección copiada: pégala en tu navegador."),
       () => toast("danger", "No se pudo copiar; selecciona la dirección y cópiala a mano."),
     );

@@ -1,9 +1,10 @@
 import { UserPlus, UserRound } from "lucide-react";
 import { useState } from "react";
-import type { CustomerSummary } from "../../app/api";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { type Extra, formatRut, Picker } from "../../ui";
+import { formatRut } from "../../base";
+import type { CustomerSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { type Extra, Picker } from "../../ui";
 import { CustomerEditor } from "./editor";
 
 interface CustomerPickerProps {

@@ -1,27 +1,16 @@
 import { FileText, Pencil, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import type { CustomerCard } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { usePrefs } from "../../app/prefs";
-import { navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import {
-  Badge,
-  Button,
-  counted,
-  DetailList,
-  Drawer,
-  formatDate,
-  formatMoney,
-  formatRut,
-  Row,
-  StatTile,
-} from "../../ui";
+import { counted, formatDate, formatMoney, formatRut } from "../../base";
+import type { CustomerCard } from "../../base/api";
+import { call } from "../../core/backend";
+import { usePrefs } from "../../core/prefs";
+import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Badge, Button, DetailList, Drawer, Loaded, Row, StatTile, useLoad } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
-import { SaleStatusBadges } from "../sales/badges";
 import { CustomerCreditPanel } from "./credit";
 import { CustomerEditor } from "./editor";
+import { SaleStatusBadges } from "./sale-badges";
 
 interface CustomerDetailProps {
   uid: string;

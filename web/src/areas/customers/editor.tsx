@@ -1,7 +1,8 @@
 import { type ReactNode, useState } from "react";
-import type { CustomerSummary, NewCustomerInput } from "../../app/api";
-import { call } from "../../app/shell";
-import { Checkbox, FormPanel, formatRut, MoneyField, Segmented, TextArea, TextField, useToast } from "../../ui";
+import { formatRut } from "../../base";
+import type { CustomerSummary, NewCustomerInput } from "../../base/api";
+import { call } from "../../core/backend";
+import { Checkbox, FormPanel, MoneyField, Segmented, TextArea, TextField, useToast } from "../../ui";
 import { RegionField } from "./region-field";
 
 const KINDS = [

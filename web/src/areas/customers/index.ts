@@ -1,8 +1,8 @@
 import { Users } from "lucide-react";
-import type { Area } from "../../app/area";
-import { onDemand } from "../../app/on-demand";
+import type { Area } from "../../core/area";
+import { onDemand } from "../../core/on-demand";
 
-export const customers: Area = {
+export default {
   menu: [
     {
       id: "clientes",
@@ -14,5 +14,7 @@ export const customers: Area = {
     },
   ],
   pages: { "/clientes": onDemand(() => import("./list")), "/clientes/:uid": onDemand(() => import("./open")) },
-  actions: [{ title: "Nuevo cliente", words: "nuevo cliente agregar", path: "/clientes?nuevo=1" }],
-};
+  actions: [
+    { title: "Nuevo cliente", words: "nuevo cliente agregar", path: "/clientes?nuevo=1", right: "clientes.editar" },
+  ],
+} satisfies Area;

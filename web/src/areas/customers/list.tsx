@@ -1,9 +1,10 @@
 import { UserPlus, Users } from "lucide-react";
-import type { CustomerSummary } from "../../app/api";
-import { navigate, useQuery } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Button, type Columns, EmptyState, formatRut, ListPage, SearchList, useSearch } from "../../ui";
+import { formatRut } from "../../base";
+import type { CustomerSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate, useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, type Columns, EmptyState, ListPage, SearchList, useSearch } from "../../ui";
 import { CustomerDetail } from "./detail";
 import { CustomerEditor } from "./editor";
 

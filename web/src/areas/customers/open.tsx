@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { navigate } from "../../app/router";
+import { navigate } from "../../core/router";
 
 /** The address of one customer, who is shown over the list. */
 export default function OpenCustomer({ uid }: { uid: string }) {

@@ -1,10 +1,10 @@
 import { Paperclip } from "lucide-react";
 import { useState } from "react";
-import type { AttachmentRow, EntityRef } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call, openDialog } from "../../app/shell";
-import { Button, Card, FormDialog, formatBytes, Row, TextArea, useToast } from "../../ui";
+import { formatBytes } from "../../base";
+import type { AttachmentRow, EntityRef } from "../../base/api";
+import { backend, call, type Place } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { Button, Card, FormDialog, Loaded, Row, TextArea, useLoad, useToast } from "../../ui";
 import { AttachmentViewer, FileIcon } from "./viewer";
 
 interface AttachDialogProps {
@@ -16,12 +16,12 @@ interface AttachDialogProps {
 
 /** The one way to add a file. */
 export function AttachDialog({ link, onAttached, onClose }: AttachDialogProps) {
-  const [path, setPath] = useState<string | null>(null);
+  const [path, setPath] = useState<Place | null>(null);
   const [description, setDescription] = useState("");
   const toast = useToast();
 
   const choose = async () => {
-    const chosen = await openDialog({ title: "Elegir un documento para adjuntar" });
+    const chosen = await backend.choosePlace({ to: "open", title: "Elegir un documento para adjuntar" });
     if (chosen) setPath(chosen);
   };
   const attach = async () => {
@@ -36,8 +36,8 @@ export function AttachDialog({ link, onAttached, onClose }: AttachDialogProps) {
         <Button variant="secondary" onClick={choose}>
           Elegir archivo…
         </Button>
-        <span className={path ? "truncate grow" : "muted"} title={path ?? undefined}>
-          {path ? path.slice(path.lastIndexOf("/") + 1) : "Ningún archivo elegido"}
+        <span className={path ? "truncate grow" : "muted"} title={path?.name}>
+          {path?.name ?? "Ningún archivo elegido"}
         </span>
       </div>
       <TextArea

@@ -1,6 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import { Fragment } from "react";
-import { navigate } from "../../app/router";
+import { recordPath } from "../../core/paths";
+import { navigate } from "../../core/router";
 import { Button } from "../../ui";
 import "./documents.css";
 
@@ -11,21 +12,13 @@ interface ChainEntry {
   label: string;
 }
 
-const PAGES: Record<string, string> = {
-  COT: "/cotizaciones",
-  VEN: "/ventas",
-  FV: "/ventas",
-  OC: "/compras/oc",
-  COM: "/compras/doc",
-};
-
 /** The documents that led from one to the other: quote, sale, order, purchase. */
 export function DocumentChain({ entries, current }: { entries: readonly ChainEntry[]; current: string }) {
   return (
     <nav className="document-chain" aria-label="Cadena documental">
       {entries.map(({ kind, uid, number, label }, index) => {
         const here = number === current;
-        const page = PAGES[kind];
+        const page = recordPath(kind, uid);
         return (
           <Fragment key={number}>
             {index > 0 && <ChevronRight size={14} className="faint" aria-hidden />}
@@ -35,8 +28,8 @@ export function DocumentChain({ entries, current }: { entries: readonly ChainEnt
               className="mono"
               title={label}
               aria-current={here ? "page" : undefined}
-              disabled={here || !uid || !page}
-              onClick={() => navigate(`${page}/${uid}`)}
+              disabled={here || !page}
+              onClick={() => navigate(page!)}
             >
               {number}
             </Button>

@@ -1,8 +1,8 @@
 import { FolderLock } from "lucide-react";
-import type { Area } from "../../app/area";
-import { onDemand } from "../../app/on-demand";
+import type { Area } from "../../core/area";
+import { onDemand } from "../../core/on-demand";
 
-export const documents: Area = {
+export default {
   menu: [
     {
       id: "documentos",
@@ -14,4 +14,4 @@ export const documents: Area = {
     },
   ],
   pages: { "/documentos": onDemand(() => import("./list")) },
-};
+} satisfies Area;

@@ -1,19 +1,11 @@
 import { FolderLock, Paperclip } from "lucide-react";
 import { useState } from "react";
-import type { AttachmentRow } from "../../app/api";
-import { useQuery } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import {
-  Button,
-  type Columns,
-  EmptyState,
-  formatBytes,
-  formatLocalDate,
-  ListPage,
-  SearchList,
-  useSearch,
-} from "../../ui";
+import { formatBytes, formatLocalDate } from "../../base";
+import type { AttachmentRow } from "../../base/api";
+import { call } from "../../core/backend";
+import { useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, type Columns, EmptyState, ListPage, SearchList, useSearch } from "../../ui";
 import { AttachDialog } from "./attach";
 import { AttachmentViewer, FileIcon } from "./viewer";
 

@@ -1,10 +1,10 @@
 import { Download, File, FileSpreadsheet, FileText, Image } from "lucide-react";
 import { useState } from "react";
-import type { AttachmentRow } from "../../app/api";
-import { useAction, useLoad } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call, saveDialog } from "../../app/shell";
-import { Button, Drawer, formatBytes, formatMoment, ReasonDialog, Spinner, useToast } from "../../ui";
+import { formatBytes, formatMoment } from "../../base";
+import type { AttachmentRow } from "../../base/api";
+import { backend, call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { Button, Drawer, ReasonDialog, Spinner, useAction, useLoad, useToast } from "../../ui";
 import "./documents.css";
 
 export function FileIcon({ type, size = 17 }: { type: string; size?: number }) {
@@ -32,7 +32,7 @@ export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentVie
   const toast = useToast();
   const save = useAction(
     async () => {
-      const path = await saveDialog({ title: "Guardar una copia del documento", default_name: file_name });
+      const path = await backend.choosePlace({ to: "save", title: "Guardar una copia del documento", name: file_name });
       if (!path) return;
       await call("export_attachment", { uid, path });
       toast("success", "Copia guardada.");

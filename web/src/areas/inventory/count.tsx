@@ -1,28 +1,26 @@
 import { Check } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
-import type { WarehouseStock } from "../../app/api";
-import { Loaded, Problem, useAction, useLoad } from "../../app/hooks";
-import { goBack } from "../../app/router";
-import { call } from "../../app/shell";
+import { counted, formatDate, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
+import type { WarehouseStock } from "../../base/api";
+import { call } from "../../core/backend";
+import { goBack } from "../../core/router";
 import {
   BackLink,
   Badge,
   Button,
   type Columns,
   classes,
-  counted,
   DateField,
-  formatDate,
-  formatQty,
+  Loaded,
   PageHeader,
-  parseQty,
-  plainDecimal,
+  Problem,
   SearchList,
   SelectField,
   TextField,
   TwoLines,
-  todayIso,
+  useAction,
   useFilter,
+  useLoad,
   useToast,
 } from "../../ui";
 import "./inventory.css";

@@ -1,8 +1,8 @@
 import { ArrowLeftRight } from "lucide-react";
-import type { StockDocument } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { call } from "../../app/shell";
-import { type Columns, DataTable, EmptyState, formatDate } from "../../ui";
+import { formatDate } from "../../base";
+import type { StockDocument } from "../../base/api";
+import { call } from "../../core/backend";
+import { type Columns, DataTable, EmptyState, Loaded, useLoad } from "../../ui";
 import { StockDocumentBadge } from "./labels";
 
 const COLUMNS: Columns<StockDocument> = [
@@ -19,7 +19,7 @@ const COLUMNS: Columns<StockDocument> = [
   { key: "by", header: "Por", width: "9rem", render: row => row.created_by ?? "—" },
 ];
 
-export function StockDocuments() {
+export default function StockDocuments() {
   const documents = useLoad(() => call("stock_documents"), []);
   return (
     <Loaded from={documents}>

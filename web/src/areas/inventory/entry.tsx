@@ -1,29 +1,25 @@
 import { useEffect, useState } from "react";
-import type { SupplierSummary } from "../../app/api";
-import { navigate, useQuery } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { counted, formatMoney, formatQty, mulDiv, todayIso } from "../../base";
+import type { SupplierSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate, useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
   Button,
   Card,
   Checkbox,
-  counted,
   DateField,
   EditorPage,
-  formatMoney,
-  formatQty,
   LineEditor,
-  mulDiv,
   Notice,
   SelectField,
   TextField,
   TwoLines,
-  todayIso,
   useToast,
 } from "../../ui";
 import { netFromGross, pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
-import { SupplierPicker } from "../purchases/supplier-picker";
+import { SupplierPicker } from "../suppliers/supplier-picker";
 import { type StockLine, StockNow, stockIn, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
 
 interface EntryLine extends StockLine {

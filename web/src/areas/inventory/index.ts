@@ -1,8 +1,8 @@
 import { Boxes } from "lucide-react";
-import type { Area } from "../../app/area";
-import { onDemand } from "../../app/on-demand";
+import type { Area } from "../../core/area";
+import { onDemand } from "../../core/on-demand";
 
-export const inventory: Area = {
+export default {
   menu: [
     {
       id: "inventario",
@@ -11,11 +11,11 @@ export const inventory: Area = {
       path: "/inventario",
       right: "inventario.ver",
       text: "Cuánto tienes, dónde está y cuándo se te acaba.",
-      children: {
-        "Por despachar": "/inventario?tab=despachar",
-        Movimientos: "/inventario?tab=movimientos",
-        Bodegas: "/inventario?tab=bodegas",
-      },
+      children: [
+        { label: "Por despachar", path: "/inventario?tab=despachar" },
+        { label: "Movimientos", path: "/inventario?tab=movimientos" },
+        { label: "Bodegas", path: "/inventario?tab=bodegas" },
+      ],
     },
   ],
   pages: {
@@ -26,12 +26,32 @@ export const inventory: Area = {
     "/inventario/ajuste": onDemand(() => import("./count")),
   },
   actions: [
-    { title: "Agregar stock", words: "agregar stock ingreso mercaderia llego", path: "/inventario/ingreso" },
+    {
+      title: "Agregar stock",
+      words: "agregar stock ingreso mercaderia llego",
+      path: "/inventario/ingreso",
+      right: "inventario.ajustar",
+    },
     {
       title: "Realizar inventario",
       words: "realizar inventario conteo contar ajuste merma",
       path: "/inventario/ajuste",
+      right: "inventario.ajustar",
     },
-    { title: "Transferir entre bodegas", words: "transferir bodegas mover stock", path: "/inventario/transferencia" },
+    {
+      title: "Transferir entre bodegas",
+      words: "transferir bodegas mover stock",
+      path: "/inventario/transferencia",
+      right: "inventario.ajustar",
+    },
   ],
-};
+  screens: {
+    inventario: {
+      tabs: [
+        { value: "existencias", order: 10, label: "Existencias", Content: onDemand(() => import("./positions")) },
+        { value: "movimientos", order: 30, label: "Movimientos", Content: onDemand(() => import("./documents")) },
+        { value: "bodegas", order: 40, label: "Bodegas", Content: onDemand(() => import("./warehouses")) },
+      ],
+    },
+  },
+} satisfies Area;

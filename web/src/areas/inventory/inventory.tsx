@@ -1,30 +1,15 @@
 import { ArrowLeftRight, ClipboardCheck, Plus } from "lucide-react";
-import { useLoad } from "../../app/hooks";
-import { navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Button, ListPage } from "../../ui";
-import { PendingDispatches } from "../sales/dispatch";
-import { StockDocuments } from "./documents";
-import { StockPositions } from "./positions";
-import { Warehouses } from "./warehouses";
-
-const CONTENTS = { existencias: StockPositions, movimientos: StockDocuments, bodegas: Warehouses };
+import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, SharedPage } from "../../ui";
 
 export default function InventoryPage() {
   const { can } = useSession();
-  const pending = useLoad(() => call("pending_dispatches"), []);
-  const tabs = [
-    { value: "existencias", label: "Existencias" },
-    { value: "despachar", label: "Por despachar", count: pending.data?.length ?? 0 },
-    { value: "movimientos", label: "Movimientos" },
-    { value: "bodegas", label: "Bodegas" },
-  ] as const;
   return (
-    <ListPage
+    <SharedPage
+      screen="inventario"
       title="Inventario"
       subtitle="Cuánto tienes, dónde está, cuánto vendes por día y cuándo se te acaba. Cada movimiento queda en el kárdex."
-      tabs={tabs}
       actions={
         can("inventario.ajustar") && (
           <>
@@ -40,12 +25,6 @@ export default function InventoryPage() {
           </>
         )
       }
-    >
-      {tab => {
-        if (tab === "despachar") return <PendingDispatches pending={pending} />;
-        const Content = CONTENTS[tab];
-        return <Content />;
-      }}
-    </ListPage>
+    />
   );
 }

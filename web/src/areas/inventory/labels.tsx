@@ -1,4 +1,4 @@
-import type { KardexEntry, StockDocumentKind, StockStatus } from "../../app/api";
+import type { KardexEntry, StockDocumentKind, StockStatus } from "../../base/api";
 import { Badge, type Tone } from "../../ui";
 
 const STATUSES: Record<StockStatus, [Tone, string]> = {

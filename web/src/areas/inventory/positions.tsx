@@ -1,22 +1,20 @@
 import { AlertTriangle, Boxes, CircleOff, Clock, TrendingUp, Wallet } from "lucide-react";
-import type { InventoryOverview, StockRow, StockStatus } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { navigate, useQuery } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { counted, formatInt, formatMoney, formatQty } from "../../base";
+import type { InventoryOverview, StockRow, StockStatus } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate, useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
   Button,
   type Columns,
   classes,
-  counted,
   EmptyState,
-  formatInt,
-  formatMoney,
-  formatQty,
+  Loaded,
   SearchList,
   StatTile,
   TwoLines,
   useFilter,
+  useLoad,
 } from "../../ui";
 import "./inventory.css";
 import { StockStatusBadge } from "./labels";
@@ -69,7 +67,7 @@ const COLUMNS: Columns<StockRow> = [
   },
 ];
 
-export function StockPositions() {
+export default function StockPositions() {
   const overview = useLoad(() => call("inventory_overview"), []);
   return (
     <Loaded from={overview} label="Analizando el inventario…">

@@ -1,20 +1,17 @@
 import { Plus, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import type { KardexEntry, ProductInventory, StockRow } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { Link, navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { counted, formatDate, formatInt, formatMoney, formatQty } from "../../base";
+import type { KardexEntry, ProductInventory, StockRow } from "../../base/api";
+import { call } from "../../core/backend";
+import { recordPath } from "../../core/paths";
+import { Link, navigate } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
   Button,
   Card,
   type Columns,
   classes,
-  counted,
-  formatDate,
-  formatInt,
-  formatMoney,
-  formatQty,
+  Loaded,
   Notice,
   RecordPage,
   SelectField,
@@ -22,6 +19,7 @@ import {
   Table,
   Totals,
   TwoLines,
+  useLoad,
 } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
 import "./inventory.css";
@@ -162,17 +160,9 @@ function Analysis({ row }: { row: StockRow }) {
   );
 }
 
-const DOCUMENT_PAGES: Record<string, string> = {
-  VEN: "/ventas",
-  FV: "/ventas",
-  OC: "/compras/oc",
-  COM: "/compras/doc",
-  IMP: "/comex/importacion",
-};
-
 function DocumentLink({ entry }: { entry: KardexEntry }) {
-  const page = DOCUMENT_PAGES[entry.source_type];
-  return page && entry.source_uid ? <Link to={`${page}/${entry.source_uid}`}>{entry.document}</Link> : entry.document;
+  const page = recordPath(entry.source_type, entry.source_uid);
+  return page ? <Link to={page}>{entry.document}</Link> : entry.document;
 }
 
 const kardexColumns = (warehouses: boolean, costs: boolean): Columns<KardexEntry> => [

@@ -1,7 +1,7 @@
 import { useState } from "react";
-import type { ProductInventory, ProductSummary, ReorderView } from "../../app/api";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import type { ProductInventory, ProductSummary, ReorderView } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
 import { QtyField, SettingsSection, TextField, useToast } from "../../ui";
 
 interface DaysFieldProps {

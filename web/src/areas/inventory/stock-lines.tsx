@@ -1,8 +1,8 @@
 import { useRef, useState } from "react";
-import type { ProductSummary, WarehouseBalance, WarehouseSummary } from "../../app/api";
-import { useLoad } from "../../app/hooks";
-import { call } from "../../app/shell";
-import { formatQty, type LineEditorHandle, newKey, useToast } from "../../ui";
+import { formatQty, newKey } from "../../base";
+import type { ProductSummary, WarehouseBalance, WarehouseSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { type LineEditorHandle, useLoad, useToast } from "../../ui";
 
 export interface StockLine {
   key: number;

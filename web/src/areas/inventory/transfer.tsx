@@ -1,19 +1,8 @@
 import { useState } from "react";
-import { navigate } from "../../app/router";
-import { call } from "../../app/shell";
-import {
-  Card,
-  counted,
-  DateField,
-  EditorPage,
-  LineEditor,
-  Notice,
-  SelectField,
-  TextField,
-  TwoLines,
-  todayIso,
-  useToast,
-} from "../../ui";
+import { counted, todayIso } from "../../base";
+import { call } from "../../core/backend";
+import { navigate } from "../../core/router";
+import { Card, DateField, EditorPage, LineEditor, Notice, SelectField, TextField, TwoLines, useToast } from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
 import { StockNow, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
 

@@ -1,24 +1,25 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import type { WarehouseSummary } from "../../app/api";
-import { Loaded, useAction, useLoad } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { counted, formatMoney } from "../../base";
+import type { WarehouseSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
 import {
   Badge,
   Button,
   Card,
   Checkbox,
-  counted,
   FormDialog,
-  formatMoney,
+  Loaded,
   Row,
   TextField,
   TwoLines,
+  useAction,
+  useLoad,
   useToast,
 } from "../../ui";
 
-export function Warehouses() {
+export default function Warehouses() {
   const { can } = useSession();
   const warehouses = useLoad(() => call("warehouses"), []);
   const [editing, setEditing] = useState<WarehouseSummary | "new" | null>(null);

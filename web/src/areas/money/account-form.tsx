@@ -1,7 +1,8 @@
 import { useState } from "react";
-import type { AccountKind, MoneyAccount } from "../../app/api";
-import { call } from "../../app/shell";
-import { DateField, FormDialog, MoneyField, SelectField, TextField, todayIso, useToast } from "../../ui";
+import { todayIso } from "../../base";
+import type { AccountKind, MoneyAccount } from "../../base/api";
+import { call } from "../../core/backend";
+import { DateField, FormDialog, MoneyField, SelectField, TextField, useToast } from "../../ui";
 import { ACCOUNT_KINDS } from "./accounts";
 
 interface AccountFormProps {

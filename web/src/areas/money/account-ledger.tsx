@@ -1,10 +1,11 @@
 import { Archive, ArrowLeftRight, Pencil } from "lucide-react";
-import type { LedgerEntry, MoneyAccount } from "../../app/api";
-import { Loaded, useAction, useLoad } from "../../app/hooks";
-import { Link, useQuery } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Button, classes, Drawer, formatDate, formatMoney, Totals } from "../../ui";
+import { formatDate, formatMoney } from "../../base";
+import type { LedgerEntry, MoneyAccount } from "../../base/api";
+import { call } from "../../core/backend";
+import { linkPath } from "../../core/paths";
+import { Link, useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, classes, Drawer, Loaded, Totals, useAction, useLoad } from "../../ui";
 import { ACCOUNT_KINDS, accountName } from "./accounts";
 
 interface AccountLedgerProps {
@@ -79,7 +80,7 @@ function Entry({ entry }: { entry: LedgerEntry }) {
   return (
     <div className={classes("list-row", "ledger-entry", voided && "voided")}>
       <span className="two-lines grow">
-        <span>{entry.link ? <Link to={entry.link}>{entry.detail}</Link> : entry.detail}</span>
+        <span>{entry.link ? <Link to={linkPath(entry.link)}>{entry.detail}</Link> : entry.detail}</span>
         <small className="muted">
           {formatDate(entry.date)} · {KIND_LABELS[entry.kind]}
           {document !== "Traspaso" && ` ${document}`}

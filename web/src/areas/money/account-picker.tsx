@@ -1,7 +1,6 @@
-import { useLoad } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { SelectField } from "../../ui";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { SelectField, useLoad } from "../../ui";
 import { accountName, activeAccounts, automaticAccount } from "./accounts";
 
 interface AccountPickerProps {

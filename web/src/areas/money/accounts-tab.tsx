@@ -1,11 +1,11 @@
 import { Plus, Wallet } from "lucide-react";
 import { useState } from "react";
-import type { MoneyAccount } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { useQuery } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Badge, Button, Checkbox, classes, EmptyState, formatMoney } from "../../ui";
+import { formatMoney } from "../../base";
+import type { MoneyAccount } from "../../base/api";
+import { call } from "../../core/backend";
+import { useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Badge, Button, Checkbox, classes, EmptyState, Loaded, useLoad } from "../../ui";
 import { AccountForm } from "./account-form";
 import { AccountLedger } from "./account-ledger";
 import { ACCOUNT_KINDS, activeAccounts } from "./accounts";
@@ -13,7 +13,7 @@ import { TransferDialog } from "./transfer-dialog";
 import "./money.css";
 
 /** The business's accounts. The address says which panel is open: `cuenta`, `editar`, `nueva`, `traspaso`. */
-export function Accounts() {
+export default function Accounts() {
   const accounts = useLoad(() => call("money_accounts", {}), []);
   return <Loaded from={accounts}>{list => <AccountList accounts={list} onChange={accounts.set} />}</Loaded>;
 }

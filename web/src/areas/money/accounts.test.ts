@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { AccountKind, MoneyAccount } from "../../app/api";
+import type { AccountKind, MoneyAccount } from "../../base/api";
 import { automaticAccount } from "./accounts";
 
 test("a payment without an account names the one that the program will take", () => {

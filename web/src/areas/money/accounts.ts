@@ -1,5 +1,5 @@
 import { Banknote, Landmark, type LucideIcon, Wallet } from "lucide-react";
-import type { AccountKind, MoneyAccount } from "../../app/api";
+import type { AccountKind, MoneyAccount } from "../../base/api";
 
 export const ACCOUNT_KINDS: Record<AccountKind, { label: string; icon: LucideIcon }> = {
   caja: { label: "Caja", icon: Banknote },

@@ -1,24 +1,11 @@
-import { ArrowLeftRight } from "lucide-react";
-import { navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { Button, ListPage } from "../../ui";
-import { Accounts } from "./accounts-tab";
+import { SharedPage } from "../../ui";
 
 export default function MoneyPage() {
-  const { can } = useSession();
   return (
-    <ListPage
+    <SharedPage
+      screen="dinero"
       title="Dinero"
-      subtitle="Tus cajas, bancos y billeteras: cuánto hay en cada una, qué entró y qué salió."
-      actions={
-        can("dinero.registrar") && (
-          <Button variant="secondary" icon={ArrowLeftRight} onClick={() => navigate("/dinero?tab=cuentas&traspaso=1")}>
-            Traspasar
-          </Button>
-        )
-      }
-    >
-      <Accounts />
-    </ListPage>
+      subtitle="Cajas y bancos, lo que te deben, lo que debes y cómo viene la caja en las próximas semanas."
+    />
   );
 }

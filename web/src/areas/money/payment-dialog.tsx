@@ -1,5 +1,6 @@
 import { useState } from "react";
-import { DateField, FormDialog, formatMoney, MoneyField, SelectField, todayIso, useToast } from "../../ui";
+import { formatMoney, todayIso } from "../../base";
+import { DateField, FormDialog, MoneyField, SelectField, useToast } from "../../ui";
 import { AccountPicker } from "./account-picker";
 import { DEFAULT_METHOD, PAYMENT_METHODS } from "./accounts";
 

@@ -1,19 +1,9 @@
 import { useState } from "react";
-import type { MoneyAccount } from "../../app/api";
-import { useQuery } from "../../app/router";
-import { call } from "../../app/shell";
-import {
-  Button,
-  DateField,
-  FormDialog,
-  formatMoney,
-  Modal,
-  MoneyField,
-  SelectField,
-  TextField,
-  todayIso,
-  useToast,
-} from "../../ui";
+import { formatMoney, todayIso } from "../../base";
+import type { MoneyAccount } from "../../base/api";
+import { call } from "../../core/backend";
+import { useQuery } from "../../core/router";
+import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, useToast } from "../../ui";
 
 interface TransferDialogProps {
   /** Those that are not archived. */

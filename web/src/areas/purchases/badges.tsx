@@ -1,5 +1,6 @@
-import type { OrderStatus, PurchaseSummary } from "../../app/api";
-import { Badge, type Tone, todayIso } from "../../ui";
+import { todayIso } from "../../base";
+import type { OrderStatus, PurchaseSummary } from "../../base/api";
+import { Badge, type Tone } from "../../ui";
 
 const ORDER_STATUS: Record<OrderStatus, [Tone, string]> = {
   borrador: ["info", "Borrador"],

@@ -1,32 +1,31 @@
 import { useState } from "react";
-import type { PurchaseDetail, PurchaseOrderDetail } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { navigate, useRoute } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { addDays, formatMoney, todayIso } from "../../base";
+import type { PurchaseDetail, PurchaseOrderDetail } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate, useRoute } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
-  addDays,
   Card,
   Checkbox,
   DateField,
   EditorPage,
   FieldFrame,
-  formatMoney,
+  Loaded,
   Notice,
   SelectField,
   TextArea,
   TextField,
-  todayIso,
+  useLoad,
   useToast,
 } from "../../ui";
 import { useVatRate } from "../business/vat";
+import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { AccountPicker } from "../money/account-picker";
 import { DEFAULT_METHOD, PAYMENT_METHODS } from "../money/accounts";
-import { TAX_DOCUMENT_KINDS } from "../sales/texts";
+import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
 import { asInput, editable, LinesCard, SummaryCard } from "./lines";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
-import { SupplierPicker } from "./supplier-picker";
 
 interface Opened {
   /** The order that the document belongs to, and what was registered for it before. */

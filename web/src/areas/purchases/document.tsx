@@ -1,23 +1,21 @@
 import { useState } from "react";
-import type { PurchaseDetail, PurchaseLine } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { formatDate, formatMoment, formatMoney, formatQty } from "../../base";
+import type { PurchaseDetail, PurchaseLine } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
 import {
   Badge,
   Button,
   Card,
   type Column,
-  formatDate,
-  formatMoment,
-  formatMoney,
-  formatQty,
+  Loaded,
   Notice,
   ReasonDialog,
   RecordPage,
   Table,
   Timeline,
   Totals,
+  useLoad,
 } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";

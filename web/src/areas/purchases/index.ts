@@ -1,11 +1,11 @@
 import { ShoppingCart } from "lucide-react";
-import type { Area } from "../../app/area";
-import { onDemand } from "../../app/on-demand";
+import type { Area } from "../../core/area";
+import { onDemand } from "../../core/on-demand";
 
 const OrderEditor = onDemand(() => import("./order-editor"));
 const OpenSupplier = onDemand(() => import("./open-supplier"));
 
-export const purchases: Area = {
+export default {
   menu: [
     {
       id: "comprar",
@@ -15,11 +15,11 @@ export const purchases: Area = {
       right: "compras.ver",
       profiles: ["negocio", "empresa"],
       text: "Pide a tus proveedores, recibe la mercadería y paga sus facturas.",
-      children: {
-        "Documentos de compra": "/compras?tab=documentos",
-        "Por pagar": "/compras?tab=por_pagar",
-        Proveedores: "/compras?tab=proveedores",
-      },
+      children: [
+        { label: "Documentos de compra", path: "/compras?tab=documentos" },
+        { label: "Por pagar", path: "/compras?tab=por_pagar" },
+        { label: "Proveedores", path: "/compras?tab=proveedores", right: "proveedores.ver" },
+      ],
     },
   ],
   pages: {
@@ -33,12 +33,23 @@ export const purchases: Area = {
     "/proveedores/:uid": OpenSupplier,
   },
   actions: [
-    { title: "Nueva orden de compra", words: "orden de compra oc pedir proveedor comprar", path: "/compras/oc/nueva" },
+    {
+      title: "Nueva orden de compra",
+      words: "orden de compra oc pedir proveedor comprar",
+      path: "/compras/oc/nueva",
+      right: "compras.crear",
+    },
     {
       title: "Registrar factura de proveedor",
       words: "factura proveedor documento compra registrar boleta",
       path: "/compras/doc/nueva",
+      right: "compras.crear",
     },
-    { title: "Nuevo proveedor", words: "nuevo proveedor agregar", path: "/compras?tab=proveedores&nuevo_proveedor=1" },
+    {
+      title: "Nuevo proveedor",
+      words: "nuevo proveedor agregar",
+      path: "/compras?tab=proveedores&nuevo_proveedor=1",
+      right: "proveedores.editar",
+    },
   ],
-};
+} satisfies Area;

@@ -1,26 +1,20 @@
 import { type Dispatch, type ReactNode, type SetStateAction, useRef } from "react";
-import type { BuyLineInput, DocTotals, ProductSummary } from "../../app/api";
-import { usePrefs } from "../../app/prefs";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
 import {
-  Card,
-  Checkbox,
   counted,
   documentTotals,
   formatDate,
   formatMoney,
   formatPpm,
   formatQty,
-  type LineColumn,
-  LineEditor,
-  type LineEditorHandle,
   lineAmounts,
   newKey,
   type PricedLine,
-  type Total,
-  Totals,
-} from "../../ui";
+} from "../../base";
+import type { BuyLineInput, DocTotals, ProductSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { usePrefs } from "../../core/prefs";
+import { useSession } from "../../core/session";
+import { Card, Checkbox, type LineColumn, LineEditor, type LineEditorHandle, type Total, Totals } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import "./purchases.css";

@@ -1,24 +1,14 @@
 import { FileText, Plus, ReceiptText, ShoppingCart, Truck, UserPlus } from "lucide-react";
-import type { PurchaseOrderSummary, PurchaseSummary, SupplierSummary } from "../../app/api";
-import { useLoad } from "../../app/hooks";
-import { usePrefs } from "../../app/prefs";
-import { navigate, useQuery } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import {
-  Button,
-  type Columns,
-  EmptyState,
-  formatDate,
-  formatMoney,
-  formatRut,
-  ListPage,
-  SearchList,
-  useSearch,
-} from "../../ui";
+import { formatDate, formatMoney, formatRut } from "../../base";
+import type { PurchaseOrderSummary, PurchaseSummary, SupplierSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { usePrefs } from "../../core/prefs";
+import { navigate, useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, type Columns, EmptyState, ListPage, SearchList, useLoad, useSearch } from "../../ui";
+import { SupplierEditor } from "../suppliers/supplier-editor";
 import { balanceOf, documentName, OrderStatusBadge, PurchaseDocBadge, termsText } from "./badges";
 import { SupplierDetail } from "./supplier-detail";
-import { SupplierEditor } from "./supplier-editor";
 
 type Tab = "ordenes" | "documentos" | "por_pagar" | "proveedores";
 

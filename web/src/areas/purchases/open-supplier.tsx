@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { navigate } from "../../app/router";
+import { navigate } from "../../core/router";
 
 /** The address of the suppliers, or of one, who is shown over the list. */
 export default function OpenSupplier({ uid }: { uid?: string }) {

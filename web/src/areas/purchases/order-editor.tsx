@@ -1,13 +1,13 @@
 import { useRef, useState } from "react";
-import type { PurchaseOrderDetail } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { navigate, useRoute } from "../../app/router";
-import { call } from "../../app/shell";
-import { addDays, Card, DateField, EditorPage, TextArea, todayIso, useToast } from "../../ui";
+import { addDays, todayIso } from "../../base";
+import type { PurchaseOrderDetail } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate, useRoute } from "../../core/router";
+import { Card, DateField, EditorPage, Loaded, TextArea, useLoad, useToast } from "../../ui";
 import { useVatRate } from "../business/vat";
+import { SupplierPicker } from "../suppliers/supplier-picker";
 import { asInput, editable, LinesCard, SummaryCard } from "./lines";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
-import { SupplierPicker } from "./supplier-picker";
 
 interface Opened {
   /** The draft that is being changed. */

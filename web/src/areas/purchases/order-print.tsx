@@ -1,16 +1,13 @@
-import type { PurchaseOrderDetail } from "../../app/api";
-import { useLoad } from "../../app/hooks";
-import { call } from "../../app/shell";
-import { formatDate, formatMoney, formatQty } from "../../ui";
-import { Fact, PrintedPage, PrintLetterhead, PrintTitle, PrintTotals } from "../sales/print";
+import { formatDate, formatMoney, formatQty } from "../../base";
+import type { BusinessProfile, PurchaseOrderDetail } from "../../base/api";
+import { Fact, PrintedPage, PrintLetterhead, PrintTitle, PrintTotals } from "../../ui";
 
 /** The order as the supplier gets it. */
-export function PurchaseOrderPrint({ order }: { order: PurchaseOrderDetail }) {
-  const business = useLoad(() => call("business"), []);
+export function PurchaseOrderPrint({ order, business }: { order: PurchaseOrderDetail; business: BusinessProfile }) {
   return (
     <PrintedPage>
       <header>
-        <PrintLetterhead business={business.data ?? null} activity={false} />
+        <PrintLetterhead business={business} activity={false} />
         <PrintTitle title="ORDEN DE COMPRA" number={order.number} />
       </header>
       <section className="print-facts">

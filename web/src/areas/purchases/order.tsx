@@ -1,30 +1,29 @@
 import { PackageCheck, Pencil, ReceiptText } from "lucide-react";
 import { useState } from "react";
-import type { PurchaseOrderDetail, PurchaseOrderLine } from "../../app/api";
-import { Loaded, useAction, useLoad } from "../../app/hooks";
-import { navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { formatDate, formatMoment, formatMoney, formatQty } from "../../base";
+import type { PurchaseOrderDetail, PurchaseOrderLine } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
   Button,
   Card,
   type Column,
   classes,
-  formatDate,
-  formatMoment,
-  formatMoney,
-  formatQty,
+  Loaded,
   Notice,
+  PrintButton,
   ReasonDialog,
   RecordPage,
   Row,
   Table,
   Timeline,
   Totals,
+  useAction,
+  useLoad,
 } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
-import { PrintButton } from "../sales/print";
 import { OrderStatusBadge } from "./badges";
 import { totalItems } from "./lines";
 import { PurchaseOrderPrint } from "./order-print";
@@ -78,7 +77,9 @@ function Order({ order, onChange }: OrderProps) {
           Anular
         </Button>
       )}
-      {!voided && <PrintButton />}
+      {!voided && (
+        <PrintButton name={order.number} paper={business => <PurchaseOrderPrint order={order} business={business} />} />
+      )}
       {buys && draft && (
         <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/compras/oc/${order.uid}/editar`)}>
           Editar
@@ -107,71 +108,68 @@ function Order({ order, onChange }: OrderProps) {
   );
   return (
     <>
-      <div className="no-print">
-        <RecordPage
-          back={{ label: "Comprar", to: "/compras" }}
-          title={order.number}
-          badges={<OrderStatusBadge status={status} />}
-          subtitle={[
-            order.supplier_name,
-            formatDate(order.issue_date),
-            order.expected_date && `llegada estimada ${formatDate(order.expected_date)}`,
-          ]
-            .filter(Boolean)
-            .join(" · ")}
-          actions={actions}
-          notices={
-            voided && (
-              <Notice tone="warning" title="Orden anulada">
-                {order.void_reason}
-              </Notice>
-            )
-          }
-          side={
-            <>
-              <Card title="Totales">
-                <Totals items={totalItems(order.totals)} />
-                {arriving && (
-                  <p className="small muted purchase-below">Pendiente por recibir: {formatQty(pending)} unidades.</p>
-                )}
-              </Card>
-              {receipts.length > 0 && (
-                <Card flush title="Recepciones">
-                  {receipts.map(({ number, date }) => (
-                    <Row key={number}>
-                      <span className="mono">{number}</span>
-                      <span className="muted push">{formatDate(date)}</span>
-                    </Row>
-                  ))}
-                </Card>
+      <RecordPage
+        back={{ label: "Comprar", to: "/compras" }}
+        title={order.number}
+        badges={<OrderStatusBadge status={status} />}
+        subtitle={[
+          order.supplier_name,
+          formatDate(order.issue_date),
+          order.expected_date && `llegada estimada ${formatDate(order.expected_date)}`,
+        ]
+          .filter(Boolean)
+          .join(" · ")}
+        actions={actions}
+        notices={
+          voided && (
+            <Notice tone="warning" title="Orden anulada">
+              {order.void_reason}
+            </Notice>
+          )
+        }
+        side={
+          <>
+            <Card title="Totales">
+              <Totals items={totalItems(order.totals)} />
+              {arriving && (
+                <p className="small muted purchase-below">Pendiente por recibir: {formatQty(pending)} unidades.</p>
               )}
-              <Card title="Historial">
-                <Timeline entries={order.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
-              </Card>
-            </>
-          }
-        >
-          {order.purchases.length > 0 && (
-            <DocumentChain
-              entries={[
-                { number: order.number, kind: "OC", uid: order.uid, label: "Orden de compra" },
-                ...order.purchases,
-              ]}
-              current={order.number}
-            />
-          )}
-          <Card flush title="Productos">
-            <Table columns={COLUMNS} rows={order.lines} rowKey={line => line.line_no} />
-          </Card>
-          {order.notes && (
-            <Card title="Observaciones">
-              <p className="keep-lines">{order.notes}</p>
             </Card>
-          )}
-          <AttachmentsPanel entity="orden_compra" uid={order.uid} />
-        </RecordPage>
-      </div>
-      <PurchaseOrderPrint order={order} />
+            {receipts.length > 0 && (
+              <Card flush title="Recepciones">
+                {receipts.map(({ number, date }) => (
+                  <Row key={number}>
+                    <span className="mono">{number}</span>
+                    <span className="muted push">{formatDate(date)}</span>
+                  </Row>
+                ))}
+              </Card>
+            )}
+            <Card title="Historial">
+              <Timeline entries={order.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
+            </Card>
+          </>
+        }
+      >
+        {order.purchases.length > 0 && (
+          <DocumentChain
+            entries={[
+              { number: order.number, kind: "OC", uid: order.uid, label: "Orden de compra" },
+              ...order.purchases,
+            ]}
+            current={order.number}
+          />
+        )}
+        <Card flush title="Productos">
+          <Table columns={COLUMNS} rows={order.lines} rowKey={line => line.line_no} />
+        </Card>
+        {order.notes && (
+          <Card title="Observaciones">
+            <p className="keep-lines">{order.notes}</p>
+          </Card>
+        )}
+        <AttachmentsPanel entity="orden_compra" uid={order.uid} />
+      </RecordPage>
       {dialog === "receive" && <ReceiveOrderDialog order={order} onChange={onChange} onClose={close} />}
       {dialog === "void" && <VoidOrderDialog order={order} onChange={onChange} onClose={close} />}
     </>

@@ -1,7 +1,8 @@
 import { useState } from "react";
-import type { PurchaseOrderDetail } from "../../app/api";
-import { call } from "../../app/shell";
-import { DateField, FormDialog, formatQty, type LineColumn, LineEditor, todayIso, useToast } from "../../ui";
+import { formatQty, todayIso } from "../../base";
+import type { PurchaseOrderDetail } from "../../base/api";
+import { call } from "../../core/backend";
+import { DateField, FormDialog, type LineColumn, LineEditor, useToast } from "../../ui";
 
 interface Arrival {
   key: number;

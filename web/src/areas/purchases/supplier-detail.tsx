@@ -1,14 +1,14 @@
 import { Pencil, ReceiptText, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import type { SupplierDetail as Supplier } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Button, counted, DetailList, Drawer, formatDate, formatMoney, formatRut, Row, StatTile } from "../../ui";
+import { counted, formatDate, formatMoney, formatRut } from "../../base";
+import type { SupplierDetail as Supplier } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, DetailList, Drawer, Loaded, Row, StatTile, useLoad } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
+import { SupplierEditor } from "../suppliers/supplier-editor";
 import { documentName, OrderStatusBadge, PurchaseDocBadge, termsText } from "./badges";
-import { SupplierEditor } from "./supplier-editor";
 
 interface SupplierDetailProps {
   uid: string;

@@ -1,6 +1,7 @@
-import type { Receiver, SaleTerms } from "../../app/api";
-import { Card, DetailList, formatRut } from "../../ui";
-import { joined, paymentTermsText, referenceKindLabel, referenceText } from "./texts";
+import { formatRut, joined } from "../../base";
+import type { Receiver, SaleTerms } from "../../base/api";
+import { Card, DetailList } from "../../ui";
+import { paymentTermsText, referenceKindLabel, referenceText } from "./texts";
 
 /** What was agreed with the sale: payment, outside documents, and who receives its own. */
 export function DocumentConditions({ terms }: { terms: SaleTerms }) {

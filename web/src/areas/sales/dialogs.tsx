@@ -1,26 +1,25 @@
 import { useState } from "react";
-import type { SaleDetail } from "../../app/api";
-import { call } from "../../app/shell";
+import { addDays, formatMoney, todayIso } from "../../base";
+import type { SaleDetail } from "../../base/api";
+import { call } from "../../core/backend";
 import {
-  addDays,
   DateField,
   FormDialog,
-  formatMoney,
   Notice,
   ReasonDialog,
   Segmented,
   SelectField,
   TextArea,
   TextField,
-  todayIso,
   useToast,
 } from "../../ui";
+import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { AccountPicker } from "../money/account-picker";
 import { PAYMENT_METHODS } from "../money/accounts";
 import { PaymentDialog } from "../money/payment-dialog";
 import { balanceOf, isEffected } from "./badges";
 import { useCreditWarning } from "./credit";
-import { paymentMethodLabel, paymentTermsText, TAX_DOCUMENT_KINDS } from "./texts";
+import { paymentMethodLabel, paymentTermsText } from "./texts";
 
 interface SaleDialogProps {
   sale: SaleDetail;

@@ -1,23 +1,20 @@
 import { useMemo, useRef, useState } from "react";
-import type { CustomerSummary, ProductSummary, Receiver } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { usePrefs } from "../../app/prefs";
-import { navigate, useRoute } from "../../app/router";
-import { call } from "../../app/shell";
+import { documentTotals, formatMoney, formatPpm, lineAmounts, newKey } from "../../base";
+import type { CustomerSummary, ProductSummary, Receiver } from "../../base/api";
+import { call } from "../../core/backend";
+import { usePrefs } from "../../core/prefs";
+import { navigate, useRoute } from "../../core/router";
 import {
   Card,
   DateField,
-  documentTotals,
   EditorPage,
-  formatMoney,
-  formatPpm,
   type LineColumn,
   LineEditor,
   type LineEditorHandle,
-  lineAmounts,
-  newKey,
+  Loaded,
   TextArea,
   Totals,
+  useLoad,
   useToast,
 } from "../../ui";
 import { grossFromNet } from "../catalog/pricing";

@@ -1,10 +1,11 @@
 import { ShoppingBag } from "lucide-react";
-import type { Area } from "../../app/area";
-import { onDemand } from "../../app/on-demand";
+import type { Area } from "../../core/area";
+import { call } from "../../core/backend";
+import { onDemand } from "../../core/on-demand";
 
 const Editor = onDemand(() => import("./editor"));
 
-export const sales: Area = {
+export default {
   menu: [
     {
       id: "vender",
@@ -13,11 +14,11 @@ export const sales: Area = {
       path: "/ventas",
       right: "ventas.ver",
       text: "Cotiza, vende y cobra; el stock y la ganancia se calculan solos.",
-      children: {
-        Ventas: "/ventas",
-        Cotizaciones: "/ventas?tab=cotizaciones",
-        "Pendientes de documentación": "/ventas?tab=pendientes_doc",
-      },
+      children: [
+        { label: "Ventas", path: "/ventas" },
+        { label: "Cotizaciones", path: "/ventas?tab=cotizaciones" },
+        { label: "Pendientes de documentación", path: "/ventas?tab=pendientes_doc" },
+      ],
     },
   ],
   pages: {
@@ -31,8 +32,31 @@ export const sales: Area = {
     "/cotizaciones/:uid/editar": Editor,
   },
   actions: [
-    { title: "Nueva venta", words: "nueva venta vender boleta", path: "/ventas/nueva" },
-    { title: "Nueva factura interna", words: "factura interna fv", path: "/ventas/nueva?tipo=FV" },
-    { title: "Nueva cotización", words: "nueva cotizacion presupuesto cot", path: "/cotizaciones/nueva" },
+    { title: "Nueva venta", words: "nueva venta vender boleta", path: "/ventas/nueva", right: "ventas.crear" },
+    {
+      title: "Nueva factura interna",
+      words: "factura interna fv",
+      path: "/ventas/nueva?tipo=FV",
+      right: "ventas.crear",
+    },
+    {
+      title: "Nueva cotización",
+      words: "nueva cotizacion presupuesto cot",
+      path: "/cotizaciones/nueva",
+      right: "ventas.crear",
+    },
   ],
-};
+  screens: {
+    inventario: {
+      tabs: [
+        {
+          value: "despachar",
+          order: 20,
+          label: "Por despachar",
+          Content: onDemand(() => import("./pending-dispatches")),
+        },
+      ],
+      counts: async () => ({ despachar: (await call("pending_dispatches")).length }),
+    },
+  },
+} satisfies Area;

@@ -1,6 +1,7 @@
-import type { DocLine, DocTotals } from "../../app/api";
-import { usePrefs } from "../../app/prefs";
-import { Card, type Column, formatDate, formatMoney, formatPpm, formatQty, Table, type Total, Totals } from "../../ui";
+import { formatDate, formatMoney, formatPpm, formatQty } from "../../base";
+import type { DocLine, DocTotals } from "../../base/api";
+import { usePrefs } from "../../core/prefs";
+import { Card, type Column, Table, type Total, Totals } from "../../ui";
 
 const COLUMNS: Column<DocLine>[] = [
   { key: "description", header: "Descripción", render: line => line.description },

@@ -1,21 +1,12 @@
 import { FileText, Plus, ReceiptText } from "lucide-react";
-import type { QuoteListRow, SaleListRow } from "../../app/api";
-import { useLoad } from "../../app/hooks";
-import { navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import {
-  Button,
-  type Column,
-  EmptyState,
-  formatDate,
-  formatMoney,
-  ListPage,
-  Notice,
-  SearchList,
-  useSearch,
-} from "../../ui";
-import { balanceOf, QuoteStatusBadge, SaleStatusBadges } from "./badges";
+import { formatDate, formatMoney } from "../../base";
+import type { QuoteListRow, SaleListRow } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, type Column, EmptyState, ListPage, Notice, SearchList, useLoad, useSearch } from "../../ui";
+import { SaleStatusBadges } from "../customers/sale-badges";
+import { balanceOf, QuoteStatusBadge } from "./badges";
 import "./sales.css";
 
 const countOf = (view: string) => call("list_sales", { filter: { view } }).then(rows => rows.length);

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { navigate } from "../../app/router";
+import { navigate } from "../../core/router";
 
 /** Quotes have no list of their own address: they are a tab of the sales. */
 export default function OpenQuotes() {

@@ -1,5 +1,6 @@
 import { Banknote, CalendarClock, CreditCard, Landmark, ScrollText } from "lucide-react";
-import { addDays, Card, DateField, daysBetween, formatDate, Notice, Segmented, TextField, todayIso } from "../../ui";
+import { addDays, daysBetween, formatDate, todayIso } from "../../base";
+import { Card, DateField, Notice, Segmented, TextField } from "../../ui";
 import { useCreditWarning } from "./credit";
 import type { Terms } from "./draft";
 

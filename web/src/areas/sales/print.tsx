@@ -1,75 +1,10 @@
-import { Printer } from "lucide-react";
-import type { ReactNode } from "react";
-import type { BusinessProfile, DocLine, DocTotals, Receiver, SaleTerms } from "../../app/api";
-import { printPage } from "../../app/shell";
-import { Button, formatDate, formatMoney, formatPpm, formatQty, formatRut } from "../../ui";
-import { joined, paymentTermsText, referenceKindLabel } from "./texts";
-import "./print.css";
+import { formatDate, formatMoney, formatPpm, formatQty, formatRut, joined } from "../../base";
+import type { BusinessProfile, DocLine, DocTotals, Receiver, SaleTerms } from "../../base/api";
+import { Fact, PrintedPage, PrintLetterhead, PrintTitle, PrintTotals } from "../../ui";
+import { paymentTermsText, referenceKindLabel } from "./texts";
 
 const INTERNAL_LEGEND = "DOCUMENTO INTERNO — NO TRIBUTARIO";
 const PRINT_TITLES = { COT: "COTIZACIÓN", VEN: "COMPROBANTE DE VENTA", FV: "FACTURA INTERNA" };
-
-export const PrintButton = () => (
-  <Button variant="secondary" icon={Printer} onClick={() => printPage()}>
-    Imprimir
-  </Button>
-);
-
-/** A page that only paper shows. What stands beside it on the screen carries `no-print`. */
-export const PrintedPage = ({ children }: { children: ReactNode }) => (
-  <article className="printed only-print" aria-hidden>
-    {children}
-  </article>
-);
-
-/** Who issues the document. */
-export function PrintLetterhead({
-  business,
-  activity = true,
-}: {
-  business: BusinessProfile | null;
-  activity?: boolean;
-}) {
-  return (
-    <div className="letterhead">
-      {business?.logo && <img src={business.logo} alt="" />}
-      <div>
-        <strong>{business?.legal_name || business?.name || "Mi negocio"}</strong>
-        {business?.rut && <div>RUT {formatRut(business.rut)}</div>}
-        {activity && business?.activity && <div>{business.activity}</div>}
-        {business?.address && <div>{business.address}</div>}
-        <div>{joined(" · ", business?.phone, business?.email)}</div>
-      </div>
-    </div>
-  );
-}
-
-/** The document's name in a box, at the right of the letterhead. */
-export const PrintTitle = ({ title, number, legend }: { title: string; number: string; legend?: string }) => (
-  <div className="print-title">
-    <strong>{title}</strong>
-    <span className="mono">{number}</span>
-    {legend && <small>{legend}</small>}
-  </div>
-);
-
-/** "Cliente: Ana Rojas"; nothing when there is nothing to say. */
-export const Fact = ({
-  label,
-  wide,
-  right,
-  children,
-}: {
-  label: string;
-  wide?: boolean;
-  right?: boolean;
-  children: ReactNode;
-}) =>
-  children ? (
-    <div className={wide ? "wide" : right ? "right" : undefined}>
-      <strong>{label}:</strong> {children}
-    </div>
-  ) : null;
 
 interface PrintedDocument {
   number: string;
@@ -90,7 +25,7 @@ export function SaleDocumentPrint({
 }: {
   kind: keyof typeof PRINT_TITLES;
   document: PrintedDocument;
-  business: BusinessProfile | null;
+  business: BusinessProfile;
 }) {
   const { terms, totals } = document;
   const references = terms?.references ?? [];
@@ -208,24 +143,3 @@ function Parties({ document, receiver }: { document: PrintedDocument; receiver: 
     </section>
   );
 }
-
-export const PrintTotals = ({ totals, taxLabel }: { totals: DocTotals; taxLabel: string }) => (
-  <dl className="print-totals">
-    {totals.tax_minor > 0 && (
-      <>
-        <dt>Neto</dt>
-        <dd>{formatMoney(totals.net_minor)}</dd>
-        {totals.exempt_minor > 0 && (
-          <>
-            <dt>Exento</dt>
-            <dd>{formatMoney(totals.exempt_minor)}</dd>
-          </>
-        )}
-        <dt>{taxLabel}</dt>
-        <dd>{formatMoney(totals.tax_minor)}</dd>
-      </>
-    )}
-    <dt className="sum">TOTAL</dt>
-    <dd className="sum">{formatMoney(totals.total_minor)}</dd>
-  </dl>
-);

@@ -1,10 +1,10 @@
-import type { CustomerSummary, ProductSummary } from "../../app/api";
-import { useLoad } from "../../app/hooks";
-import { call } from "../../app/shell";
-import { Button, Card, formatMoney, Notice, useToast } from "../../ui";
+import { formatMoney } from "../../base";
+import type { CustomerSummary, ProductSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { Button, Card, Notice, useLoad, useToast } from "../../ui";
+import { applyPromotions } from "../promotions/promotions";
 import type { Line } from "./draft";
-import { applyPromotions } from "./promotions";
-import "./promotions.css";
+import "../promotions/promotions.css";
 
 interface PromotionsCardProps {
   lines: Line[];

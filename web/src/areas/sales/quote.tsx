@@ -1,30 +1,27 @@
 import { Pencil } from "lucide-react";
-import type { BusinessProfile, QuoteDetail } from "../../app/api";
-import { Loaded, useAction, useLoad } from "../../app/hooks";
-import { navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Button, Card, formatDate, formatMoney, Notice, RecordPage, Totals, useToast } from "../../ui";
+import { formatDate, formatMoney } from "../../base";
+import type { QuoteDetail } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, Card, Loaded, Notice, PrintButton, RecordPage, Totals, useAction, useLoad, useToast } from "../../ui";
 import { QuoteStatusBadge } from "./badges";
 import { LinesTable } from "./lines";
-import { PrintButton, SaleDocumentPrint } from "./print";
+import { SaleDocumentPrint } from "./print";
 import "./sales.css";
 
 export default function QuotePage({ uid }: { uid: string }) {
   const quote = useLoad(() => call("quote", { uid }), [uid]);
-  const business = useLoad(() => call("business"), []);
-  return (
-    <Loaded from={quote}>{data => <Quote quote={data} business={business.data ?? null} onChange={quote.set} />}</Loaded>
-  );
+
+  return <Loaded from={quote}>{data => <Quote quote={data} onChange={quote.set} />}</Loaded>;
 }
 
 function Quote({
   quote,
-  business,
   onChange,
 }: {
   quote: QuoteDetail;
-  business: BusinessProfile | null;
+
   onChange(quote: QuoteDetail): void;
 }) {
   const { can } = useSession();
@@ -52,7 +49,10 @@ function Quote({
           Rechazada
         </Button>
       )}
-      <PrintButton />
+      <PrintButton
+        name={quote.number}
+        paper={business => <SaleDocumentPrint kind="COT" document={quote} business={business} />}
+      />
       {open && (
         <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/cotizaciones/${quote.uid}/editar`)}>
           Editar
@@ -89,34 +89,29 @@ function Quote({
     </Notice>
   );
   return (
-    <>
-      <div className="no-print">
-        <RecordPage
-          back={{ label: "Cotizaciones", to: "/ventas?tab=cotizaciones" }}
-          title={quote.number}
-          badges={<QuoteStatusBadge status={status} />}
-          subtitle={`${quote.customer_name} · emitida ${formatDate(quote.issue_date)}${quote.valid_until ? ` · válida hasta ${formatDate(quote.valid_until)}` : ""}`}
-          actions={actions}
-          notices={converted}
-          side={
-            <Card title="Total">
-              <Totals
-                items={[
-                  totals.tax_minor > 0 && { label: "Neto", value: formatMoney(totals.net_minor) },
-                  totals.tax_minor > 0 &&
-                    totals.exempt_minor > 0 && { label: "Exento", value: formatMoney(totals.exempt_minor) },
-                  totals.tax_minor > 0 && { label: "IVA", value: formatMoney(totals.tax_minor) },
-                  { label: "Total", value: formatMoney(totals.total_minor), strong: true },
-                ]}
-              />
-              <p className="small muted sale-legend">Una cotización no mueve stock ni dinero.</p>
-            </Card>
-          }
-        >
-          <LinesTable document={quote} />
-        </RecordPage>
-      </div>
-      <SaleDocumentPrint kind="COT" document={quote} business={business} />
-    </>
+    <RecordPage
+      back={{ label: "Cotizaciones", to: "/ventas?tab=cotizaciones" }}
+      title={quote.number}
+      badges={<QuoteStatusBadge status={status} />}
+      subtitle={`${quote.customer_name} · emitida ${formatDate(quote.issue_date)}${quote.valid_until ? ` · válida hasta ${formatDate(quote.valid_until)}` : ""}`}
+      actions={actions}
+      notices={converted}
+      side={
+        <Card title="Total">
+          <Totals
+            items={[
+              totals.tax_minor > 0 && { label: "Neto", value: formatMoney(totals.net_minor) },
+              totals.tax_minor > 0 &&
+                totals.exempt_minor > 0 && { label: "Exento", value: formatMoney(totals.exempt_minor) },
+              totals.tax_minor > 0 && { label: "IVA", value: formatMoney(totals.tax_minor) },
+              { label: "Total", value: formatMoney(totals.total_minor), strong: true },
+            ]}
+          />
+          <p className="small muted sale-legend">Una cotización no mueve stock ni dinero.</p>
+        </Card>
+      }
+    >
+      <LinesTable document={quote} />
+    </RecordPage>
   );
 }

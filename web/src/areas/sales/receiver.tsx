@@ -1,4 +1,4 @@
-import type { Receiver } from "../../app/api";
+import type { Receiver } from "../../base/api";
 import { Card, Checkbox, TextField } from "../../ui";
 import { RegionField } from "../customers/region-field";
 

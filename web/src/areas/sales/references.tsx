@@ -1,8 +1,8 @@
 import { Archive, Plus } from "lucide-react";
 import { useState } from "react";
-import type { ReferenceKindRow } from "../../app/api";
-import { useAction, useLoad } from "../../app/hooks";
-import { call } from "../../app/shell";
+import { newKey } from "../../base";
+import type { ReferenceKindRow } from "../../base/api";
+import { call } from "../../core/backend";
 import {
   Button,
   Card,
@@ -10,10 +10,11 @@ import {
   type LineColumn,
   LineEditor,
   Modal,
-  newKey,
   Row,
   SelectField,
   TextField,
+  useAction,
+  useLoad,
 } from "../../ui";
 import type { TypedReference } from "./draft";
 import { referenceKindLabel } from "./texts";

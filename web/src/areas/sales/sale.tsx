@@ -1,37 +1,37 @@
 import { Pencil } from "lucide-react";
 import { useState } from "react";
-import type { BusinessProfile, DispatchRow, SaleDetail } from "../../app/api";
-import { Loaded, useAction, useLoad } from "../../app/hooks";
-import { usePrefs } from "../../app/prefs";
-import { navigate } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import { formatDate, formatMoment, formatMoney, formatPpm, formatQty } from "../../base";
+import type { BusinessProfile, DispatchRow, SaleDetail } from "../../base/api";
+import { call } from "../../core/backend";
+import { usePrefs } from "../../core/prefs";
+import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
   Badge,
   Button,
   Card,
   DetailList,
-  formatDate,
-  formatMoment,
-  formatMoney,
-  formatPpm,
-  formatQty,
+  Loaded,
   Notice,
+  PrintButton,
   RecordPage,
   Row,
   Timeline,
   Totals,
   TwoLines,
+  useAction,
+  useLoad,
   useToast,
 } from "../../ui";
+import { isDraft, SaleStatusBadges } from "../customers/sale-badges";
 import { DocumentChain } from "../documents/chain";
-import { balanceOf, DispatchStatusBadge, isDraft, isEffected, SaleStatusBadges } from "./badges";
+import { ShipmentsCard } from "../shipments/card";
+import { balanceOf, DispatchStatusBadge, isEffected } from "./badges";
 import { DocumentConditions } from "./conditions";
 import { EffectSaleDialog, MarkDocumentedDialog, RegisterPaymentDialog, VoidSaleDialog } from "./dialogs";
 import { DispatchDialog } from "./dispatch";
 import { LinesTable, TotalsCard } from "./lines";
-import { PrintButton, SaleDocumentPrint } from "./print";
-import { ShipmentsCard } from "./shipments-card";
+import { SaleDocumentPrint } from "./print";
 import "./sales.css";
 
 type Dialog = "effect" | "pay" | "document" | "void";
@@ -75,7 +75,14 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
           Anular
         </Button>
       )}
-      {effected && <PrintButton />}
+      {effected && (
+        <PrintButton
+          name={sale.number}
+          paper={business => (
+            <SaleDocumentPrint kind={sale.doc_type === "FV" ? "FV" : "VEN"} document={sale} business={business} />
+          )}
+        />
+      )}
       {draft && can("ventas.crear") && (
         <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/ventas/${sale.uid}/editar`)}>
           Editar
@@ -91,56 +98,53 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
   );
   return (
     <>
-      <div className="no-print">
-        <RecordPage
-          back={{ label: "Ventas", to: "/ventas" }}
-          title={sale.number}
-          badges={
-            <>
-              {sale.doc_type === "FV" && <Badge tone="accent">Factura interna</Badge>}
-              <SaleStatusBadges sale={sale} />
-            </>
-          }
-          subtitle={[sale.customer_name, formatDate(sale.issue_date), sale.payment_method].filter(Boolean).join(" · ")}
-          actions={actions}
-          notices={<Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />}
-          side={
-            <>
-              <TotalsCard
-                document={sale}
-                rate_ppm={business?.tax_rate_ppm ?? null}
-                balance={effected ? balance : undefined}
-              />
-              {effected && can("costos.ver") && <MarginCard sale={sale} />}
-              <DocumentationCard sale={sale} onDocument={() => setDialog("document")} />
-            </>
-          }
-        >
-          <Card title="Cadena del documento" subtitle="Cómo llegó esta venta hasta aquí, sin volver a digitar">
-            <DocumentChain entries={sale.chain} current={sale.number} />
+      <RecordPage
+        back={{ label: "Ventas", to: "/ventas" }}
+        title={sale.number}
+        badges={
+          <>
+            {sale.doc_type === "FV" && <Badge tone="accent">Factura interna</Badge>}
+            <SaleStatusBadges sale={sale} />
+          </>
+        }
+        subtitle={[sale.customer_name, formatDate(sale.issue_date), sale.payment_method].filter(Boolean).join(" · ")}
+        actions={actions}
+        notices={<Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />}
+        side={
+          <>
+            <TotalsCard
+              document={sale}
+              rate_ppm={business?.tax_rate_ppm ?? null}
+              balance={effected ? balance : undefined}
+            />
+            {effected && can("costos.ver") && <MarginCard sale={sale} />}
+            <DocumentationCard sale={sale} onDocument={() => setDialog("document")} />
+          </>
+        }
+      >
+        <Card title="Cadena del documento" subtitle="Cómo llegó esta venta hasta aquí, sin volver a digitar">
+          <DocumentChain entries={sale.chain} current={sale.number} />
+        </Card>
+        <LinesTable document={sale} />
+        {sale.terms && <DocumentConditions terms={sale.terms} />}
+        {sale.dispatch.length > 0 && <PendingCard rows={sale.dispatch} onDone={onReload} />}
+        {effected && <ShipmentsCard sale={sale} onDone={onReload} />}
+        {sale.payments.length > 0 && (
+          <Card flush title="Pagos recibidos">
+            {sale.payments.map(payment => (
+              <Row key={payment.number}>
+                <span className="mono">{payment.number}</span>
+                <span className="muted">{formatDate(payment.date)}</span>
+                <span className="grow">{payment.method}</span>
+                <strong>{formatMoney(payment.amount_minor)}</strong>
+              </Row>
+            ))}
           </Card>
-          <LinesTable document={sale} />
-          {sale.terms && <DocumentConditions terms={sale.terms} />}
-          {sale.dispatch.length > 0 && <PendingCard rows={sale.dispatch} onDone={onReload} />}
-          {effected && <ShipmentsCard sale={sale} onDone={onReload} />}
-          {sale.payments.length > 0 && (
-            <Card flush title="Pagos recibidos">
-              {sale.payments.map(payment => (
-                <Row key={payment.number}>
-                  <span className="mono">{payment.number}</span>
-                  <span className="muted">{formatDate(payment.date)}</span>
-                  <span className="grow">{payment.method}</span>
-                  <strong>{formatMoney(payment.amount_minor)}</strong>
-                </Row>
-              ))}
-            </Card>
-          )}
-          <Card title="Historial">
-            <Timeline entries={sale.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
-          </Card>
-        </RecordPage>
-      </div>
-      <SaleDocumentPrint kind={sale.doc_type === "FV" ? "FV" : "VEN"} document={sale} business={business} />
+        )}
+        <Card title="Historial">
+          <Timeline entries={sale.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
+        </Card>
+      </RecordPage>
       {dialog === "effect" && <EffectSaleDialog {...dialogProps} />}
       {dialog === "pay" && <RegisterPaymentDialog {...dialogProps} />}
       {dialog === "document" && <MarkDocumentedDialog {...dialogProps} />}

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import documents from "../../../../tests/cases/random_documents.json";
-import type { SaleTerms } from "../../app/api";
-import { documentTotals, lineAmounts } from "../../ui/arithmetic";
+import { documentTotals, lineAmounts } from "../../base";
+import type { SaleTerms } from "../../base/api";
 import { creditWarningText } from "./credit";
 import { paymentTermsText } from "./texts";
 

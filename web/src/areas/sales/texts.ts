@@ -1,8 +1,5 @@
-import type { SaleReference, SaleTerms } from "../../app/api";
-import { formatDate } from "../../ui";
-
-/** What the tax authority's own systems issue; stored as these texts. */
-export const TAX_DOCUMENT_KINDS = ["Factura", "Boleta", "Factura exenta", "Guía de despacho", "Otro"];
+import { formatDate } from "../../base";
+import type { SaleReference, SaleTerms } from "../../base/api";
 
 /** What a sale can refer to; a business adds kinds of its own, which travel as "C:" and their name. */
 const REFERENCE_SHORT: Record<string, string> = {
@@ -57,7 +54,3 @@ export function paymentTermsText(terms: SaleTerms | null): string | null {
   ];
   return [paymentMethodLabel(terms), ...details].filter(Boolean).join(" · ");
 }
-
-/** The parts that exist, as one line. */
-export const joined = (separator: string, ...parts: (string | null | undefined)[]) =>
-  parts.filter(Boolean).join(separator);

@@ -1,8 +1,7 @@
 import { useState } from "react";
-import { Problem, useAction } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Button, FormDialog, TextField, useToast } from "../../ui";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { Button, FormDialog, Problem, TextField, useAction, useToast } from "../../ui";
 
 interface PasswordDialogProps {
   user: { uid: string; display_name: string; has_password: boolean };

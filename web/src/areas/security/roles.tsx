@@ -1,8 +1,7 @@
 import { useState } from "react";
-import type { PermissionRow, RoleRow } from "../../app/api";
-import { Loaded, useAction, useLoad } from "../../app/hooks";
-import { call } from "../../app/shell";
-import { Button, Card, Checkbox } from "../../ui";
+import type { PermissionRow, RoleRow } from "../../base/api";
+import { call } from "../../core/backend";
+import { Button, Card, Checkbox, Loaded, useAction, useLoad } from "../../ui";
 
 /** By what stands before the point of a right. */
 const GROUPS = {

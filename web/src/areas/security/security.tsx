@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
-import type { AuditRow } from "../../app/api";
-import { Loaded, useAction, useLoad } from "../../app/hooks";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Button, Card, DataTable, formatInt, formatMoment, Modal, Notice, TextField } from "../../ui";
+import { formatInt, formatMoment } from "../../base";
+import type { AuditRow } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { Button, Card, DataTable, Loaded, Modal, Notice, TextField, useAction, useLoad } from "../../ui";
 import { ACTION_LABELS } from "./actions";
 import "./security.css";
 

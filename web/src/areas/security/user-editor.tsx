@@ -1,7 +1,7 @@
 import { useState } from "react";
-import type { RoleRow, UserRow } from "../../app/api";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
+import type { RoleRow, UserRow } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
 import { Checkbox, FormPanel, TextField, useToast } from "../../ui";
 
 const ROLE_TEXTS: Record<string, string> = {

@@ -1,11 +1,10 @@
 import { UserPlus } from "lucide-react";
 import { useState } from "react";
-import type { UserRow } from "../../app/api";
-import { Loaded, useLoad } from "../../app/hooks";
-import { useQuery } from "../../app/router";
-import { useSession } from "../../app/session";
-import { call } from "../../app/shell";
-import { Badge, Button, Card, Notice, Row, Tabs } from "../../ui";
+import type { UserRow } from "../../base/api";
+import { call } from "../../core/backend";
+import { useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Badge, Button, Card, Loaded, Notice, Row, Tabs, useLoad } from "../../ui";
 import { PasswordDialog } from "./password-dialog";
 import { Roles } from "./roles";
 import { UserEditor } from "./user-editor";

@@ -1,8 +1,0 @@
-import { useLoad } from "../../app/hooks";
-import { call } from "../../app/shell";
-
-/** The rate that the business's documents use, in parts per million; null when it calculates no VAT. */
-export function useVatRate(): number | null {
-  const { data } = useLoad(() => call("business"), []);
-  return data?.tax_enabled ? data.tax_rate_ppm : null;
-}

@@ -1,0 +1,159 @@
+import { addDays, formatRut, newKey, todayIso } from "../../base";
+import type {
+  BusinessProfile,
+  CustomerSummary,
+  LineInput,
+  QuoteDetail,
+  Receiver,
+  SaleDetail,
+  SaleTerms,
+} from "../../base/api";
+import { call } from "../../core/backend";
+
+// A quote or a sale while it is being written.
+
+export type Kind = "COT" | "VEN" | "FV";
+export type Line = Required<LineInput> & { key: number };
+/** A reference as it is typed: what is empty counts as none. */
+export interface TypedReference {
+  key: number;
+  kind: string;
+  folio: string;
+  date: string;
+  note: string;
+}
+export type Terms = Omit<SaleTerms, "references" | "receiver">;
+
+export interface Draft {
+  customer: CustomerSummary | null;
+  /** Quotes only: somebody who is no customer yet. */
+  prospect: string | null;
+  issue_date: string | null;
+  valid_until: string | null;
+  lines: Line[];
+  notes: string;
+  terms: Terms;
+  references: TypedReference[];
+  receiver: Receiver | null;
+}
+
+const NO_TERMS: Terms = {
+  payment: "",
+  card: null,
+  credit_days: null,
+  due_date: null,
+  bank: null,
+  transfer_date: null,
+  operation: null,
+};
+
+export function receiverOf(customer: CustomerSummary): Receiver {
+  const { name, trade_name, business_activity, address, commune, city, region, phone } = customer;
+  return {
+    rut: customer.rut && formatRut(customer.rut),
+    name,
+    trade_name,
+    activity: business_activity,
+    address,
+    commune,
+    city,
+    region,
+    email: customer.invoice_email || customer.email,
+    phone,
+    contact: customer.contact_name,
+  };
+}
+
+/** What a chosen customer brings along: his data for the document, and the credit that he has. */
+export function withCustomer(draft: Draft, customer: CustomerSummary | null): Draft {
+  let { terms } = draft;
+  if (customer?.credit_enabled && customer.payment_terms_days > 0 && !terms.payment)
+    terms = { ...terms, payment: "credito", credit_days: customer.payment_terms_days, due_date: null };
+  if (!customer && terms.payment === "credito") terms = { ...terms, payment: "" };
+  return { ...draft, customer, prospect: null, terms, receiver: customer && receiverOf(customer) };
+}
+
+export interface Opened {
+  kind: Kind;
+  /** What is being edited; null for a new document. */
+  uid: string | null;
+  number: string | null;
+  draft: Draft;
+  business: BusinessProfile | null;
+}
+
+/** Reads all that the editor starts from. Without the customer or the business's data it still works. */
+export async function openDraft(
+  quote: boolean,
+  uid: string | undefined,
+  query: Record<string, string>,
+): Promise<Opened> {
+  const document = !uid ? null : await (quote ? call("quote", { uid }) : call("sale", { uid }));
+  const customerUid = document ? document.customer_uid : query.cliente;
+  const [business, customer] = await Promise.all([
+    call("business").catch(() => null),
+    customerUid ? call("customer", { uid: customerUid }).catch(() => null) : null,
+  ]);
+  const kind = quote
+    ? "COT"
+    : document
+      ? ((document as SaleDetail).doc_type as Kind)
+      : query.tipo === "FV"
+        ? "FV"
+        : "VEN";
+  const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
+  return { kind, uid: uid ?? null, number: document?.number ?? null, draft, business };
+}
+
+const emptyDraft = (): Draft => ({
+  customer: null,
+  prospect: null,
+  issue_date: todayIso(),
+  valid_until: addDays(todayIso(), 15),
+  lines: [],
+  notes: "",
+  terms: NO_TERMS,
+  references: [],
+  receiver: null,
+});
+
+function storedDraft(document: SaleDetail | QuoteDetail, customer: CustomerSummary | null): Draft {
+  const {
+    references = [],
+    receiver = null,
+    ...terms
+  } = ("terms" in document && document.terms) || (NO_TERMS as Partial<SaleTerms> & Terms);
+  return {
+    customer,
+    prospect: "valid_until" in document && !document.customer_uid ? document.customer_name : null,
+    issue_date: document.issue_date,
+    valid_until: "valid_until" in document ? document.valid_until : null,
+    lines: document.lines.map(({ product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable }) => ({
+      key: newKey(),
+      product_uid,
+      description,
+      qty_milli,
+      unit_price_minor,
+      discount_ppm,
+      taxable,
+    })),
+    notes: document.notes ?? "",
+    terms: dueByDays(terms, document.issue_date),
+    references: references.map(({ kind, folio, date, note }) => ({
+      key: newKey(),
+      kind,
+      folio,
+      date: date ?? "",
+      note: note ?? "",
+    })),
+    receiver: receiver
+      ? { ...receiver, rut: receiver.rut && formatRut(receiver.rut) }
+      : customer && receiverOf(customer),
+  };
+}
+
+/** A due date that follows from the days of credit keeps following them when the document's date changes. */
+const dueByDays = (terms: Terms, issueDate: string): Terms =>
+  terms.credit_days !== null && terms.due_date === addDays(issueDate, terms.credit_days)
+    ? { ...terms, due_date: null }
+    : terms;

@@ -1,0 +1,184 @@
+import { Copy } from "lucide-react";
+import { useId, useState } from "react";
+import type { Shipment, ShipmentInput, ShipmentStatus } from "../../base/api";
+import { backend, call } from "../../core/backend";
+import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, DateField, Drawer, FormPanel, TextArea, TextField, useToast } from "../../ui";
+import { RegionField } from "../customers/region-field";
+import { ALL_STATUSES, CARRIERS, SHIPMENT_STATUSES, type ShipmentPreset } from "./shipment";
+import "./shipments.css";
+
+interface ShipmentEditorProps {
+  /** Left out for a new one. */
+  shipment?: Shipment;
+  preset?: ShipmentPreset;
+  onSaved(shipment: Shipment): void;
+  onClose(): void;
+}
+
+export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentEditorProps) {
+  const { can } = useSession();
+  const toast = useToast();
+  const [form, setForm] = useState<ShipmentInput>(shipment ?? { status: "no_despachado", ...preset });
+  const set = (change: Partial<ShipmentInput>) => setForm(old => ({ ...old, ...change }));
+  const saleNumber = shipment?.sale_number ?? preset?.sale_number;
+
+  const frame = {
+    title: shipment ? `Envío ${shipment.number}` : "Nuevo envío",
+    subtitle: saleNumber ? `Venta ${saleNumber}` : "Puedes registrarlo sin venta (ej. muestras o reposiciones).",
+    width: 620,
+    onClose,
+  };
+  const fields = <Fields form={form} set={set} readOnly={!can("ventas.crear")} saleNumber={shipment && saleNumber} />;
+  if (!can("ventas.crear"))
+    return (
+      <Drawer {...frame}>
+        <div className="stack">{fields}</div>
+      </Drawer>
+    );
+  return (
+    <FormPanel
+      {...frame}
+      action={shipment ? "Guardar cambios" : "Crear envío"}
+      onSave={async () => {
+        const saved = await call("save_shipment", { uid: shipment?.uid ?? null, input: form });
+        toast("success", `${saved.number} ${shipment ? "actualizado" : "creado"}.`);
+        onSaved(saved);
+      }}
+    >
+      {fields}
+    </FormPanel>
+  );
+}
+
+interface FieldsProps {
+  form: ShipmentInput;
+  set(change: Partial<ShipmentInput>): void;
+  readOnly: boolean;
+  /** Of a stored shipment, to open its sale. */
+  saleNumber?: string | null;
+}
+
+type TextKey = "carrier" | "tracking" | "first_name" | "last_name" | "phone" | "address" | "commune" | "city";
+
+function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
+  const text = (key: TextKey, label: string, placeholder?: string) => (
+    <TextField
+      label={label}
+      placeholder={placeholder}
+      value={form[key] ?? ""}
+      onChange={value => set({ [key]: value })}
+      disabled={readOnly}
+    />
+  );
+  return (
+    <>
+      <StatusChoice value={form.status as ShipmentStatus} onChange={status => set({ status })} disabled={readOnly} />
+      <SectionTitle>Transporte</SectionTitle>
+      <div className="columns">
+        <TextField
+          label="Agencia"
+          placeholder="Ej. Starken"
+          suggestions={CARRIERS}
+          value={form.carrier ?? ""}
+          onChange={carrier => set({ carrier })}
+          disabled={readOnly}
+        />
+        <div className="stack tight">
+          {text("tracking", "N.º de orden de transporte o seguimiento")}
+          {form.tracking?.trim() && <CopyTracking number={form.tracking.trim()} />}
+        </div>
+        <DateField
+          label="Cuándo se envió"
+          hint="Vacío: hoy, al marcarlo en camino."
+          value={form.shipped_on ?? null}
+          onChange={shipped_on => set({ shipped_on })}
+          disabled={readOnly}
+        />
+        <DateField
+          label="Cuándo se recibió"
+          hint="Vacío: hoy, al marcarlo entregado."
+          value={form.delivered_on ?? null}
+          onChange={delivered_on => set({ delivered_on })}
+          disabled={readOnly}
+        />
+      </div>
+      <SectionTitle>Destinatario</SectionTitle>
+      <div className="columns">
+        {text("first_name", "Nombre")}
+        {text("last_name", "Apellido")}
+        {text("phone", "Celular", "+56 9 1234 5678")}
+        {text("address", "Dirección", "Calle, número, depto.")}
+        {text("commune", "Comuna")}
+        {text("city", "Ciudad")}
+        <RegionField value={form.region ?? ""} onChange={region => set({ region })} />
+      </div>
+      <TextArea
+        label="Notas"
+        optional
+        rows={2}
+        placeholder="Ej. dejar en conserjería; problema: dirección incompleta…"
+        value={form.notes ?? ""}
+        onChange={notes => set({ notes })}
+        disabled={readOnly}
+      />
+      {saleNumber && (
+        <div>
+          <Button variant="subtle" onClick={() => navigate(`/ventas/${form.sale_uid}`)}>
+            Ver la venta {saleNumber}
+          </Button>
+        </div>
+      )}
+    </>
+  );
+}
+
+const SectionTitle = ({ children }: { children: string }) => (
+  <h3>
+    {children} <span className="faint">(opcional)</span>
+  </h3>
+);
+
+function CopyTracking({ number }: { number: string }) {
+  const toast = useToast();
+  const copy = () =>
+    backend.copy(number).then(
+      () => toast("success", "Número copiado: pégalo en el sitio de la agencia."),
+      () => {},
+    );
+  return (
+    <div>
+      <Button variant="ghost" size="sm" icon={Copy} onClick={copy}>
+        Copiar número
+      </Button>
+    </div>
+  );
+}
+
+interface StatusChoiceProps {
+  value: ShipmentStatus;
+  onChange(status: ShipmentStatus): void;
+  disabled: boolean;
+}
+
+function StatusChoice({ value, onChange, disabled }: StatusChoiceProps) {
+  const name = useId();
+  return (
+    <fieldset className="field shipment-status" role="radiogroup" aria-label="Estado" disabled={disabled}>
+      <span className="field-label">Estado</span>
+      <div>
+        {ALL_STATUSES.map(status => {
+          const { label, tone, icon: Icon } = SHIPMENT_STATUSES[status];
+          return (
+            <label key={status} className={tone}>
+              <input type="radio" name={name} checked={status === value} onChange={() => onChange(status)} />
+              <Icon size={17} aria-hidden />
+              {label}
+            </label>
+          );
+        })}
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,140 @@
+import { currencyDecimals } from "./parse";
+
+// Every amount, quantity, rate and date of the page passes through here. Points between thousands, a comma before decimals.
+
+/** 10000 → 10.000 */
+export const groupDigits = (n: number) => String(n).replace(/\B(?=(\d{3})+$)/g, ".");
+
+/** The whole number value ÷ 10^digits with at most `decimals` decimals, rounded half away from zero. */
+function decimal(value: number, digits: number, decimals: number): string {
+  const rounded = Math.round(Math.abs(value) / 10 ** (digits - decimals));
+  const text = String(rounded).padStart(decimals + 1, "0");
+  const cut = text.length - decimals;
+  const fraction = text.slice(cut).replace(/0+$/, "");
+  return (value < 0 && rounded ? "-" : "") + groupDigits(Number(text.slice(0, cut))) + (fraction && "," + fraction);
+}
+
+/** Pesos: 10000 → $10.000, and -$10.000 below zero. */
+export const formatPesos = (amount: number) => (amount < 0 ? "-$" : "$") + groupDigits(Math.abs(amount));
+
+const currencyFormats = new Map<string, Intl.NumberFormat>();
+function currencyFormat(currency: string) {
+  let format = currencyFormats.get(currency);
+  if (!format) {
+    const digits = currencyDecimals(currency);
+    format = new Intl.NumberFormat("es-CL", {
+      style: "currency",
+      currency,
+      minimumFractionDigits: digits,
+      maximumFractionDigits: digits,
+    });
+    currencyFormats.set(currency, format);
+  }
+  return format;
+}
+
+/** An amount in minor units of its currency. */
+export function formatMoney(amount: number, currency = "CLP"): string {
+  if (currency === "CLP") return (amount < 0 ? "−" : "") + formatPesos(Math.abs(amount));
+  return currencyFormat(currency).format(amount / 10 ** currencyDecimals(currency));
+}
+
+/** Pesos for chart axes and tight places: $ 2,5 M. */
+export function formatMoneyShort(amount: number): string {
+  const size = Math.abs(amount);
+  const sign = amount < 0 ? "−" : "";
+  if (size >= 1e9) return `${sign}$ ${decimal(size, 9, 1)} mil M`;
+  if (size >= 1e6) return `${sign}$ ${decimal(size, 6, 1)} M`;
+  if (size >= 1e4) return `${sign}$ ${decimal(size, 3, 0)} mil`;
+  return sign + formatPesos(size);
+}
+
+export const formatInt = (n: number) => decimal(n, 0, 0);
+/** 1 producto, 2.500 productos */
+export const counted = (count: number, one: string, many: string) => `${formatInt(count)} ${count === 1 ? one : many}`;
+
+/** Thousandths: 2500 → 2,5 */
+export const formatQty = (milli: number) => decimal(milli, 3, 3);
+
+/** Parts per million: 125000 → 12,5 % */
+export const formatPpm = (ppm: number, decimals = 1) => decimal(ppm, 4, decimals) + " %";
+
+/** Pesos for one unit of another currency, from millionths: 950250000 → $ 950,25 */
+export function formatRate(rate_e6: number): string {
+  const [whole, fraction = ""] = decimal(rate_e6, 6, 6).split(",");
+  return `$ ${whole},${fraction.padEnd(2, "0")}`;
+}
+
+export function formatBytes(n: number): string {
+  if (n < 1024) return `${n} B`;
+  const [size, unit] = n < 1024 ** 2 ? [n / 1024, "KB"] : [n / 1024 ** 2, "MB"];
+  return `${size.toFixed(1).replace(".", ",")} ${unit}`;
+}
+
+/** 12345678-5 → 12.345.678-5 */
+export function formatRut(rut: string | null | undefined): string {
+  if (!rut) return "—";
+  const [body, check, ...more] = rut.split("-");
+  return body && check && !more.length ? `${body.replace(/\B(?=(.{3})+$)/g, ".")}-${check}` : rut;
+}
+
+/** 2026-03-05, also with a time after it → 05-03-2026 */
+export function formatDate(iso: string | null | undefined): string {
+  if (!iso) return "—";
+  const parts = iso.slice(0, 10).split("-");
+  return parts.length === 3 ? parts.reverse().join("-") : iso;
+}
+
+/** A moment in this computer's time: 05-03-2026, 7:00 a. m. */
+export const formatMoment = (iso: string) =>
+  new Date(iso).toLocaleString("es-CL", { dateStyle: "medium", timeStyle: "short" });
+
+/** The day of a moment in this computer's time. */
+export const formatLocalDate = (iso: string) => formatDate(localIso(new Date(iso)));
+
+const MONTHS = ["ene", "feb", "mar", "abr", "may", "jun", "jul", "ago", "sept", "oct", "nov", "dic"];
+
+const MONTH_NAMES = [
+  "enero",
+  "febrero",
+  "marzo",
+  "abril",
+  "mayo",
+  "junio",
+  "julio",
+  "agosto",
+  "septiembre",
+  "octubre",
+  "noviembre",
+  "diciembre",
+];
+
+/** 2026-03 → mar */
+export const formatMonthShort = (month: string) => MONTHS[Number(month.slice(5, 7)) - 1] ?? "";
+
+/** 2026-03-05 → 5 mar */
+export const formatDayMonth = (iso: string) => `${Number(iso.slice(8, 10))} ${formatMonthShort(iso)}`;
+
+/** 2026-03 → marzo 2026 */
+export const formatMonth = (month: string) => `${MONTH_NAMES[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`;
+
+const two = (n: number) => String(n).padStart(2, "0");
+const localIso = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+
+export const todayIso = () => localIso(new Date());
+
+// Days are counted in universal time, where each has 24 hours.
+const dayNumber = (iso: string) => Date.parse(iso.slice(0, 10)) / 86_400_000;
+
+export const addDays = (iso: string, days: number) =>
+  new Date((dayNumber(iso) + days) * 86_400_000).toISOString().slice(0, 10);
+
+export const daysBetween = (from: string, to: string) => dayNumber(to) - dayNumber(from);
+
+/** 2026-11 and 3 → 2027-02 */
+export const addMonths = (month: string, months: number) =>
+  new Date(Date.UTC(Number(month.slice(0, 4)), Number(month.slice(5, 7)) - 1 + months)).toISOString().slice(0, 7);
+
+/** The parts that exist, as one line. */
+export const joined = (separator: string, ...parts: (string | null | undefined)[]) =>
+  parts.filter(Boolean).join(separator);

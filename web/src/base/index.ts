@@ -1,0 +1,5 @@
+export * from "./arithmetic";
+export * from "./format";
+export * from "./keys";
+export * from "./labels";
+export * from "./parse";

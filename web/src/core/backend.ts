@@ -1,0 +1,65 @@
+import type { Commands } from "../base/api";
+
+/** All contact with the outside. The desktop program, the demonstration and a test's fake are three of them. */
+export interface Backend {
+  kind: "desktop" | "demo";
+  call<Name extends Command>(name: Name, args: Args<Name>): Promise<Answer<Name>>;
+  /** Null when the user closes the dialog. */
+  choosePlace(question: PlaceQuestion): Promise<Place | null>;
+  /** A file that the page reads by itself. `accept` as in a file input: ".csv,.txt". */
+  pickFile(accept: string): Promise<File | null>;
+  /** Prints what the page shows to paper; a PDF is proposed under `name`. Answers once the pages have left. */
+  print(name: string): Promise<void>;
+  copy(text: string): Promise<void>;
+  /** What this computer remembers, for all its windows. */
+  stored(): Promise<Stored>;
+  /** Changes only the given keys, so that two windows don't undo each other. Answers the whole. */
+  store(change: Stored): Promise<Stored>;
+}
+
+export type Command = keyof Commands;
+export type Answer<Name extends Command> = Commands[Name]["answer"];
+export type Args<Name extends Command> = WithPlace<Commands[Name]["args"]>;
+type WithPlace<Given> = { [Key in keyof Given]: Key extends "path" ? Place : Given[Key] };
+
+/** A back end written in the page: one function for every command. */
+export type Handlers = { [Name in Command]: (args: Args<Name>) => Answer<Name> | Promise<Answer<Name>> };
+
+export type Stored = Record<string, unknown>;
+
+/** A file or folder that the user chose, to give to a command as its `path`. Only the back end knows where it is. */
+export interface Place {
+  name: string;
+  /** The content, where the back end is in the page. */
+  file?: File;
+}
+
+export type PlaceQuestion = { title: string; filters?: { name: string; extensions: string[] }[] } & (
+  | { to: "open" | "folder" }
+  | { to: "save"; name: string }
+);
+
+export class BackendError extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** The text that a screen shows for anything it caught. */
+export const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** The one in use. It is replaced only together with everything that the window shows. */
+export let backend: Backend;
+
+export function setBackend(next: Backend) {
+  backend = next;
+}
+
+/** Commands without arguments are called by their name alone. */
+type Given<Name extends Command> = {} extends Args<Name> ? [args?: Args<Name>] : [args: Args<Name>];
+
+export const call = <Name extends Command>(name: Name, ...[args]: Given<Name>) =>
+  backend.call(name, args ?? ({} as Args<Name>));

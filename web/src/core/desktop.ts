@@ -1,0 +1,46 @@
+import { type Backend, BackendError, type Place } from "./backend";
+import { pickFile } from "./pick-file";
+
+declare global {
+  interface Window {
+    webkit?: { messageHandlers: { orvane?: { postMessage(message: string): Promise<string> } } };
+  }
+}
+
+type Reply<T> = { ok: T } | { refused: string | { code: string; message: string } };
+
+async function ask<T>(message: object): Promise<T> {
+  const shell = window.webkit?.messageHandlers.orvane;
+  if (!shell) throw new BackendError("interno", "Esta página funciona dentro del programa ORVANE ERP.");
+  const reply: Reply<T> = JSON.parse(await shell.postMessage(JSON.stringify(message)));
+  if ("ok" in reply) return reply.ok;
+  if (typeof reply.refused === "string") throw new BackendError("interno", reply.refused);
+  throw new BackendError(reply.refused.code, reply.refused.message);
+}
+
+const paths = new WeakMap<Place, string>();
+
+/** The program whose window shows this page. */
+export const desktop: Backend = {
+  kind: "desktop",
+  call: (name, args: { path?: Place } & object) =>
+    ask({ call: name, args: { ...args, path: args.path && paths.get(args.path) } }),
+
+  async choosePlace(question) {
+    const { title, filters = [] } = question;
+    const path = await ask<string | null>(
+      question.to === "save"
+        ? { shell: "save_dialog", args: { title, filters, default_name: question.name } }
+        : { shell: "open_dialog", args: { title, filters, directory: question.to === "folder" } },
+    );
+    if (path === null) return null;
+    const place = { name: path.slice(path.lastIndexOf("/") + 1) };
+    paths.set(place, path);
+    return place;
+  },
+  pickFile,
+  print: name => ask({ shell: "print", args: { name } }),
+  copy: text => navigator.clipboard.writeText(text),
+  stored: () => ask({ shell: "prefs" }),
+  store: change => ask({ shell: "save_prefs", args: change }),
+};

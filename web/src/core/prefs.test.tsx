@@ -1,0 +1,45 @@
+// @vitest-environment jsdom
+
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { expect, test } from "vitest";
+import { fakeBackend } from "./fake";
+import { loadPrefs, PrefsProvider, type UiPrefs, usePrefs } from "./prefs";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+const fake = fakeBackend();
+
+test("an older or missing entry gets the defaults of what it lacks", async () => {
+  expect(await loadPrefs()).toMatchObject({
+    theme: "sistema",
+    density: "comoda",
+    sidebarCollapsed: false,
+    companyAccents: {},
+  });
+  fake.stored = { theme: "oscuro", later: 1 };
+  expect(await loadPrefs()).toMatchObject({ theme: "oscuro", later: 1, extraModules: [] });
+});
+
+test("an old window doesn't undo what a newer one chose", async () => {
+  fake.stored = {};
+  let old!: ReturnType<typeof usePrefs>;
+  const Screen = () => ((old = usePrefs()), null);
+  const initial: UiPrefs = await loadPrefs();
+  await act(async () =>
+    createRoot(document.body).render(
+      <PrefsProvider initial={initial}>
+        <Screen />
+      </PrefsProvider>,
+    ),
+  );
+
+  fake.stored = { theme: "oscuro", extraModules: ["comprar"] }; // by the newer window
+  await act(async () => old.setPrefs({ density: "compacta" }));
+  expect(fake.stored).toEqual({ theme: "oscuro", extraModules: ["comprar"], density: "compacta" });
+  expect(document.documentElement.dataset).toMatchObject({ theme: "dark", density: "compacta" });
+
+  fake.stored = { ...fake.stored, extraModules: ["comprar", "comex"] };
+  await act(async () => old.setPrefs(({ extraModules }) => ({ extraModules: [...extraModules, "analisis"] })));
+  expect(fake.stored).toMatchObject({ extraModules: ["comprar", "comex", "analisis"] });
+});

@@ -1,0 +1,39 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test } from "vitest";
+import { goBack, holdPage, navigate, parseRoute } from "./router";
+
+test("reads a path and its query", () => {
+  expect(parseRoute("")).toEqual({ path: "/inicio", segments: ["inicio"], query: {} });
+  expect(parseRoute("#/?tab=x")).toEqual({ path: "/inicio", segments: ["inicio"], query: { tab: "x" } });
+  expect(parseRoute("#/ventas/a%2Fb/?q=%C3%B1+o?&ver=1").segments).toEqual(["ventas", "a/b"]);
+  expect(parseRoute("#/ventas?q=%C3%B1+o?&ver=1").query).toEqual({ q: "ñ o?", ver: "1" });
+  expect(parseRoute("#/ventas/100%").segments).toEqual(["ventas", "100%"]);
+});
+
+const changed = () => new Promise(resolve => window.addEventListener("hashchange", resolve, { once: true }));
+
+beforeEach(() => history.replaceState(null, "", "#/inicio"));
+
+test("goes back as far as the page itself has gone, and no further", async () => {
+  navigate("/clientes");
+  navigate("/clientes/1", true);
+  expect(location.hash).toBe("#/clientes/1");
+  const back = changed();
+  goBack("/ventas");
+  await back;
+  expect(location.hash).toBe("#/inicio");
+  goBack("/ventas"); // an entry lies ahead, none behind
+  expect(location.hash).toBe("#/ventas");
+});
+
+test("asks before it leaves what is half written", () => {
+  let leave = () => {};
+  const release = holdPage(go => (leave = go));
+  navigate("/clientes");
+  expect(location.hash).toBe("#/inicio");
+  navigate("/inicio?tab=x"); // the same page
+  expect(location.hash).toBe("#/inicio?tab=x");
+  leave();
+  expect(location.hash).toBe("#/clientes");
+  release();
+});

@@ -1,0 +1,62 @@
+// @vitest-environment jsdom
+
+import { act } from "react";
+import { expect, test, vi } from "vitest";
+import { BackendError } from "../core/backend";
+import { type Action, type Load, useAction, useLoad } from "./hooks";
+import { draw } from "./testing";
+
+/** Calls that are answered by hand. */
+function answers<T>() {
+  const waiting: { resolve(value: T): void; reject(error: unknown): void }[] = [];
+  return { waiting, read: vi.fn(() => new Promise<T>((resolve, reject) => waiting.push({ resolve, reject }))) };
+}
+
+test("useLoad shows the newest answer, whichever comes last", async () => {
+  const { waiting, read } = answers<string>();
+  let load!: Load<string>;
+  const Screen = ({ query }: { query: string }) => ((load = useLoad(read, [query])), null);
+
+  await draw(<Screen query="a" />);
+  await draw(<Screen query="ab" />);
+  await act(async () => waiting[1]!.resolve("of ab"));
+  await act(async () => waiting[0]!.resolve("of a"));
+  expect(load).toMatchObject({ data: "of ab", loading: false, error: null });
+
+  await act(async () => {
+    load.reload();
+  });
+  expect(load).toMatchObject({ data: "of ab", loading: true });
+  await act(async () => load.set("from a command"));
+  await act(async () => waiting[2]!.resolve("too old"));
+  expect(load.data).toBe("from a command");
+
+  await act(async () => {
+    load.reload();
+  });
+  await act(async () => waiting[3]!.reject(new BackendError("base_de_datos", "No queda espacio en el disco")));
+  expect(load).toMatchObject({ data: undefined, error: "No queda espacio en el disco", loading: false });
+});
+
+test("useAction runs once at a time and keeps what went wrong", async () => {
+  const { waiting, read } = answers<void>();
+  let pay!: Action<[]>;
+  const Screen = () => ((pay = useAction(read, { done: "Pagado." })), null);
+  await draw(<Screen />);
+
+  await act(async () => {
+    pay.run();
+    pay.run();
+  });
+  expect(read).toHaveBeenCalledTimes(1);
+  expect(pay.busy).toBe(true);
+  await act(async () => waiting[0]!.reject(new BackendError("validacion", "Monto no válido")));
+  expect(pay).toMatchObject({ busy: false, error: "Monto no válido" });
+
+  await act(async () => {
+    pay.run();
+  });
+  expect(pay.error).toBeNull();
+  await act(async () => waiting[1]!.resolve());
+  expect(document.body.textContent).toContain("Pagado.");
+});

@@ -1,0 +1,128 @@
+import { type FormEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { errorText } from "../core/backend";
+import { Notice, Spinner } from "./blocks";
+import { Button } from "./controls";
+import { useToast } from "./toasts";
+
+export interface Load<T> {
+  /** The newest answer; it stays while another is on its way. */
+  data: T | undefined;
+  error: string | null;
+  loading: boolean;
+  reload(): void;
+  /** Takes over what a command answered in place of reading it again. */
+  set(data: T): void;
+}
+
+/**
+ * Reads when the screen opens and whenever a value in `deps` changes; the newest answer wins.
+ * A search gives `wait`, the milliseconds to let pass after the last keystroke.
+ */
+export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): Load<T> {
+  const [state, setState] = useState<{ data?: T; error: string | null; loading: boolean }>({
+    error: null,
+    loading: true,
+  });
+  const turn = useRef(0);
+  const latestRead = useRef(read);
+  latestRead.current = read;
+
+  const reload = useCallback(async () => {
+    const mine = ++turn.current;
+    setState(old => ({ ...old, loading: true }));
+    const answer = await latestRead.current().then(
+      data => ({ data, error: null, loading: false }),
+      error => ({ error: errorText(error), loading: false }),
+    );
+    if (mine === turn.current) setState(answer);
+  }, []);
+
+  const set = useCallback((data: T) => {
+    turn.current++;
+    setState({ data, error: null, loading: false });
+  }, []);
+
+  useEffect(() => {
+    const timer = turn.current > 0 && wait > 0 ? setTimeout(reload, wait) : void reload();
+    return () => {
+      clearTimeout(timer);
+      turn.current++;
+    };
+  }, deps);
+
+  return { data: state.data, error: state.error, loading: state.loading, reload, set };
+}
+
+/** What was read, or the spinner before it, or the error in its place. */
+export function Loaded<T>({ from, label, children }: { from: Load<T>; label?: string; children(data: T): ReactNode }) {
+  if (from.error !== null) {
+    const retry = (
+      <Button size="sm" variant="secondary" disabled={from.loading} onClick={from.reload}>
+        Reintentar
+      </Button>
+    );
+    return (
+      <Notice tone="danger" actions={retry}>
+        {from.error}
+      </Notice>
+    );
+  }
+  return from.data === undefined ? <Spinner label={label} /> : children(from.data);
+}
+
+export interface Action<Args extends unknown[]> {
+  run(...args: Args): Promise<void>;
+  busy: boolean;
+  error: string | null;
+}
+
+interface ActionOptions<T> {
+  /** The toast after success. */
+  done?: string | ((answer: T) => string);
+  /** One-click actions have no form to show what went wrong, so a toast says it. */
+  errorAsToast?: boolean;
+}
+
+/** One thing that the user can do: never twice at once, and what went wrong is kept for `<Problem>`. */
+export function useAction<Args extends unknown[], T>(
+  work: (...args: Args) => Promise<T>,
+  { done, errorAsToast }: ActionOptions<T> = {},
+): Action<Args> {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const running = useRef(false);
+  const toast = useToast();
+
+  async function run(...args: Args) {
+    if (running.current) return;
+    running.current = true;
+    setBusy(true);
+    setError(null);
+    try {
+      const answer = await work(...args);
+      if (done) toast("success", typeof done === "string" ? done : done(answer));
+    } catch (problem) {
+      if (errorAsToast) toast("danger", errorText(problem));
+      else setError(errorText(problem));
+    } finally {
+      running.current = false;
+      setBusy(false);
+    }
+  }
+  return { run, busy, error };
+}
+
+/** What went wrong, inside the form or dialog where it did. A long form moves so that it is seen. */
+export const Problem = ({ text }: { text: string | null }) =>
+  text && (
+    <Notice tone="danger" ref={show}>
+      {text}
+    </Notice>
+  );
+const show = (notice: HTMLElement | null) => void notice?.scrollIntoView({ block: "nearest" });
+
+/** `<form onSubmit={submits(save.run)}>` */
+export const submits = (run: () => unknown) => (event: FormEvent) => {
+  event.preventDefault();
+  run();
+};
