@@ -30,11 +30,14 @@ function decimalPoint(text: string) {
 export const parseMoney = (text: string, currency = "CLP") =>
   scaled(decimalPoint(text.replace(/\$|\s|[A-Z]{3}/g, "").replace("−", "-")), currencyDecimals(currency));
 
-/** A quantity in thousandths, without a sign and with at most three decimals. */
-export function parseQty(text: string): number | null {
+/** A number without a sign and with at most so many decimals, as a whole number of its last place. */
+export function parseDecimal(text: string, decimals: number): number | null {
   const plain = decimalPoint(text.trim());
-  return /^\d+(\.\d{0,3})?$/.test(plain) ? scaled(plain, 3) : null;
+  return new RegExp(`^\\d+(\\.\\d{0,${decimals}})?$`).test(plain) ? scaled(plain, decimals) : null;
 }
+
+/** A quantity in thousandths. */
+export const parseQty = (text: string) => parseDecimal(text, 3);
 
 /** A percentage up to 100, in parts per million. Points are always decimal marks here. */
 export function parsePercent(text: string): number | null {

@@ -15,6 +15,8 @@ export interface Backend {
   stored(): Promise<Stored>;
   /** Changes only the given keys, so that two windows don't undo each other. Answers the whole. */
   store(change: Stored): Promise<Stored>;
+  /** A legal figure from a package of rules, and where it is from. The desktop program has no package. */
+  ruleValue?(code: string): { value: number; source: string } | null;
 }
 
 export type Command = keyof Commands;

@@ -9,6 +9,7 @@ import {
   formatMonth,
   mulDiv,
   parseDate,
+  parseDecimal,
   parseMoney,
   parseMonth,
   parsePercent,
@@ -148,8 +149,18 @@ const RATE = decimalNotation(6, parseRate, "Escribe solo números (ej. 951,34)."
 /** A quantity in thousandths. */
 export const QtyField = (props: NumberFieldProps) => <NumberField notation={QTY} {...props} />;
 
-/** A share in parts per million, typed as a percentage. */
-export const PercentField = (props: NumberFieldProps) => <NumberField notation={PERCENT} suffix="%" {...props} />;
+/** A share in parts per million, typed as a percentage. A rate that the law gives is `exact`: 0,125 is not 0,13. */
+export const PercentField = ({ exact, ...props }: NumberFieldProps & { exact?: boolean }) => (
+  <NumberField notation={exact ? { ...PERCENT, shown: PERCENT.typed } : PERCENT} suffix="%" {...props} />
+);
+
+/** A number without a sign, as a whole number of its last decimal place: the UF in hundredths. */
+export function DecimalField({ decimals, ...props }: NumberFieldProps & { decimals: number }) {
+  const complaint = `Escribe un número, con hasta ${decimals} decimales tras la coma.`;
+  return (
+    <NumberField notation={decimalNotation(decimals, text => parseDecimal(text, decimals), complaint)} {...props} />
+  );
+}
 
 /** Pesos for one unit of another currency, in millionths. */
 export const RateField = (props: NumberFieldProps) => <NumberField notation={RATE} {...props} />;
