@@ -1,5 +1,13 @@
-// bench [SECTION…]: measures all sections, or those named.
+// bench                  every section, on the ten years of all areas
+// bench SECTION…         those, on the layers up to theirs; with --all, on all layers
+// bench --into FOLDER    the ten years as a business that `XDG_DATA_HOME=FOLDER orvane-erp` opens; its key goes to the
+// desktop's store bench --sql STATEMENT [LAYER]    what the ten years answer, such as a query plan
 #include "bench/bench.hpp"
+
+#include "areas/commands.hpp"
+#include "base/text.hpp"
+
+#include <sqlite3.h>
 
 #include <iostream>
 
@@ -11,20 +19,94 @@ map<string_view, const Section*>& sections() {
     return all;
 }
 
-double median_ms(const function<void()>& work) {
-    using Clock = std::chrono::steady_clock;
-    using Milliseconds = std::chrono::duration<double, std::milli>;
-    vector<double> times;
-    for (double total = 0; times.size() < 5 || total < 200; total += times.back()) {
-        auto begin = Clock::now();
-        work();
-        times.push_back(Milliseconds(Clock::now() - begin).count());
-    }
-    std::ranges::nth_element(times, times.begin() + times.size() / 2);
-    return times[times.size() / 2];
+// On a busy machine the clock says little; the processor's time, of all threads together, stays much the same.
+struct Cost {
+    double clock_ms, cpu_ms;
+};
+
+Cost cost_of(const function<void()>& work) {
+    auto ms = [](clockid_t clock) {
+        timespec time;
+        clock_gettime(clock, &time);
+        return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+    };
+    Cost begin{ms(CLOCK_MONOTONIC), ms(CLOCK_PROCESS_CPUTIME_ID)};
+    work();
+    return {ms(CLOCK_MONOTONIC) - begin.clock_ms, ms(CLOCK_PROCESS_CPUTIME_ID) - begin.cpu_ms};
 }
 
-string shown(double ms) { return ms < 1 ? fmt::format("{:.1f} µs", ms * 1000) : fmt::format("{:.1f} ms", ms); }
+Cost median_cost(const function<void()>& work) {
+    vector<Cost> costs;
+    for (double total = 0; costs.size() < 5 || total < 100; total += costs.back().clock_ms)
+        costs.push_back(cost_of(work));
+    std::ranges::sort(costs, {}, &Cost::clock_ms);
+    return costs[costs.size() / 2];
+}
+
+string shown(double ms) { return fmt::format("{:.{}f}", ms, ms < 1 ? 3 : 1); }
+string shown(Cost cost) { return fmt::format("{:>8} {:>9}", shown(cost.clock_ms), "(" + shown(cost.cpu_ms) + ")"); }
+
+void print(const string& name, const string& first, const string& later, const string& rest) {
+    std::cout << fmt::format("{:<72}{:>20}{:>20}  {}", first_chars(name, 71), first, later, rest) << std::endl;
+}
+
+// Prints a line, and answers whether its goal was missed.
+bool judge(const string& name, optional<Cost> first, Cost later, double goal_ms, const string& remark = "") {
+    Cost worst = first && first->cpu_ms > later.cpu_ms ? *first : later;
+    bool late = worst.clock_ms > goal_ms, missed = late && worst.cpu_ms > goal_ms;
+    print(name, first ? shown(*first) : "", shown(later),
+          fmt::format("{:>6g}{}{}", goal_ms, remark,
+                      missed ? "  MISSED"
+                      : late ? "  late by the clock"
+                             : ""));
+    return missed;
+}
+
+// The arguments without their quotes, and of a uid only its end.
+string label_of(string_view command, const json::object& args) {
+    vector<string> parts = split(args.empty() ? "" : json::serialize(args), '"');
+    for (auto& part : parts)
+        if (part.size() == 36 && part[8] == '-') part = "…" + part.substr(32);
+    return fmt::format("{} {}", command, join(parts, ""));
+}
+
+string last_layer_of(const vector<string>& names) {
+    auto last = std::find_first_of(layer_names.rbegin(), layer_names.rend(), names.begin(), names.end());
+    return last == layer_names.rend() ? layer_names.front() : *last;
+}
+
+int run_sections(vector<string> names) {
+    bool all_layers = std::erase(names, "--all") > 0 || names.empty();
+    for (auto& name : names)
+        if (!sections().contains(name)) throw std::runtime_error("there is no section " + name);
+    Bench bench(all_layers ? layer_names.back() : last_layer_of(names));
+    print("milliseconds by the clock (and of the processor)", "first", "later", "  goal");
+    for (auto& [name, section] : sections())
+        if (names.empty() ? !section->only_named : std::ranges::count(names, name) > 0) section->run(bench);
+    auto lacking = bench.lacking(names.empty());
+    if (!lacking.empty()) std::cout << "not measured: " << join(lacking, ", ") << "\n";
+    std::cout << bench.missed << " goals missed\n";
+    return bench.missed > 0 || (names.empty() && !lacking.empty());
+}
+
+int install_into(const path& folder) {
+    TenYears years;
+    auto keys = desktop_key_store();
+    Program program({folder / "OrvaneERP", folder, {}}, *keys, years.shell);
+    hand_over(years, program);
+    return 0;
+}
+
+int run_sql(const string& sql, string_view last_layer) {
+    TenYears years(last_layer);
+    auto print_row = [](void*, int count, char** values, char**) {
+        for (int i = 0; i < count; ++i) std::cout << (values[i] ? values[i] : "NULL") << (i + 1 < count ? " | " : "\n");
+        return 0;
+    };
+    if (int code = sqlite3_exec(years.db().handle(), sql.c_str(), print_row, nullptr, nullptr))
+        database_error(years.db().handle(), code);
+    return 0;
+}
 
 }  // namespace
 
@@ -33,22 +115,54 @@ Section::Section(const char* name, void (*run)(Bench&), bool only_named)
     sections()[name] = this;
 }
 
-void Bench::measure(const string& name, double goal_ms, const function<void()>& work, const function<void()>& plain) {
-    double time = median_ms(work);
-    std::cout << fmt::format("{:<60}{:>12}{:>16}{:>20}{}", name, shown(time), "goal " + shown(goal_ms),
-                             plain ? "plain " + shown(median_ms(plain)) : "", time > goal_ms ? "  missed" : "")
-              << std::endl;
+TenYears& Bench::years() {
+    if (!years_) years_.emplace(last_layer_);
+    stop_clock(*parse_time(last_day + "T23:00:00Z"));  // another section's business may have set it
+    return *years_;
 }
 
-void BigBusiness::ask(string_view name, string_view args) {
-    dispatch(program, fmt::format(R"({{"call":"{}","args":{}}})", name, args), [](const string& answer) {
-        if (!answer.starts_with("{\"ok\"")) throw std::runtime_error(answer);
-    });
+void Bench::read(string_view command, const json::object& args, double goal_ms) {
+    TenYears& business = years();
+    auto work = [&, text = json::serialize(args)] { ask(business, command, text); };
+    business.db().script("PRAGMA shrink_memory");
+    Cost first = cost_of(work);
+    missed += judge(label_of(command, args), first, median_cost(work), goal_ms);
+    timed_.emplace(command);
+}
+
+void Bench::measure(const string& name, double goal_ms, const function<void()>& work, const function<void()>& plain) {
+    Cost cost = median_cost(work);
+    missed += judge(name, {}, cost, goal_ms, plain ? "  plain " + shown(median_cost(plain).clock_ms) : "");
 }
 
 void Bench::compare(const string& name, double goal_times, const function<void()>& work,
                     const function<void()>& plain) {
-    measure(name, goal_times * median_ms(plain), work, plain);
+    measure(name, std::round(goal_times * median_cost(plain).clock_ms), work, plain);
+}
+
+void Bench::report(const string& name, double first_ms, double later_ms, double goal_ms) {
+    missed += later_ms > goal_ms;
+    print(name, shown(first_ms) + string(10, ' '), shown(later_ms) + string(10, ' '),
+          fmt::format("{:>6g}{}", goal_ms, later_ms > goal_ms ? "  MISSED" : ""));
+}
+
+vector<string> Bench::lacking(bool of_all_areas) const {
+    vector<string> names;
+    auto timed = [&](const Command& command) { return timed_.contains(command.name); };
+    for (auto& area : area_commands()) {
+        if (!of_all_areas && std::ranges::none_of(area, timed)) continue;
+        for (auto& command : area)
+            if (command.frame == Command::on_view && !timed(command)) names.push_back(command.name);
+    }
+    return names;
+}
+
+void ask(TestProgram& program, string_view command, string_view args) {
+    string refusal;
+    dispatch(program.program, fmt::format(R"({{"call":"{}","args":{}}})", command, args), [&](const string& answer) {
+        if (!answer.starts_with("{\"ok\"")) refusal = answer;
+    });
+    if (!refusal.empty()) throw std::runtime_error(fmt::format("{} {}: {}", command, args, refusal));
 }
 
 void BigBusiness::fill(int64_t count, string_view sql) {
@@ -59,9 +173,14 @@ void BigBusiness::fill(int64_t count, string_view sql) {
 
 }  // namespace orvane
 
-int main(int count, char** names) {
-    orvane::Bench bench;
-    for (auto& [name, section] : orvane::sections())
-        if (count == 1 ? !section->only_named : std::ranges::count(orvane::span(names, count), name) > 0)
-            section->run(bench);
+int main(int count, char** given) try {
+    using namespace orvane;
+    vector<string> arguments(given + 1, given + count);
+    if (count == 3 && arguments[0] == "--into") return install_into(std::filesystem::absolute(arguments[1]));
+    if (count >= 3 && arguments[0] == "--sql")
+        return run_sql(arguments[1], count > 3 ? arguments[2] : layer_names.back());
+    return run_sections(arguments);
+} catch (const std::exception& error) {
+    std::cerr << "\n" << error.what() << "\n";
+    return 2;
 }

@@ -7,7 +7,6 @@
 #include <unordered_map>
 
 namespace orvane {
-namespace {
 
 const Command* find_command(string_view name) {
     static const auto by_name = [] {
@@ -18,8 +17,6 @@ const Command* find_command(string_view name) {
     auto at = by_name.find(name);
     return at == by_name.end() ? nullptr : at->second;
 }
-
-}  // namespace
 
 const vector<Command>& all_commands() {
     static const vector<Command> all = [] {

@@ -6,6 +6,7 @@
 namespace orvane {
 
 const vector<Command>& all_commands();
+const Command* find_command(string_view name);
 void dispatch(Program& program, string_view message, const Reply& reply);  // answers at once, or later for long work
 
 }  // namespace orvane

@@ -32,6 +32,14 @@ size_t all_of(size_t size, const Transfer& transfer) {
 // second removes both.
 path mark_of(const path& folder) { return folder.string() + string(unfinished); }
 
+bool is_mark(const string& name, string_view prefix) {
+    constexpr string_view uid = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx";
+    if (name.size() != prefix.size() + uid.size() + unfinished.size()) return false;
+    auto fits = [](char form, unsigned char byte) { return form == 'x' ? std::isxdigit(byte) != 0 : byte == form; };
+    return name.starts_with(prefix) && name.ends_with(unfinished) &&
+           std::ranges::equal(uid, name.substr(prefix.size(), uid.size()), fits);
+}
+
 bool has_name(int file) {  // nobody has removed it
     struct stat about;
     return fstat(file, &about) == 0 && about.st_nlink > 0;
@@ -160,13 +168,13 @@ void UnfinishedFolder::keep() noexcept {
 
 bool UnfinishedFolder::is(const path& folder) { return access(mark_of(folder).c_str(), F_OK) == 0; }
 
-vector<UnfinishedFolder> UnfinishedFolder::abandoned(const path& parent) {
+vector<UnfinishedFolder> UnfinishedFolder::abandoned(const path& parent, string_view prefix) {
     vector<UnfinishedFolder> found;
     std::error_code error;
     for (std::filesystem::directory_iterator entry(parent, error), end; !error && entry != end;
          entry.increment(error)) {
         string name = entry->path().string();
-        if (!name.ends_with(unfinished)) continue;
+        if (!is_mark(entry->path().filename().string(), prefix)) continue;
         int lock = open(name.c_str(), O_RDONLY | O_CLOEXEC);
         if (lock < 0) continue;
         name.resize(name.size() - unfinished.size());

@@ -56,7 +56,8 @@ public:
     const path folder;
 
     static bool is(const path& folder);
-    static vector<UnfinishedFolder> abandoned(const path& parent);  // what killed processes left there
+    // What killed processes left there. Only folders named by the prefix and a uid can be ours.
+    static vector<UnfinishedFolder> abandoned(const path& parent, string_view prefix = "");
 
 private:
     UnfinishedFolder(path folder, int lock) : folder(std::move(folder)), lock_(lock) {}

@@ -1,6 +1,7 @@
 #include "store/audit.hpp"
 
 #include "base/clock.hpp"
+#include "base/money.hpp"
 #include "base/random.hpp"
 #include "store/company.hpp"
 
@@ -48,13 +49,13 @@ struct Stretch {
     optional<int64_t> broken_at;
 };
 
-Stretch prove(Database& db, int64_t after_id, int64_t last_id) {
+Stretch prove(Database& db, int64_t first_id, int64_t last_id) {
     Stretch stretch;
     StoredEntry entry;
     db.select(
         "SELECT id, prev_hash, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason, hash"
-        " FROM audit_log WHERE id > ?1 AND id <= ?2 ORDER BY id",
-        {after_id, last_id}, [&](Row& row) {
+        " FROM audit_log WHERE id BETWEEN ?1 AND ?2 ORDER BY id",
+        {first_id, last_id}, [&](Row& row) {
             type_of<StoredEntry>().column(row, &entry);
             if (stretch.entries++ == 0)
                 stretch.first_id = entry.id, stretch.first_link = stretch.last_hash = entry.prev_hash;
@@ -66,18 +67,19 @@ Stretch prove(Database& db, int64_t after_id, int64_t last_id) {
 }
 
 // A long chain is proven in several stretches at once, each through a connection of its own.
-vector<Stretch> prove_at_once(OpenCompany& company, int64_t after_id, int64_t last_id) {
+vector<Stretch> prove_at_once(OpenCompany& company, int64_t first_id, int64_t last_id) {
     constexpr int64_t worth_a_thread = 5'000;
-    int64_t count = std::max<int64_t>(
-        1, std::min<int64_t>((last_id - after_id) / worth_a_thread, std::thread::hardware_concurrency()));
-    if (count == 1) return {prove(company.db, after_id, last_id)};
+    Wide ids = Wide(last_id) - first_id + 1;  // an entry put in from outside can have any id
+    Wide count = std::min<Wide>(ids / worth_a_thread, std::thread::hardware_concurrency());
+    if (count <= 1) return {prove(company.db, first_id, last_id)};
     vector<std::future<Stretch>> parts;
-    for (int64_t i = 0; i < count; ++i)
-        parts.push_back(std::async(std::launch::async, [&company, from = after_id + (last_id - after_id) * i / count,
-                                                        to = after_id + (last_id - after_id) * (i + 1) / count] {
+    for (Wide i = 0; i < count; ++i) {
+        auto from = int64_t(first_id + ids * i / count), to = int64_t(first_id + ids * (i + 1) / count - 1);
+        parts.push_back(std::async(std::launch::async, [&company, from, to] {
             Database db = company.connect();
             return prove(db, from, to);
         }));
+    }
     vector<Stretch> stretches;
     for (auto& part : parts) stretches.push_back(part.get());
     return stretches;
@@ -110,8 +112,11 @@ AuditWatch::AuditWatch() : last_hash_(genesis_hash) {}
 
 const AuditCheck& AuditWatch::check_new(OpenCompany& company) {
     if (!result_.ok) return result_;
-    int64_t last_id = company.db.value<int64_t>("SELECT ifnull(max(id), 0) FROM audit_log");
-    for (auto& stretch : prove_at_once(company, last_id_, last_id)) {
+    auto id = [&](string_view sql) { return company.db.value<optional<int64_t>>(sql); };
+    auto last_id = id("SELECT max(id) FROM audit_log");
+    if (last_id <= last_id_) return result_;
+    int64_t first_id = last_id_ ? *last_id_ + 1 : *id("SELECT min(id) FROM audit_log");
+    for (auto& stretch : prove_at_once(company, first_id, *last_id)) {
         if (stretch.entries == 0) continue;
         bool joined = stretch.first_link == last_hash_;
         result_.entries += joined ? stretch.entries : 1;

@@ -30,7 +30,7 @@ public:
 
 private:
     AuditCheck result_;
-    int64_t last_id_ = 0;
+    optional<int64_t> last_id_;  // none before the first look
     string last_hash_;
 };
 

@@ -41,24 +41,25 @@ void Command::read(const json::object& given, void* const* into) const {
     }
 }
 
-void check_right(const Command& command, Program& program) {
+static void check_right(const Command& command, const View& view) {
     string_view right = command.right;
-    if (right == anyone) return;
-    if (right == signed_in) program.company().signed_in();
-    else program.company().require(right);
+    if (right == signed_in) view.user();
+    else if (right != anyone) view.require(right);
+}
+
+void check_right(const Command& command, Program& program) {
+    if (string_view(command.right) != anyone) check_right(command, View(program.company()));
 }
 
 string in_view(const Command& command, Program& program, const function<string(View&)>& work) {
-    OpenCompany& company = program.company();
-    check_right(command, program);
-    View view(company);
+    View view(program.company());
+    check_right(command, view);
     return work(view);
 }
 
 string in_change(const Command& command, Program& program, const function<string(Change&)>& work) {
-    OpenCompany& company = program.company();
-    check_right(command, program);
-    Change change(company);
+    Change change(program.company());
+    check_right(command, change);
     string answer = work(change);
     change.commit();
     return answer;

@@ -53,6 +53,7 @@ struct Argument {
 struct Command {
     const char* name;
     const char* right;
+    enum Frame { on_view, on_change, on_program } frame;
     vector<Argument> arguments;
     const Type* answer;  // none for a command that answers null
     function<void(const Command&, Program&, const json::object& given, const Reply&)> run;
@@ -60,7 +61,7 @@ struct Command {
     void read(const json::object& given, void* const* into) const;
 };
 
-// Checks the right, runs the work in its frame and, for a change, commits once the answer is written.
+// Begins the frame, checks the right in it, runs the work and, for a change, commits once the answer is written.
 string in_view(const Command& command, Program& program, const function<string(View&)>& work);
 string in_change(const Command& command, Program& program, const function<string(Change&)>& work);
 void check_right(const Command& command, Program& program);
@@ -81,6 +82,9 @@ template <class Result, class Frame, class... Args, class... Names>
 Command command(const char* name, const char* right, Result (*operation)(Frame&, Args...), Names... names) {
     static_assert(sizeof...(Args) == sizeof...(Names), "name each argument after the frame");
     using Written = typename JobAnswer<Result>::type;
+    constexpr auto kind = std::is_same_v<Frame, Change>    ? Command::on_change
+                          : std::is_base_of_v<View, Frame> ? Command::on_view
+                                                           : Command::on_program;
     const Type* answer = nullptr;
     if constexpr (!std::is_void_v<Written>) answer = &type_of<Written>();
     auto run = [operation](const Command& command, Program& program, const json::object& given, const Reply& reply) {
@@ -99,9 +103,9 @@ Command command(const char* name, const char* right, Result (*operation)(Frame&,
                 },
                 args);
         };
-        if constexpr (std::is_same_v<Frame, Change>) {
+        if constexpr (kind == Command::on_change) {
             reply(ok_reply(in_change(command, program, work)));
-        } else if constexpr (std::is_same_v<Frame, View> || std::is_same_v<Frame, const View>) {
+        } else if constexpr (kind == Command::on_view) {
             reply(ok_reply(in_view(command, program, work)));
         } else {
             check_right(command, program);
@@ -119,7 +123,7 @@ Command command(const char* name, const char* right, Result (*operation)(Frame&,
             }
         }
     };
-    return {name, right, {Argument{names, &type_of<std::decay_t<Args>>()}...}, answer, run};
+    return {name, right, kind, {Argument{names, &type_of<std::decay_t<Args>>()}...}, answer, run};
 }
 
 }  // namespace orvane

@@ -43,7 +43,46 @@ struct Note {
     RECORD(texto)
 };
 
+struct NamedUser {
+    int64_t id;
+    string uid, username, display_name;
+    RECORD(id, uid, username, display_name)
+};
+
+// Another window may have taken a right from him, or deactivated him: then he is signed out.
+void refresh_user(OpenCompany& company) {
+    auto version = company.db.value<int64_t>("PRAGMA data_version");
+    if (company.user && company.user_read_at_version != version) {
+        bool active = company.db.value<bool>(
+            "SELECT EXISTS (SELECT 1 FROM users WHERE id = ?1 AND is_active = 1 AND archived_at IS NULL)",
+            company.user->id);
+        company.user = active ? optional(load_user(company.db, company.user->uid)) : nullopt;
+    }
+    company.user_read_at_version = version;
+}
+
 }  // namespace
+
+vector<string> role_codes(Database& db, int64_t user_id) {
+    return db.rows<string>(
+        "SELECT r.code FROM user_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.user_id = ?1 ORDER BY r.id",
+        user_id);
+}
+
+SignedInUser load_user(Database& db, const string& uid) {
+    auto user =
+        found(db.row<NamedUser>("SELECT id, uid, username, display_name FROM users WHERE uid = ?1", uid), "el usuario");
+    return {
+        user.id,
+        user.uid,
+        user.username,
+        user.display_name,
+        role_codes(db, user.id),
+        db.rows<string>(
+            "SELECT DISTINCT rp.permission_code FROM user_roles ur JOIN role_permissions rp ON rp.role_id = ur.role_id"
+            " WHERE ur.user_id = ?1 ORDER BY 1",
+            user.id)};
+}
 
 bool SignedInUser::can(string_view permission) const { return std::ranges::binary_search(permissions, permission); }
 
@@ -66,7 +105,9 @@ View::View(OpenCompany& company, Transaction::Kind kind)
       transaction_(company.db, kind),
       moment_(orvane::now()),
       now(time_text(moment_)),
-      today(local_date(moment_)) {}
+      today(local_date(moment_)) {
+    refresh_user(company);
+}
 
 optional<json::value> View::setting(string_view key) const {
     auto text = row<string>("SELECT value_json FROM settings WHERE key = ?1", key);

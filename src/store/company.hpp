@@ -18,6 +18,9 @@ struct SignedInUser {
     bool can(string_view permission) const;
 };
 
+SignedInUser load_user(Database& db, const string& uid);
+vector<string> role_codes(Database& db, int64_t user_id);
+
 struct OpenCompany {
     string uid, name;
     CompanyProfile profile;
@@ -26,6 +29,9 @@ struct OpenCompany {
     Database db;
     optional<SignedInUser> user = {};
     AuditWatch audit = {};
+    // The user is read again at the start of a transaction when another connection has written since then. Whoever
+    // changes users or roles through this one resets it.
+    optional<int64_t> user_read_at_version = {};
 
     Database connect() const {
         return {db.file(), OpenMode::existing, key.bytes};

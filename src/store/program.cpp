@@ -124,7 +124,7 @@ void Program::remove_abandoned() {
         if (registry.value<bool>("SELECT EXISTS (SELECT 1 FROM companies WHERE uid = ?1)", uid)) folder.keep();
         else forget_key(keys, uid);
     }
-    std::ranges::move(UnfinishedFolder::abandoned(backups_folder()), std::back_inserter(*left));
+    std::ranges::move(UnfinishedFolder::abandoned(backups_folder(), unnamed_backup), std::back_inserter(*left));
     if (!left->empty()) shell.run([left] { left->clear(); }, [] {});
 }
 

@@ -28,6 +28,8 @@ struct CompanyRef {
     RECORD(uid, name, profile, created_at)
 };
 
+constexpr string_view unnamed_backup = ".nuevo-";  // and a uid: the folder in which a backup waits for its name
+
 class Program {
 public:
     Program(Place place, KeyStore& keys, Shell& shell);

@@ -1,25 +1,44 @@
-// What the program does under load, beside a plain statement of the same work. An area adds a file with its section:
+// How long the program takes. An area adds a file with its section, which times every reading command of its own on the
+// ten years:
 //
-//     const Section catalog("catalog", [](Bench& bench) {
-//         BigBusiness business;
-//         business.fill(20'000, "INSERT INTO products (uid, sku, …) VALUES ('p' || ?1, 'P-' || ?1, …)");
-//         bench.measure("search_products", 20, [&] { business.call("search_products", R"({"query":"silla"})"); },
-//                       [&] { business.db().rows<string>("SELECT uid FROM products_fts WHERE products_fts MATCH
-//                       'silla*' LIMIT 300"); });
+//     const Section sales("sales", [](Bench& bench) {
+//         bench.read("list_sales", {{"filter", json::object{{"query", "munoz"}}}}, whole_list_ms);
+//         bench.read("sale", {{"uid", bench.years().value("SELECT uid FROM sales WHERE id = 50000")}});
 //     });
 #pragma once
 
-#include "support.hpp"
+#include "bench/years.hpp"
+
+#include <set>
 
 namespace orvane {
 
+// Commands run on the window's thread.
+constexpr double command_ms = 50, whole_list_ms = 150;
+
 class Bench {
 public:
-    // Prints the median time of the work, its goal in milliseconds, and the time of the plain statement where there is
-    // one.
+    explicit Bench(string last_layer) : last_layer_(std::move(last_layer)) {}
+
+    TenYears& years();  // a copy, so a section may also write to it
+
+    // Times a command on the ten years: the first call, for which no page has been decrypted yet, and the later ones.
+    void read(string_view command, const json::object& args = {}, double goal_ms = command_ms);
+    // Any other work, which is repeated at least five times.
     void measure(const string& name, double goal_ms, const function<void()>& work, const function<void()>& plain = {});
-    // The goal is so many times the plain statement.
+    // The goal is so many times the plain way to do the same.
     void compare(const string& name, double goal_times, const function<void()>& work, const function<void()>& plain);
+    // What was timed elsewhere, by the clock alone.
+    void report(const string& name, double first_ms, double later_ms, double goal_ms);
+
+    vector<string> lacking(
+        bool of_all_areas) const;  // reading commands that were not timed; else of the areas that were begun
+    int missed = 0;
+
+private:
+    const string last_layer_;
+    optional<TenYears> years_;
+    std::set<string, std::less<>> timed_;
 };
 
 struct Section {
@@ -31,9 +50,12 @@ struct Section {
             bool only_named = false);  // takes its place in the program by itself
 };
 
+void ask(TestProgram& program, string_view command,
+         string_view args = "{}");  // as the window does, which does not parse the answer
+
+// For sizes beyond the ten years. Rows put in by SQL leave the neighbouring tables empty, so this hides missing
+// indexes.
 struct BigBusiness : TestBusiness {
-    void ask(string_view name,
-             string_view args = "{}");          // as the window does, which does not read the answer in the program
     void fill(int64_t count, string_view sql);  // the statement for each ?1 from 1 to count, all in one transaction
 };
 

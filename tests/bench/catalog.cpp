@@ -3,7 +3,7 @@
 namespace orvane {
 namespace {
 
-const Section catalog("catalog", [](Bench& bench) {
+void measure_a_wholesaler(Bench& bench) {
     BigBusiness business;
     auto word = [](string_view words, int of) {
         return fmt::format("json_extract('{}', '$[' || (?1 % {}) || ']')", words, of);
@@ -23,24 +23,17 @@ const Section catalog("catalog", [](Bench& bench) {
     business.fill(
         5'000, "INSERT INTO product_extra_categories (product_id, category_id) VALUES (?1 * 3, 1 + (?1 * 3 + 1) % 6)");
 
-    for (auto typed : {"silla", "ta"}) {
-        string terms = fmt::format("\"{}\"*", typed), args = fmt::format(R"({{"query":"{}"}})", typed);
-        bench.measure(
-            fmt::format("search_products: {}", typed), 20, [&] { business.call("search_products", args); },
-            [&] {
-                business.db().rows<int64_t>(
-                    "SELECT rowid FROM products_fts WHERE products_fts MATCH ?1 ORDER BY rank LIMIT 300", terms);
-            });
-    }
-    auto everything = [&] { business.ask("search_products", R"({"query":""})"); };
-    bench.measure("search_products: all 20,000", 150, everything, [&] {
-        business.db().rows<string>(
-            "SELECT json_array(uid, sku, name, unit_code, price_minor, avg_cost_e4, category_id) FROM products"
-            " ORDER BY name COLLATE NOCASE");
-    });
-    bench.measure(
-        "product_categories", 20, [&] { business.call("product_categories"); },
-        [&] { business.db().rows<int64_t>("SELECT count(*) FROM products GROUP BY category_id"); });
+    for (auto typed : {"silla", "ta", ""})
+        bench.measure(fmt::format("search_products «{}» of 20,000", typed), *typed ? 20 : whole_list_ms,
+                      [&] { ask(business, "search_products", fmt::format(R"({{"query":"{}"}})", typed)); });
+    bench.measure("product_categories of 20,000", 20, [&] { ask(business, "product_categories"); });
+}
+
+const Section catalog("catalog", [](Bench& bench) {
+    for (auto query : {"silla", "ta", "15"}) bench.read("search_products", {{"query", query}});
+    bench.read("search_products", {{"query", ""}}, whole_list_ms);
+    for (auto command : {"product_categories", "reference_kinds"}) bench.read(command);
+    measure_a_wholesaler(bench);
 });
 
 }  // namespace

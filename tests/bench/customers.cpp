@@ -3,7 +3,7 @@
 namespace orvane {
 namespace {
 
-const Section customers("customers", [](Bench& bench) {
+void measure_many_customers(Bench& bench) {
     BigBusiness business;
     auto word = [](string_view words, string_view of) {
         return fmt::format("json_extract('{}', '$[' || ({}) || ']')", words, of);
@@ -16,35 +16,18 @@ const Section customers("customers", [](Bench& bench) {
                   " VALUES ('c' || ?1, (5000000 + ?1 * 7) || '-0', " +
                       first + " || ' ' || " + last +
                       " || ' ' || ?1, 'c' || ?1 || '@correo.cl', 'Almacén de barrio', 'Ñuñoa', '')");
-    business.fill(20'000,
-                  "INSERT INTO products (uid, sku, name, created_at) VALUES ('p' || ?1, 'P-' || ?1, 'Martillo ' || " +
-                      last + " || ?1, '')");
-    business.fill(100'000,
-                  "INSERT INTO sales (uid, doc_type, number, customer_id, issue_date, created_at)"
-                  " VALUES ('v' || ?1, 'VEN', printf('VEN-%06d', ?1), 1 + ?1 % 20000, '2025-03-01', '')");
+    for (auto typed : {"maria", "ma", ""})
+        bench.measure(fmt::format("search_customers «{}» of 20,000", typed), *typed ? 20 : 300,
+                      [&] { ask(business, "search_customers", fmt::format(R"({{"query":"{}"}})", typed)); });
+}
 
-    auto plain = [&](string_view table, string_view terms, int limit) {
-        business.db().rows<int64_t>(
-            fmt::format("SELECT rowid FROM {0} WHERE {0} MATCH ?1 ORDER BY rank LIMIT {1}", table, limit), terms);
-    };
-    for (auto typed : {"maria", "ma"}) {
-        string terms = fmt::format("\"{}\"*", typed), args = fmt::format(R"({{"query":"{}"}})", typed);
-        bench.measure(
-            fmt::format("search_customers: {}", typed), 20, [&] { business.call("search_customers", args); },
-            [&] { plain("customers_fts", terms, 200); });
-        bench.measure(
-            fmt::format("global_search: {}", typed), 20, [&] { business.call("global_search", args); },
-            [&] { plain("customers_fts", terms, 8), plain("products_fts", terms, 8); });
-    }
-    bench.measure(
-        "global_search: a sale's number", 20, [&] { business.call("global_search", R"({"query":"ven-012345"})"); },
-        [&] { business.db().rows<int64_t>("SELECT id FROM sales WHERE number LIKE '%VEN-012345%' LIMIT 8"); });
-    bench.measure(
-        "search_customers: all 20,000", 300, [&] { business.call("search_customers", R"({"query":""})"); },
-        [&] {
-            business.db().rows<string>(
-                "SELECT json_array(id, uid, rut, name, email, business_activity, commune) FROM customers");
-        });
+const Section customers("customers", [](Bench& bench) {
+    for (auto query : {"munoz", "ma"}) bench.read("search_customers", {{"query", query}});
+    bench.read("search_customers", {{"query", ""}}, whole_list_ms);
+    string busiest = bench.years().value("SELECT uid FROM customers WHERE id = 1");
+    for (auto command : {"customer", "customer_credit"}) bench.read(command, {{"uid", busiest}});
+    for (auto query : {"ma", "ven-012345", "123"}) bench.read("global_search", {{"query", query}});
+    measure_many_customers(bench);
 });
 
 }  // namespace

@@ -56,7 +56,7 @@ void prove_backup(const path& file, const string& password, const Manifest& writ
 
 BackupResult make_backup(OpenCompany& company, const path& scratch, const path& backups_folder, const string& password,
                          Progress& progress) {
-    UnfinishedFolder snapshot(scratch), unnamed(backups_folder / (".nuevo-" + new_uid()));
+    UnfinishedFolder snapshot(scratch), unnamed(backups_folder / (string(unnamed_backup) + new_uid()));
     progress.begin("Copiando la base de datos", 0);
     BackupSource source{snapshot.folder / "company.db", company.key, company.folder / "documents", {}};
     copy_database(company, source.database);

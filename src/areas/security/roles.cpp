@@ -28,6 +28,7 @@ RoleRow update_role_permissions(Change& change, const string& code, const vector
         change.run("INSERT INTO role_permissions (role_id, permission_code) VALUES (?1, ?2)", role.id, permission);
     read_permissions(change, role);
     change.audit("rol.permisos", "rol", code, before, to_json(role.permissions));
+    change.company.user_read_at_version.reset();
     return role;
 }
 

@@ -19,12 +19,6 @@ struct LoginRow {
     RECORD(id, uid, username, password_hash, failed_attempts, locked_until)
 };
 
-struct NamedUser {
-    int64_t id;
-    string uid, username, display_name;
-    RECORD(id, uid, username, display_name)
-};
-
 struct NamePair {
     string username, display_name;
     RECORD(username, display_name)
@@ -91,27 +85,6 @@ optional<string> first_admin(Database& db, bool with_password) {
         with_password);
 }
 
-vector<string> role_codes(Database& db, int64_t user_id) {
-    return db.rows<string>(
-        "SELECT r.code FROM user_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.user_id = ?1 ORDER BY r.id",
-        user_id);
-}
-
-SignedInUser load_user(Database& db, const string& uid) {
-    auto user =
-        found(db.row<NamedUser>("SELECT id, uid, username, display_name FROM users WHERE uid = ?1", uid), "el usuario");
-    return {
-        user.id,
-        user.uid,
-        user.username,
-        user.display_name,
-        role_codes(db, user.id),
-        db.rows<string>(
-            "SELECT DISTINCT rp.permission_code FROM user_roles ur JOIN role_permissions rp ON rp.role_id = ur.role_id"
-            " WHERE ur.user_id = ?1 ORDER BY 1",
-            user.id)};
-}
-
 SecuritySettings security_settings(View& view) {
     constexpr uint32_t otherwise = 15;
     auto stored = view.setting("seguridad");
@@ -168,8 +141,9 @@ SessionInfo login(Program& program, const string& username, const string& passwo
 }
 
 SessionInfo logout(Program& program) {
-    if (program.company().user)
-        program.change([](Change& change) { change.audit("sesion.cerrar", "usuario", change.user().uid); });
+    program.change([](Change& change) {
+        if (change.company.user) change.audit("sesion.cerrar", "usuario", change.user().uid);
+    });
     auto_sign_in(program.company());
     return program.view(session_info);
 }

@@ -36,8 +36,6 @@ SessionInfo logout(Program& program);
 SecuritySettings security_settings(View& view);
 SecuritySettings update_security(Change& change, const SecuritySettings& settings);
 
-SignedInUser load_user(Database& db, const string& uid);
-vector<string> role_codes(Database& db, int64_t user_id);
 bool any_password_set(Database& db);                                     // an active user's
 optional<string> first_admin(Database& db, bool with_password = false);  // the uid of an active owner or administrator
 

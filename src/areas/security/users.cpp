@@ -92,8 +92,7 @@ UserRow update_user(Change& change, const string& uid, const UserPatch& patch) {
     require_admin_with_password(change);
     UserRow after = read_user(change, uid);
     change.audit("usuario.editar", "usuario", uid, to_json(before), to_json(after));
-    if (uid == change.user().uid)
-        change.after([&company = change.company, user = load_user(change.company.db, uid)] { company.user = user; });
+    change.company.user_read_at_version.reset();
     return after;
 }
 

@@ -1,0 +1,11 @@
+// Files that the program writes where the user chose.
+#pragma once
+
+#include "store/program.hpp"
+
+namespace orvane {
+
+// The chosen file or folder. One inside the data folder is refused: it could take the place of a business.
+path export_place(const Program& program, const string& chosen);
+
+}  // namespace orvane

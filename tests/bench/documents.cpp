@@ -1,0 +1,15 @@
+#include "bench/bench.hpp"
+
+namespace orvane {
+namespace {
+
+const Section documents("documents", [](Bench& bench) {
+    auto& shop = bench.years();
+    for (auto query : {"", "nada de nada"}) bench.read("list_attachments", {{"query", query}});
+    json::object busiest{{"entity", "cliente"}, {"uid", shop.value("SELECT uid FROM customers WHERE id = 1")}};
+    bench.read("list_attachments", {{"query", ""}, {"link", busiest}});
+    bench.read("attachment_preview", {{"uid", shop.value("SELECT uid FROM attachments")}});
+});
+
+}  // namespace
+}  // namespace orvane
