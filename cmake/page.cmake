@@ -1,8 +1,9 @@
 # The page: its types come from page_types, npm builds it, and the program carries it packed.
 set(web ${CMAKE_SOURCE_DIR}/web)
 set(api ${web}/src/base/api.ts)
-add_custom_command(OUTPUT ${api} BYPRODUCTS api.stamp  # with a by-product, an unchanged output keeps what depends on it
-  COMMAND page_types ${api}
+cmake_path(REPLACE_FILENAME api tables.ts OUTPUT_VARIABLE tables)
+add_custom_command(OUTPUT ${api} ${tables} BYPRODUCTS api.stamp  # with a by-product, an unchanged output keeps what depends on it
+  COMMAND page_types ${api} ${tables}
   COMMAND ${CMAKE_COMMAND} -E touch api.stamp
   DEPENDS page_types)
 
@@ -20,5 +21,5 @@ add_custom_command(OUTPUT ${page_files} BYPRODUCTS ${page_files}.bin
   COMMAND node_modules/.bin/vite build --logLevel error --emptyOutDir --outDir ${page}
   COMMAND ${CMAKE_COMMAND} -E copy ${web}/src/app/simbolo.svg ${page}/icon.svg
   COMMAND node ${CMAKE_SOURCE_DIR}/cmake/embed_page.mjs ${page} ${page_files}
-  DEPENDS ${web_sources} ${api} node_modules.stamp ${web}/index.html ${web}/vite.config.ts ${web}/tsconfig.json cmake/embed_page.mjs
+  DEPENDS ${web_sources} ${api} ${tables} node_modules.stamp ${web}/index.html ${web}/vite.config.ts ${web}/tsconfig.json cmake/embed_page.mjs
   WORKING_DIRECTORY ${web})

@@ -3,18 +3,16 @@
 #include "base/error.hpp"
 
 namespace orvane {
-namespace {
 
-int64_t fit(Wide value) {
+int64_t checked(Wide value) {
     if (value > INT64_MAX || value < INT64_MIN) refuse("el monto excede el rango permitido");
     return static_cast<int64_t>(value);
 }
 
-}  // namespace
-
 Wide divide(Wide value, Wide by, Rounding rounding) {
     Wide quotient = value / by, rest = value % by;
     if (rest == 0 || rounding == Rounding::down) return quotient;
+    if (rounding == Rounding::floor) return (value < 0) == (by < 0) ? quotient : quotient - 1;
     Wide twice = (rest < 0 ? -rest : rest) * 2, whole = by < 0 ? -by : by;
     bool half_away = rounding == Rounding::nearest || quotient % 2 != 0;
     bool away = rounding == Rounding::up || twice > whole || (twice == whole && half_away);
@@ -23,11 +21,22 @@ Wide divide(Wide value, Wide by, Rounding rounding) {
 
 int64_t mul_div(int64_t a, int64_t b, int64_t c, Rounding rounding) {
     if (c == 0) refuse("el monto excede el rango permitido");
-    return fit(divide(Wide(a) * b, c, rounding));
+    return checked(divide(Wide(a) * b, c, rounding));
 }
 
-int64_t add(int64_t a, int64_t b) { return fit(Wide(a) + b); }
-int64_t multiply(int64_t a, int64_t b) { return fit(Wide(a) * b); }
+int64_t add(int64_t a, int64_t b) { return checked(Wide(a) + b); }
+int64_t multiply(int64_t a, int64_t b) { return checked(Wide(a) * b); }
+
+int64_t to_clp(int64_t amount_minor, int decimals, int64_t rate_e6) {
+    Wide scale = 1'000'000;
+    while (decimals-- > 0) scale *= 10;
+    return checked(div_round(Wide(amount_minor) * rate_e6, scale));
+}
+
+optional<int64_t> amount_in_clp(int64_t amount_minor, string_view currency_code, optional<int64_t> rate_e6) {
+    if (currency_code == "CLP") return amount_minor;
+    return rate_e6 ? optional(to_clp(amount_minor, 2, *rate_e6)) : nullopt;
+}
 
 string group_digits(int64_t amount) {
     string digits = std::to_string(amount);
@@ -38,6 +47,11 @@ string group_digits(int64_t amount) {
 string format_pesos(int64_t amount) {
     string digits = group_digits(amount);
     return amount < 0 ? "-$" + digits.substr(1) : "$" + digits;
+}
+
+string format_clp(int64_t amount) {
+    string text = format_pesos(amount);
+    return amount < 0 ? "−" + text.substr(1) : text;
 }
 
 string qty_text(int64_t milli) {

@@ -5,6 +5,7 @@
 #include <boost/json.hpp>
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstring>
 #include <numeric>
@@ -188,6 +189,14 @@ void Described::each_member(const json::value& from, const function<void(string_
     for (auto& member : from.get_object()) visit(member.key(), member.value());
 }
 
+int64_t Described::read_key(string_view name, int64_t least, int64_t most) {
+    int64_t key = 0;
+    auto [end, error] = std::from_chars(name.begin(), name.end(), key);
+    if (error != std::errc() || end != name.end() || key < least || key > most)
+        throw Unreadable{fmt::format("invalid key `{}`, expected a whole number from {} to {}", name, least, most)};
+    return key;
+}
+
 size_t Described::read_variant(const json::value& from, const vector<string>& texts) {
     if (!from.is_string()) wrong_type(from, "string or map");
     string_view text = from.get_string();
@@ -316,6 +325,18 @@ void Describer::record(const RecordType& type) {
         declared[name] = fmt::format("export type {} = {{\n{}}}{};\n", name, body, flat);
     }
     text = name;
+}
+
+void Describer::tagged(const RecordType& type, string_view kind_with_members) {
+    type.members[0].type().describe(*this);
+    string kinds = text, any_kind = fmt::format("kind: {};", kinds);
+    record(type);
+    string& declaration = declared[text];
+    size_t at = declaration.find(any_kind);
+    if (at == string::npos) return;  // described before
+    declaration.replace(at, any_kind.size(), fmt::format("kind: \"{}\";", kind_with_members));
+    declaration.insert(declaration.rfind(';'),
+                       fmt::format(" | {{ kind: Exclude<{}, \"{}\"> }}", kinds, kind_with_members));
 }
 
 void Describer::texts(const string& name, const vector<string>& texts) {

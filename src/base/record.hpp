@@ -11,6 +11,9 @@
 // Three marks cover the odd members: (may_miss, lock_minutes) keeps its initialiser when the page leaves it out,
 // (flat, totals) has its members written among the parent's, and (row_only, id) never reaches the page.
 // In a row, records take their columns in place; lists, maps and optional records are filled afterwards.
+//
+// A record that begins with a `kind` is a tagged union when it names the one kind that has the other members:
+// `static constexpr auto kind_with_members = HealthKind::isapre;`
 #pragma once
 
 #include "base/error.hpp"
@@ -75,6 +78,7 @@ struct Describer {
     map<string, string> declared;
 
     void record(const RecordType& type);
+    void tagged(const RecordType& type, string_view kind_with_members);
     void texts(const string& name, const vector<string>& texts);
 
 private:
@@ -113,6 +117,14 @@ T from_json(string_view text) {
     T value{};
     from_json(type_of<T>(), text, &value);
     return value;
+}
+
+// What was stored, or none when nothing was or it cannot be read: one broken value must not hide the rest.
+template <class T>
+optional<T> read_stored(const optional<string>& text) {
+    try {
+        return text ? optional(from_json<T>(*text)) : nullopt;
+    } catch (const Unreadable&) { return nullopt; }
 }
 
 void write_text(string_view text, string& to);  // as a JSON string

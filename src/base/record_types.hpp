@@ -15,6 +15,7 @@ struct Described {  // the five functions of a type, gathered by what they have 
     static size_t list_size(const json::value& from);
     static const json::value& list_item(const json::value& from, size_t at);
     static void each_member(const json::value& from, const function<void(string_view, const json::value&)>& visit);
+    static int64_t read_key(string_view name, int64_t least, int64_t most);
     static size_t read_variant(const json::value& from, const vector<string>& texts);
     static size_t variant_column(Row& row, const vector<string>& texts);
     static void read_record(const RecordType& type, const json::value& from, void* into);
@@ -90,6 +91,27 @@ struct TypeOf<T> {
     }
 };
 
+template <Record T>
+requires requires { T::kind_with_members; }
+struct TypeOf<T> {
+    static const Type& get() {
+        static const Type type{[](const json::value& from, void* into) {
+                                   auto& value = *static_cast<T*>(into);
+                                   Described::read_record(record_type<T>(), from, into);
+                                   if (value.kind != T::kind_with_members) value = {value.kind};
+                               },
+                               [](const void* from, string& to) {
+                                   auto kind = static_cast<const T*>(from)->kind;
+                                   if (kind == T::kind_with_members)
+                                       Described::write_record(record_type<T>(), from, to);
+                                   else to += fmt::format(R"({{"kind":"{}"}})", text_of(kind));
+                               },
+                               [](Row& row, void* into) { Described::record_columns(record_type<T>(), row, into); },
+                               [](Describer& page) { page.tagged(record_type<T>(), text_of(T::kind_with_members)); }};
+        return type;
+    }
+};
+
 template <class T>
 struct TypeOf<optional<T>> {
     static const Type& get() {
@@ -147,33 +169,37 @@ struct TypeOf<vector<T>> {
     }
 };
 
-template <class T>
-struct TypeOf<map<string, T>> {
+template <class Key, class T>  // whole-number keys travel as their digits, in numeric order
+struct TypeOf<map<Key, T>> {
     static const Type& get() {
-        static const Type type{[](const json::value& from, void* into) {
-                                   auto& members = *static_cast<map<string, T>*>(into);
-                                   members.clear();
-                                   Described::each_member(from, [&](string_view name, const json::value& value) {
-                                       type_of<T>().read(value, &members[string(name)]);
-                                   });
-                               },
-                               [](const void* from, string& to) {
-                                   to += '{';
-                                   for (bool first = true;
-                                        auto& [name, value] : *static_cast<const map<string, T>*>(from)) {
-                                       if (!first) to += ',';
-                                       first = false;
-                                       write_text(name, to);
-                                       to += ':';
-                                       type_of<T>().write(&value, to);
-                                   }
-                                   to += '}';
-                               },
-                               [](Row&, void*) {},
-                               [](Describer& page) {
-                                   type_of<T>().describe(page);
-                                   page.text = "Record<string, " + page.text + ">";
-                               }};
+        static const Type type{
+            [](const json::value& from, void* into) {
+                auto& members = *static_cast<map<Key, T>*>(into);
+                members.clear();
+                Described::each_member(from, [&](string_view name, const json::value& value) {
+                    using Limits = std::numeric_limits<Key>;
+                    if constexpr (std::integral<Key>)
+                        type_of<T>().read(value,
+                                          &members[Key(Described::read_key(name, Limits::min(), Limits::max()))]);
+                    else type_of<T>().read(value, &members[string(name)]);
+                });
+            },
+            [](const void* from, string& to) {
+                to += '{';
+                for (bool first = true; auto& [name, value] : *static_cast<const map<Key, T>*>(from)) {
+                    if (!first) to += ',';
+                    first = false;
+                    write_text(fmt::to_string(name), to);
+                    to += ':';
+                    type_of<T>().write(&value, to);
+                }
+                to += '}';
+            },
+            [](Row&, void*) {},
+            [](Describer& page) {
+                type_of<T>().describe(page);
+                page.text = "Record<string, " + page.text + ">";
+            }};
         return type;
     }
 };

@@ -8,6 +8,8 @@
 #include <unicode/unistr.h>
 #include <unicode/utf8.h>
 
+#include <algorithm>
+
 namespace orvane {
 namespace {
 
@@ -65,6 +67,15 @@ string upper_first(string_view text) {
 }
 
 string fold(string_view text) {
+    // Searches fold every row of a list, and most rows are plain.
+    bool simple = !text.starts_with(' ') && !text.ends_with(' ') && !text.contains("  ") &&
+                  std::ranges::all_of(text, [](char byte) { return ' ' <= byte && byte <= '~'; });
+    if (simple) {
+        string folded(text);
+        for (char& byte : folded)
+            if ('A' <= byte && byte <= 'Z') byte += 'a' - 'A';
+        return folded;
+    }
     UErrorCode status = U_ZERO_ERROR;
     icu::UnicodeString parts = icu::Normalizer2::getNFDInstance(status)->normalize(wide(text), status), plain;
     bool blank = false;

@@ -1,6 +1,7 @@
-// Writes the page's types and its table of commands: page_types FILE. An unchanged file keeps its time.
+// Writes the page's types with its table of commands, and the tables that both sides need: page_types API TABLES.
 #include "desktop/dispatch.hpp"
 #include "store/migrate.hpp"
+#include "store/page_table.hpp"
 
 #include <fstream>
 #include <iostream>
@@ -8,18 +9,18 @@
 
 using namespace orvane;
 
-static string rights_type() {
+namespace {
+
+string rights() {
     Database db(":memory:", OpenMode::create);
     migrate(db);
-    string text = "export type Right =";
+    string text = "\nexport type Right =";
     for (auto& code : db.rows<string>("SELECT code FROM permissions ORDER BY code"))
         text += fmt::format("\n    | \"{}\"", code);
     return text + ";\n";
 }
 
-int main(int count, char** arguments) {
-    if (count != 2) return std::cerr << "page_types FILE\n", 2;
-    Describer page;
+string commands(Describer& page) {
     string table = "export type Commands = {\n";
     for (auto& command : all_commands()) {
         string args;
@@ -35,14 +36,36 @@ int main(int count, char** arguments) {
         table += fmt::format("    {}: {{ args: {{{}{}}}; answer: {} }};\n", command.name, args, args.empty() ? "" : " ",
                              page.text);
     }
-    string text = "// Written by the C++ build from its records and commands.\n\n" + rights_type();
-    for (auto& [name, declaration] : page.declared) text += "\n" + declaration;
-    text += "\n" + table + "};\n";
+    return table + "};\n";
+}
 
+// The tables' types stand among the others, so that this file needs no list of their names.
+string tables(Describer& page, string& types) {
+    string text = "import type { Tables } from \"./api\";\n";
+    types += "\nexport type Tables = {\n";
+    for (auto& [name, table] : PageTable::all()) {
+        table->type->describe(page);
+        types += fmt::format("    {}: {};\n", name, page.text);
+        text += fmt::format("\nexport const {0}: Tables[\"{0}\"] = {1};\n", name, table->json());
+    }
+    types += "};\n";
+    return PageTable::all().empty() ? "export {};\n" : text;
+}
+
+// An unchanged file keeps its time.
+bool write(const char* name, const string& body) {
+    string text = "// Written by the C++ build from its records, commands and tables.\n" + body;
     std::stringstream before;
-    before << std::ifstream(arguments[1]).rdbuf();
-    if (before.str() == text) return 0;
-    std::ofstream file(arguments[1]);
-    file << text;
-    return file.flush() ? 0 : 1;
+    before << std::ifstream(name).rdbuf();
+    return before.str() == text || (std::ofstream(name) << text).flush();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count != 3) return std::cerr << "page_types API TABLES\n", 2;
+    Describer page;
+    string lists = commands(page), values = tables(page, lists), types = rights();
+    for (auto& [name, declaration] : page.declared) types += "\n" + declaration;
+    return write(arguments[1], types + "\n" + lists) && write(arguments[2], values) ? 0 : 1;
 }

@@ -79,6 +79,10 @@ public:
     }
 
     optional<json::value> setting(string_view key) const;  // none also when what is stored cannot be read
+    template <Record T>
+    T setting(string_view key) const {  // or its default
+        return read_stored<T>(row<string>("SELECT value_json FROM settings WHERE key = ?1", key)).value_or(T{});
+    }
 };
 
 class Change : public View {

@@ -3,6 +3,7 @@
 #include "base/clock.hpp"
 #include "base/random.hpp"
 #include "platform/folders.hpp"
+#include "store/search.hpp"
 
 #include <sqlite3.h>
 #include <unicode/utf8.h>
@@ -160,6 +161,7 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
     db_.reset(opened);
     if (code != SQLITE_OK) database_error(opened, code);
     sqlite3_busy_timeout(opened, 5000);
+    add_search_function(opened);
     if (!key.empty()) {
         string digits = hex(key), statement = fmt::format("PRAGMA key = \"x'{}'\";", digits);
         code = sqlite3_exec(opened, statement.c_str(), nullptr, nullptr, nullptr);

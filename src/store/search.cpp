@@ -4,6 +4,8 @@
 #include "base/rut.hpp"
 #include "base/text.hpp"
 
+#include <sqlite3.h>
+
 #include <algorithm>
 
 namespace orvane {
@@ -26,7 +28,38 @@ optional<string> stored_rut(string_view typed) {
     } catch (const Error&) { return nullopt; }
 }
 
+string_view text_in(sqlite3_value* value) {
+    auto* text = reinterpret_cast<const char*>(sqlite3_value_text(value));
+    return text ? string_view(text, size_t(sqlite3_value_bytes(value))) : "";
+}
+
+string without_padding(string text) {
+    for (size_t at = 0; (at = text.find("-0", at)) != string::npos;) {
+        size_t end = ++at;
+        while (text[end] == '0' && is_digit(text[end + 1])) ++end;
+        text.erase(at, end - at);
+    }
+    return text;
+}
+
+void finds(sqlite3_context* call, int count, sqlite3_value** values) {
+    auto* kept = static_cast<string*>(sqlite3_get_auxdata(call, 0));  // folded once for all rows
+    auto fresh = kept ? nullptr : std::make_unique<string>(fold(text_in(values[0])));
+    const string& typed = kept ? *kept : *fresh;
+    bool numbered = typed.contains('-');
+    auto holds = [&](sqlite3_value* value) {
+        string text = fold(text_in(value));
+        return text.contains(typed) || (numbered && without_padding(std::move(text)).contains(typed));
+    };
+    sqlite3_result_int(call, typed.empty() || std::any_of(values + 1, values + count, holds));
+    if (fresh) sqlite3_set_auxdata(call, 0, fresh.release(), [](void* text) { delete static_cast<string*>(text); });
+}
+
 }  // namespace
+
+void add_search_function(sqlite3* db) {
+    sqlite3_create_function(db, "finds", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, finds, nullptr, nullptr);
+}
 
 optional<string> fts_match_party(string_view typed) {
     vector<string> ways;

@@ -1,9 +1,15 @@
-// People and businesses, as the full-text indexes find them.
+// How what the user types finds records.
 #pragma once
 
 #include "base/prelude.hpp"
 
+struct sqlite3;
+
 namespace orvane {
+
+// Gives SQL the search of every list: finds(?1, number, name, …) is true when nothing is typed or one of the texts
+// holds it, whatever their case and accents. A number is found without its zeros too: "VEN-12" finds VEN-000012.
+void add_search_function(sqlite3* db);
 
 // Like fts_match_terms, but a RUT is found however it is written: 12.345.678-5, 12.345.678, 123456785.
 optional<string> fts_match_party(string_view typed);

@@ -1,15 +1,9 @@
 import { test } from "node:test";
-import { newHome } from "./desktop.mjs";
-import { createBusiness, Window } from "./window.mjs";
+import { openShop } from "./shop.mjs";
 
 test("goods are ordered, arrive in part, are invoiced and paid in two instalments; a wrong document is voided", async () => {
-  const window = await Window.open(newHome());
-  await createBusiness(window, "Panadería Ñandú");
-  await window.click("Productos y servicios");
-  await window.click("Nuevo producto");
-  await window.type("Nombre", "Harina 25 kg");
-  await window.click("Guardar");
-  await window.shows("Harina 25 kg agregado.");
+  const flour = { name: "Harina 25 kg", kind: "producto", price_minor: 0 };
+  const { window } = await openShop({ profile: "emprendedor", fill: call => call("add_product", { input: flour }) });
 
   await window.click("Más módulos");
   await window.click("Comprar"); // now it stands in the menu

@@ -33,15 +33,9 @@ struct ProductRow {
     RECORD(product, cost_sheet_json, extra_json)
 };
 
-optional<CostSheet> stored_sheet(const string& text) try {
-    return from_json<CostSheet>(text);
-} catch (const Unreadable&) {
-    return nullopt;  // a broken sheet must not hide the product
-}
-
 ProductSummary complete(ProductRow row) {
     ProductSummary& product = row.product;
-    if (row.cost_sheet_json) product.cost_sheet = stored_sheet(*row.cost_sheet_json);
+    product.cost_sheet = read_stored<CostSheet>(row.cost_sheet_json);
     if (row.extra_json != "[]")
         for (auto& pair : from_json<vector<vector<string>>>(row.extra_json)) {
             product.extra_category_uids.push_back(pair[0]);

@@ -1,6 +1,7 @@
 #include "areas/inventory/analysis.hpp"
 
 #include "areas/inventory/advice.hpp"
+#include "areas/stock/value.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
 
@@ -117,26 +118,6 @@ Histories sales_histories(const View& view, const vector<ProductStock>& products
     return histories;
 }
 
-struct Balance {
-    int64_t product_id, on_hand_milli, avg_cost_e4;
-    RECORD(product_id, on_hand_milli, avg_cost_e4)
-};
-
-// What is there, each warehouse at its own average.
-std::unordered_map<int64_t, int64_t> stock_values(const View& view, const optional<int64_t>& product_id) {
-    static constexpr string_view sql =
-        "SELECT product_id, on_hand_milli, avg_cost_e4 FROM stock_balances WHERE on_hand_milli > 0 AND {}";
-    std::unordered_map<int64_t, Wide> exact;
-    for (auto& balance : view.rows<Balance>(for_product(sql, "product_id", product_id), product_id))
-        exact[balance.product_id] += Wide(balance.on_hand_milli) * balance.avg_cost_e4;
-    std::unordered_map<int64_t, int64_t> values;
-    for (auto& [id, value] : exact) {
-        Wide pesos = divide(value, 10'000'000, Rounding::even);
-        values[id] = pesos <= INT64_MAX ? int64_t(pesos) : 0;
-    }
-    return values;
-}
-
 StockStatus status_of(const View& view, const ProductStock& product, const StockRow& row) {
     if (row.on_hand_milli <= 0) return StockStatus::sin_stock;
     auto days_to = [&](const optional<string>& date) {
@@ -173,7 +154,7 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
                      product.ordered_milli, product.position_milli(),
                      product.min_milli};
         row.avg_cost_e4 = costs ? product.avg_cost_e4 : 0;
-        row.stock_value_minor = product.on_hand_milli > 0 ? values[product.id] : 0;
+        row.stock_value_minor = values[product.id];
         row.sold_milli = speed.sold_milli;
         row.days_with_stock = speed.days_with_stock;
         if (speed.known()) row.velocity_milli = speed.milli_per_day();

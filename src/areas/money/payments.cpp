@@ -70,6 +70,27 @@ RecordedPayment record_payment(Change& change, const NewPayment& payment) {
     return {id, number, method};
 }
 
+int64_t open_payable(Change& change, const NewPayable& payable) {
+    return change.insert(
+        "INSERT INTO payables (source_type, source_id, supplier_id, due_date, amount_minor)"
+        " VALUES (?1, ?2, ?3, ?4, ?5)",
+        payable.source_type, payable.source_id, payable.supplier_id, payable.due_date, payable.amount_minor);
+}
+
+optional<int64_t> unpaid_payable(const View& view, string_view source_type, int64_t source_id) {
+    return view.row<int64_t>("SELECT id FROM payables WHERE source_type = ?1 AND source_id = ?2 AND status = 'abierta'",
+                             source_type, source_id);
+}
+
+int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason) {
+    auto payables = change.rows<int64_t>("SELECT id FROM payables WHERE source_type = ?1 AND source_id = ?2",
+                                         source_type, source_id);
+    int64_t payments = void_payments(change, NewPayment::payable, payables, reason);
+    change.run("UPDATE payables SET status = 'anulada' WHERE source_type = ?1 AND source_id = ?2", source_type,
+               source_id);
+    return payments;
+}
+
 int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids,
                       const string& reason) {
     string settled = target == NewPayment::receivable

@@ -38,6 +38,19 @@ struct RecordedPayment {
 // The receivable or payable is raised and closed by itself; the document's own paid amount is its area's.
 RecordedPayment record_payment(Change& change, const NewPayment& payment);
 
+struct NewPayable {
+    const char* source_type;  // COM, GAS or IMP, with the id of the purchase, the expense or the import's cost
+    int64_t source_id;
+    optional<int64_t> supplier_id;
+    string due_date;
+    int64_t amount_minor;
+};
+
+int64_t open_payable(Change& change, const NewPayable& payable);
+optional<int64_t> unpaid_payable(const View& view, string_view source_type, int64_t source_id);
+// Voids what is owed for this source and what was paid for it. Answers how many payments those were.
+int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason);
+
 // Voids the payments that settled these receivables or payables, and frees the bank lines that they had settled.
 int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids,
                       const string& reason);

@@ -3,6 +3,7 @@
 #include "areas/purchases/suppliers.hpp"
 #include "areas/stock/movements.hpp"
 #include "base/date.hpp"
+#include "base/money.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -15,7 +16,7 @@ struct CheckedPurchase {
     optional<string> doc_kind, doc_number, notes;
     optional<PurchaseOrderDetail> order;
     string due_date;
-    PricedBuyLines priced;
+    PricedLines priced;
 };
 
 CheckedPurchase check(Change& change, const PurchaseInput& input) {
@@ -58,12 +59,13 @@ int64_t store(Change& change, const CheckedPurchase& document, const string& uid
         uid, number, document.supplier.id, document.doc_kind, document.doc_number, order_id, document.issue_date,
         document.due_date, totals.net_minor, totals.exempt_minor, totals.tax_minor, totals.total_minor, document.notes,
         change.user().id, change.now);
-    for (int64_t line_no = 0; auto& [line, product_id, stocked, net_minor] : document.priced.lines)
+    for (int64_t line_no = 0; auto& [line, product, amounts] : document.priced.lines)
         change.run(
             "INSERT INTO purchase_items (purchase_id, line_no, product_id, description, qty_milli, unit_price_minor,"
             " taxable, net_minor)"
             " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-            id, ++line_no, product_id, line.description, line.qty_milli, line.unit_cost_minor, line.taxable, net_minor);
+            id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.taxable,
+            amounts.net_minor);
     return id;
 }
 
@@ -74,9 +76,10 @@ void void_receipt(Change& change, int64_t id) {
 // The receipt's number. When none of the goods keeps stock, the receipt stands voided and there is none to tell.
 optional<string> receive(Change& change, const CheckedPurchase& document, int64_t purchase_id) {
     vector<ReceivedLine> goods;
-    for (auto& line : document.priced.lines)
-        if (line.stocked) goods.push_back({*line.product_id, line.line.qty_milli, line.line.unit_cost_minor});
-    Receipt receipt = receive_goods(change, document.supplier.id, {}, document.issue_date, goods);
+    for (auto& [line, product, amounts] : document.priced.lines)
+        if (product && product->track_stock)
+            goods.push_back({product->id, line.qty_milli, multiply(line.unit_price_minor, 10'000)});
+    Receipt receipt = receive_goods(change, {document.supplier.id}, document.issue_date, goods);
     if (goods.empty()) {
         void_receipt(change, receipt.id);
         return nullopt;
@@ -124,6 +127,13 @@ bool take_back_goods(Change& change, const PurchaseDetail& purchase) {
 
 }  // namespace
 
+PricedLines price_buy_lines(View& view, const vector<BuyLineInput>& bought) {
+    vector<LineInput> lines;
+    for (auto& line : bought)
+        lines.push_back({line.product_uid, line.description, line.qty_milli, line.unit_cost_minor, 0, line.taxable});
+    return price_lines(view, lines, "el costo");
+}
+
 PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
     CheckedPurchase document = check(change, input);
     int64_t total = document.priced.totals.total_minor;
@@ -145,10 +155,7 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
         if (auto receipt = receive(change, document, id))
             note(fmt::format("Mercadería ingresada a bodega ({}): stock y costo promedio actualizados", *receipt));
     if (total > 0) {
-        int64_t payable = change.insert(
-            "INSERT INTO payables (source_type, source_id, supplier_id, due_date, amount_minor)"
-            " VALUES ('COM', ?1, ?2, ?3, ?4)",
-            id, document.supplier.id, document.due_date, total);
+        int64_t payable = open_payable(change, {"COM", id, document.supplier.id, document.due_date, total});
         if (input.paid_method) {
             auto payment = record_payment(change, {NewPayment::payable, payable, document.supplier.id, total,
                                                    *input.paid_method, document.issue_date, input.paid_account_uid});
@@ -163,8 +170,8 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
     return purchase_detail(change, uid);
 }
 
-PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                            const string& date, const optional<string>& account_uid) {
+int64_t record_purchase_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
+                                const string& date, const optional<string>& account_uid) {
     change.require("dinero.registrar");
     PurchaseDetail purchase = find_purchase(change, uid);
     if (purchase.summary.status != PurchaseStatus::registrada) refuse("solo se pagan documentos registrados");
@@ -172,8 +179,7 @@ PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_mi
     int64_t total = purchase.summary.total_minor, paid = purchase.summary.paid_minor;
     if (amount_minor > total - paid) refuse("el pago supera el saldo pendiente");
     string paid_on = require_date("la fecha del pago", date);
-    auto payable = change.row<int64_t>(
-        "SELECT id FROM payables WHERE source_type = 'COM' AND source_id = ?1 AND status = 'abierta'", purchase.id);
+    auto payable = unpaid_payable(change, "COM", purchase.id);
     if (!payable) refuse("el documento no tiene saldo por pagar");
 
     auto payment = record_payment(
@@ -182,6 +188,12 @@ PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_mi
     change.note("compra.pagar", "compra", uid,
                 fmt::format("{} al proveedor ({}) · {}", amount_minor == total - paid ? "Pago final" : "Abono",
                             payment_method_label(payment.method), payment.number));
+    return payment.id;
+}
+
+PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method,
+                            const string& date, const optional<string>& account_uid) {
+    record_purchase_payment(change, uid, amount_minor, method, date, account_uid);
     return purchase_detail(change, uid);
 }
 
@@ -192,11 +204,8 @@ PurchaseDetail void_purchase(Change& change, const string& uid, const string& gi
 
     change.note("compra.anular", "compra", uid, "Anulado: " + reason, reason);
     if (take_back_goods(change, purchase)) change.note("compra.anular", "compra", uid, "Mercadería retirada del stock");
-    auto payables =
-        change.rows<int64_t>("SELECT id FROM payables WHERE source_type = 'COM' AND source_id = ?1", purchase.id);
-    if (void_payments(change, NewPayment::payable, payables, "Compra anulada: " + reason) > 0)
+    if (void_payable(change, "COM", purchase.id, "Compra anulada: " + reason) > 0)
         change.note("compra.anular", "compra", uid, "Pagos anulados: si pagaste, pide la devolución al proveedor");
-    change.run("UPDATE payables SET status = 'anulada' WHERE source_type = 'COM' AND source_id = ?1", purchase.id);
     // The supplier's document can be registered again, so the voided one gives its number free.
     change.run(
         "UPDATE purchases SET status = 'anulada', void_reason = ?2,"

@@ -2,6 +2,7 @@
 #include "areas/purchases/purchases.hpp"
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
+#include "base/money.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -79,11 +80,12 @@ PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, co
             totals.total_minor, notes, change.user().id, change.now);
         change.note("oc.crear", "orden_compra", uid, fmt::format("Orden {} creada como borrador", number));
     }
-    for (int64_t line_no = 0; auto& [line, product_id, stocked, net_minor] : lines)
+    for (int64_t line_no = 0; auto& [line, product, amounts] : lines)
         change.run(
             "INSERT INTO purchase_order_items (purchase_order_id, line_no, product_id, description, qty_milli,"
             " unit_price_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-            id, ++line_no, product_id, line.description, line.qty_milli, line.unit_cost_minor, line.taxable, net_minor);
+            id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.taxable,
+            amounts.net_minor);
     return purchase_order_detail(change, uid);
 }
 
@@ -122,9 +124,9 @@ PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, co
         change.run("UPDATE purchase_order_items SET received_milli = received_milli + ?2 WHERE id = ?1", line.id,
                    qty_milli);
         if (line.stocked_product_id)
-            goods.push_back({*line.stocked_product_id, qty_milli, line.unit_cost_minor, line.id});
+            goods.push_back({*line.stocked_product_id, qty_milli, multiply(line.unit_cost_minor, 10'000), line.id});
     }
-    Receipt receipt = receive_goods(change, order.supplier_id, order.id, received_on, goods);
+    Receipt receipt = receive_goods(change, {order.supplier_id, order.id}, received_on, goods);
     set_status(change, order.id, complete ? OrderStatus::recibida : OrderStatus::parcial);
     link_documents(change, {"REC", receipt.id}, {"OC", order.id}, "recibe");
     change.note("oc.recibir", "orden_compra", uid,

@@ -1,6 +1,7 @@
 // Buying: orders and their receptions, the suppliers' documents, and what is paid for them.
 #pragma once
 
+#include "areas/catalog/pricing.hpp"
 #include "areas/purchases/records.hpp"
 
 namespace orvane {
@@ -30,23 +31,20 @@ PurchaseOrderDetail find_order(const View& view, const string& uid);
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id);
 string require_void_reason(const string& reason);
 
-struct BuyLine {
-    BuyLineInput line;
-    optional<int64_t> product_id;
-    bool stocked = false;  // the product keeps stock
-    int64_t net_minor = 0;
-};
+PricedLines price_buy_lines(View& view, const vector<BuyLineInput>& lines);
 
-struct PricedBuyLines {
-    vector<BuyLine> lines;
-    DocTotals totals;
-};
+// pay_purchase for whoever need not see the purchase; answers the payment's id.
+int64_t record_purchase_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
+                                const string& date, const optional<string>& account_uid);
 
-PricedBuyLines price_buy_lines(View& view, const vector<BuyLineInput>& lines);
+struct ReceiptOrigin {
+    int64_t supplier_id;
+    optional<int64_t> order_id = {}, import_id = {};
+};
 
 struct ReceivedLine {
-    int64_t product_id, qty_milli, unit_cost_minor;
-    optional<int64_t> order_line_id = {};
+    int64_t product_id, qty_milli, unit_cost_e4;
+    optional<int64_t> line_id = {};  // of the order or the import
 };
 
 struct Receipt {
@@ -55,7 +53,7 @@ struct Receipt {
 };
 
 // Goods enter the default warehouse at what they cost, and shift its average.
-Receipt receive_goods(Change& change, int64_t supplier_id, optional<int64_t> order_id, const string& date,
+Receipt receive_goods(Change& change, const ReceiptOrigin& origin, const string& date,
                       const vector<ReceivedLine>& lines);
 
 }  // namespace orvane

@@ -3,8 +3,8 @@
 
 namespace orvane {
 
-SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                            const string& date, const optional<string>& account_uid) {
+int64_t record_sale_collection(Change& change, const string& uid, int64_t amount_minor, const string& method,
+                               const string& date, const optional<string>& account_uid) {
     change.require("cobros.registrar");
     Sale sale = sale_by_uid(change, uid);
     if (sale.commercial_state != CommercialState::efectuada)
@@ -27,6 +27,12 @@ SaleDetail register_payment(Change& change, const string& uid, int64_t amount_mi
                 fmt::format("{} registrado ({}) · {}", last ? "Pago final" : "Abono",
                             payment_method_label(payment.method), payment.number));
     close_when_done(change, sale.id);
+    return payment.id;
+}
+
+SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
+                            const string& date, const optional<string>& account_uid) {
+    record_sale_collection(change, uid, amount_minor, method, date, account_uid);
     return sale_detail(change, uid);
 }
 

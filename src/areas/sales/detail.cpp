@@ -60,7 +60,8 @@ SaleDetail sale_detail(View& view, const string& uid) {
         sale.id);
     sale.chain = chain_of(sale);
     sale.timeline = timeline(view, "venta", uid, "Modificada");
-    sale.terms = read_terms(view.value<optional<string>>("SELECT terms_json FROM sales WHERE id = ?1", sale.id));
+    sale.terms =
+        read_stored<SaleTerms>(view.value<optional<string>>("SELECT terms_json FROM sales WHERE id = ?1", sale.id));
     sale.dispatch = dispatches_of(view, {sale.head.doc_type, sale.id});
     return sale;
 }

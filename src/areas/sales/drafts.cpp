@@ -8,13 +8,14 @@ namespace {
 void write_lines(Change& change, int64_t sale_id, const PricedLines& priced) {
     change.run("DELETE FROM sale_items WHERE sale_id = ?1", sale_id);
     int line_no = 0;
-    for (auto& [product_id, line, list_price_minor, amounts] : priced.lines)
+    for (auto& [line, product, amounts] : priced.lines)
         change.run(
             "INSERT INTO sale_items (sale_id, line_no, product_id, description, qty_milli, list_price_minor,"
-            " unit_price_minor,"
-            " discount_ppm, discount_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11)",
-            sale_id, ++line_no, product_id, line.description, line.qty_milli, list_price_minor, line.unit_price_minor,
-            line.discount_ppm, amounts.discount_minor, line.taxable, amounts.net_minor);
+            " unit_price_minor, discount_ppm, discount_minor, taxable, net_minor)"
+            " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11)",
+            sale_id, ++line_no, id_of(product), line.description, line.qty_milli,
+            product ? product->price_minor : line.unit_price_minor, line.unit_price_minor, line.discount_ppm,
+            amounts.discount_minor, line.taxable, amounts.net_minor);
 }
 
 void update_sale(Change& change, int64_t sale_id, const NewSale& sale, const PricedLines& priced) {
@@ -34,6 +35,11 @@ optional<string> terms_to_store(const SaleInput& input, const string& issue_date
 }
 
 }  // namespace
+
+optional<int64_t> customer_for_document(const View& view, const optional<string>& customer_uid) {
+    if (!given(customer_uid)) return nullopt;
+    return found(view.row<int64_t>("SELECT id FROM customers WHERE uid = ?1", customer_uid), "el cliente");
+}
 
 Sale create_sale(Change& change, const NewSale& sale, const PricedLines& priced) {
     string uid = change.new_uid();

@@ -13,12 +13,8 @@ struct StoredPromotion {
     RECORD(head, rule_json, validity)
 };
 
-PromoRule stored_rule(const string& text) try { return from_json<PromoRule>(text); } catch (const Unreadable&) {
-    return {};  // a broken rule gives nothing, and must not hide the others
-}
-
 PromotionEntry complete(const View& view, const StoredPromotion& stored) {
-    PromotionEntry entry{stored.head, stored_rule(stored.rule_json), stored.validity};
+    PromotionEntry entry{stored.head, read_stored<PromoRule>(stored.rule_json).value_or(PromoRule{}), stored.validity};
     string rule = to_json(entry.rule);
     entry.products = view.rows<PromoProduct>(
         "SELECT p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, iif(?2, p.avg_cost_e4, 0),"

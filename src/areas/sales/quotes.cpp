@@ -63,11 +63,11 @@ void write_quote(Change& change, int64_t id, const QuoteFields& fields, const Pr
         totals.exempt_minor, totals.discount_minor, totals.tax_minor, totals.total_minor, fields.notes, change.now);
     change.run("DELETE FROM quote_items WHERE quote_id = ?1", id);
     int line_no = 0;
-    for (auto& [product_id, line, list_price_minor, amounts] : priced.lines)
+    for (auto& [line, product, amounts] : priced.lines)
         change.run(
             "INSERT INTO quote_items (quote_id, line_no, product_id, description, qty_milli, unit_price_minor,"
             " discount_ppm, discount_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10)",
-            id, ++line_no, product_id, line.description, line.qty_milli, line.unit_price_minor, line.discount_ppm,
+            id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.discount_ppm,
             amounts.discount_minor, line.taxable, amounts.net_minor);
 }
 

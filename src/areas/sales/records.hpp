@@ -1,20 +1,13 @@
 // What goes in and out of the commands of sales and quotes.
 #pragma once
 
+#include "areas/catalog/pricing.hpp"
 #include "areas/documents/links.hpp"
 #include "areas/documents/sale_row.hpp"
 #include "areas/money/payments.hpp"
 #include "areas/stock/lines.hpp"
 
 namespace orvane {
-
-struct LineInput {
-    optional<string> product_uid;  // none for a line of free text, which moves no stock
-    string description;
-    int64_t qty_milli, unit_price_minor, discount_ppm;
-    bool taxable;
-    RECORD(product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable)
-};
 
 struct SaleReference {
     string kind, folio;

@@ -29,22 +29,9 @@ Sale sale_by_uid(const View& view, const string& uid);  // refuses when there is
 SaleDetail sale_detail(View& view, const string& uid);
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter);
 
-// Lines as they are stored: checked, with their product and their amounts.
-struct PricedLine {
-    optional<int64_t> product_id;
-    LineInput line;
-    int64_t list_price_minor;
-    LineAmounts amounts;
-};
-struct PricedLines {
-    vector<PricedLine> lines;
-    DocTotals totals;
-};
-PricedLines price_lines(View& view, const vector<LineInput>& lines);
 optional<int64_t> customer_for_document(const View& view, const optional<string>& customer_uid);
 
 SaleTerms check_terms(const SaleTerms& terms, const string& issue_date);
-optional<SaleTerms> read_terms(const optional<string>& terms_json);
 
 struct NewSale {
     string doc_type;
@@ -60,6 +47,9 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
 SaleDetail void_sale(Change& change, const string& uid, const string& reason);
 SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
                             const string& date, const optional<string>& account_uid);
+// The same for whoever need not see the sale; answers the payment's id.
+int64_t record_sale_collection(Change& change, const string& uid, int64_t amount_minor, const string& method,
+                               const string& date, const optional<string>& account_uid);
 SaleDetail mark_documented(Change& change, const string& uid, const ExternalRefInput& reference);
 SaleDetail set_documentation_not_applicable(Change& change, const string& uid);
 void close_when_done(Change& change, int64_t sale_id);  // paid, and nothing left to document

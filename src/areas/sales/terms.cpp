@@ -93,13 +93,4 @@ SaleTerms check_terms(const SaleTerms& terms, const string& issue_date) {
     return checked;
 }
 
-optional<SaleTerms> read_terms(const optional<string>& terms_json) {
-    if (!terms_json) return nullopt;
-    try {
-        return from_json<SaleTerms>(*terms_json);
-    } catch (const Unreadable&) {
-        return nullopt;  // a sale stays usable whatever a later version wrote here
-    }
-}
-
 }  // namespace orvane

@@ -1,7 +1,6 @@
 #include "areas/stock/lines.hpp"
 
 #include "base/money.hpp"
-#include "base/text.hpp"
 
 namespace orvane {
 namespace {
@@ -36,21 +35,6 @@ LineTotals line_totals(const vector<LineFigures>& lines, optional<int64_t> vat_p
     totals.tax_minor = mul_div(totals.net_minor, vat_ppm.value_or(0), whole_ppm);
     totals.total_minor = add(add(totals.net_minor, totals.exempt_minor), totals.tax_minor);
     return result;
-}
-
-void check_line_count(size_t lines) {
-    if (lines == 0) refuse("agrega al menos un producto o servicio");
-    if (lines > 500) refuse("un documento admite hasta 500 líneas");
-}
-
-string check_line(size_t number, string_view description, int64_t qty_milli) {
-    constexpr int64_t most_qty_milli = 1'000'000'000'000;
-    string text = trim(description);
-    if (text.empty() || count_chars(text) > 300)
-        refuse("revisa la línea {}: la descripción es obligatoria (hasta 300 caracteres)", number);
-    if (qty_milli < 1 || qty_milli > most_qty_milli)
-        refuse("revisa la línea {}: la cantidad debe ser mayor que cero", number);
-    return text;
 }
 
 int64_t line_cost_minor(int64_t qty_milli, int64_t unit_cost_e4) {

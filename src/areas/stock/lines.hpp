@@ -30,10 +30,6 @@ struct LineTotals {
 // VAT is counted once, on the whole taxable net. Without a rate every line is exempt.
 LineTotals line_totals(const vector<LineFigures>& lines, optional<int64_t> vat_ppm);
 
-// What every document asks of its lines. They are counted from 1, so that the user finds the one that is meant.
-void check_line_count(size_t lines);
-string check_line(size_t number, string_view description, int64_t qty_milli);  // the description, trimmed
-
 int64_t line_cost_minor(int64_t qty_milli, int64_t unit_cost_e4);
 
 }  // namespace orvane

@@ -1,0 +1,41 @@
+#include "areas/catalog/pricing.hpp"
+
+#include "areas/business/profile.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+// Lines are counted from 1, so that the user finds the one that is meant.
+PricedLine check_line(const View& view, LineInput line, size_t number, string_view price) {
+    constexpr int64_t most_qty_milli = 1'000'000'000'000, most_price_minor = 10'000'000'000'000;
+    line.description = trim(line.description);
+    if (line.description.empty() || count_chars(line.description) > 300)
+        refuse("revisa la línea {}: la descripción es obligatoria (hasta 300 caracteres)", number);
+    if (line.qty_milli < 1 || line.qty_milli > most_qty_milli)
+        refuse("revisa la línea {}: la cantidad debe ser mayor que cero", number);
+    if (line.unit_price_minor < 0 || line.unit_price_minor > most_price_minor)
+        refuse("revisa la línea {}: {} no es válido", number, price);
+    if (line.discount_ppm < 0 || line.discount_ppm > 1'000'000)
+        refuse("revisa la línea {}: el descuento debe estar entre 0 % y 100 %", number);
+    return {line, given(line.product_uid) ? optional(line_product(view, *line.product_uid, number)) : nullopt};
+}
+
+}  // namespace
+
+PricedLines price_lines(View& view, const vector<LineInput>& lines, string_view price) {
+    if (lines.empty()) refuse("agrega al menos un producto o servicio");
+    if (lines.size() > 500) refuse("un documento admite hasta 500 líneas");
+    PricedLines priced;
+    vector<LineFigures> figures;
+    for (auto& line : lines) {
+        priced.lines.push_back(check_line(view, line, priced.lines.size() + 1, price));
+        figures.push_back({line.qty_milli, line.unit_price_minor, line.discount_ppm, line.taxable});
+    }
+    LineTotals totals = line_totals(figures, vat_rate_ppm(view));
+    for (size_t i = 0; i < lines.size(); ++i) priced.lines[i].amounts = totals.lines[i];
+    priced.totals = totals.totals;
+    return priced;
+}
+
+}  // namespace orvane
