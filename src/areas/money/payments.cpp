@@ -82,6 +82,16 @@ optional<int64_t> unpaid_payable(const View& view, string_view source_type, int6
                              source_type, source_id);
 }
 
+vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id) {
+    auto payments = view.rows<DocPayment>(
+        "SELECT p.number, p.payment_date, a.amount_minor, p.method FROM payables b"
+        " JOIN payment_allocations a ON a.payable_id = b.id JOIN payments p ON p.id = a.payment_id"
+        " WHERE b.source_type = ?1 AND b.source_id = ?2 AND p.status = 'vigente' ORDER BY p.payment_date, p.id",
+        source_type, source_id);
+    for (auto& payment : payments) payment.method = payment_method_label(payment.method);
+    return payments;
+}
+
 int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason) {
     auto payables = change.rows<int64_t>("SELECT id FROM payables WHERE source_type = ?1 AND source_id = ?2",
                                          source_type, source_id);

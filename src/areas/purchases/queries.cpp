@@ -48,14 +48,7 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
         " FROM purchase_items i"
         " LEFT JOIN products p ON p.id = i.product_id WHERE i.purchase_id = ?1 ORDER BY i.line_no",
         purchase.id);
-    purchase.payments = view.rows<DocPayment>(
-        "SELECT p.number, p.payment_date, a.amount_minor, p.method"
-        " FROM payables b JOIN payment_allocations a ON a.payable_id = b.id"
-        " JOIN payments p ON p.id = a.payment_id"
-        " WHERE b.source_type = 'COM' AND b.source_id = ?1 AND p.status = 'vigente'"
-        " ORDER BY p.payment_date, p.id",
-        purchase.id);
-    for (auto& payment : purchase.payments) payment.method = payment_method_label(payment.method);
+    purchase.payments = payments_made(view, "COM", purchase.id);
     purchase.timeline = timeline(view, "compra", uid, "Modificado");
     return purchase;
 }

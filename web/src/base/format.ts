@@ -119,7 +119,7 @@ export const formatDayMonth = (iso: string) => `${Number(iso.slice(8, 10))} ${fo
 export const formatMonth = (month: string) => `${MONTH_NAMES[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`;
 
 const two = (n: number) => String(n).padStart(2, "0");
-const localIso = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+export const localIso = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 
 export const todayIso = () => localIso(new Date());
 

@@ -1,0 +1,66 @@
+import { test } from "node:test";
+import { openShop } from "./shop.mjs";
+
+test("an import goes from the calculator to its closing, with a cost paid in two parts and two receptions", async () => {
+  const { window } = await openShop({ at: "/comex?tab=calculadora" });
+  await window.type("Tipo de cambio (CLP por USD)", "951.34");
+  await window.type("Arancel (% sobre CIF)", "6");
+  await window.type("IVA de importación (%)", "19");
+  await window.shows("$5.774.332"); // 4.090.762 + 808.639 + 24.497, 6 % of that, and 555.000 in Chile
+  await window.picture("comex-calculadora");
+  await window.click("Crear importación");
+  await window.shows("IMP-000001 creada como cotización");
+  await window.shows("$5.774.332");
+
+  await window.click("Editar");
+  await window.type("Proveedor en el extranjero", "sur");
+  await window.click("Distribuidora Sur");
+  await window.type("Llegada estimada (ETA)", "1-3-2040");
+  await window.picture("comex-editor");
+  await window.click("Guardar cambios");
+  await window.click("Confirmar pedido");
+  await window.click("Confirmar");
+  await window.shows("Igual a lo estimado");
+  await window.click("Cambiar");
+  await window.type("Nueva fecha estimada de llegada", "13-3-2040");
+  await window.type("Motivo del cambio", "transbordo");
+  await window.click("Guardar");
+  await window.shows("cambió 1× (+12 d)");
+
+  await window.click("Quitar agente de aduana");
+  await window.click("Quitar");
+  await window.click("Agregar costo");
+  await window.choose("Tipo de costo", "Agente de aduana");
+  await window.type("Monto", "330.000");
+  await window.picture("comex-costo");
+  await window.click("Agregar costo");
+  await window.shows("+$150.000 (más caro)");
+  await window.click("Pagar");
+  await window.type("Monto", "30.000");
+  await window.click("Registrar pago");
+  await window.shows("Por pagar $300.000");
+
+  await window.click("Recibir mercadería");
+  await window.type("Cantidad recibida de Taladro 18V", "120");
+  await window.click("Registrar recepción");
+  await window.shows("recibido 120");
+  await window.picture("comex-carpeta");
+  await window.click("Recibir mercadería");
+  await window.click("Registrar recepción");
+  await window.shows("Antes de cerrar");
+  for (const cost of ["flete internacional", "seguro", "gastos portuarios", "transporte local", "gastos bancarios"]) {
+    await window.click(`Editar ${cost}`);
+    await window.click("Real (tengo la factura)");
+    await window.click("Guardar");
+  }
+  await window.click("Cerrar importación");
+  await window.shows("Cerrada: costo final $5.924.332 · estimado $5.774.332 · diferencia +$150.000");
+  await window.click("Pagar");
+  await window.click("Registrar pago");
+  await window.shows("Pago final de agente de aduana");
+
+  await window.click("Taladro 18V");
+  await window.click("REC-000002");
+  await window.shows("Importación IMP-000001");
+  await window.close();
+});

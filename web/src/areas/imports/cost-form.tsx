@@ -1,0 +1,248 @@
+import { useState } from "react";
+import { addDays, currencyDecimals, formatMoney, todayIso } from "../../base";
+import type { ImportCost, ImportCostKind, ImportDetail } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import {
+  Checkbox,
+  DateField,
+  FormDialog,
+  MoneyField,
+  Notice,
+  RateField,
+  Segmented,
+  SelectField,
+  TextField,
+} from "../../ui";
+import { AccountPicker } from "../money/account-picker";
+import { DEFAULT_METHOD, PAYMENT_METHODS } from "../money/accounts";
+import type { Supplier } from "../purchases/supplier-choice";
+import { SupplierPicker } from "../suppliers/supplier-picker";
+import { costAmountClp } from "./landed-cost";
+import { type DialogProps, rateText, useDone } from "./shared";
+import { BASES, basisChoices, COST_KINDS, choices, costName } from "./terms";
+
+const KINDS = Object.values(COST_KINDS).map(({ kind, label }) => ({ value: kind, label }));
+const MAY_BE_CREDIT: ImportCostKind[] = ["iva_importacion", "agente_aduana", "otros"];
+const PAYMENTS = choices({ por_pagar: "Queda por pagar", pagado: "Ya lo pagué", no_registrar: "No llevar a Dinero" });
+
+const formOf = (folder: ImportDetail, stored?: ImportCost) => ({
+  kind: stored?.kind ?? "flete",
+  is_estimate: stored?.is_estimate ?? folder.stage === "cotizacion",
+  currency_code: stored?.currency_code ?? folder.currency_code,
+  amount_minor: stored?.amount_minor ?? null,
+  rate_e6: stored?.rate_e6 ?? null,
+  description: stored?.description ?? "",
+  allocation_basis: stored?.allocation_basis ?? null,
+  recoverable_tax: stored?.recoverable_tax ?? false,
+  supplier: (stored?.supplier_uid ? { uid: stored.supplier_uid, name: stored.supplier_name } : null) as Supplier | null,
+  document_ref: stored?.document_ref ?? "",
+  cost_date: (stored?.cost_date ?? todayIso()) as string | null,
+  payment: PAYMENTS[0]!.value,
+  due_date: addDays(todayIso(), 30) as string | null,
+  paid_method: DEFAULT_METHOD,
+  paid_account_uid: null as string | null,
+});
+type Form = ReturnType<typeof formOf>;
+
+interface PartProps {
+  form: Form;
+  set(change: Partial<Form>): void;
+}
+
+export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCost }) {
+  const { folder, onClose } = props;
+  const done = useDone(props);
+  const [form, setForm] = useState(() => formOf(folder, stored));
+  // A rate belongs to the currency that it was typed for.
+  const set = (change: Partial<Form>) =>
+    setForm(form => ({
+      ...form,
+      ...change,
+      ...((change.currency_code ?? form.currency_code) !== form.currency_code && { rate_e6: null }),
+    }));
+  const { kind } = form;
+  const toMoney = useSession().can("dinero.registrar") && !form.is_estimate;
+
+  const chooseKind = (kind: ImportCostKind) =>
+    set({
+      kind,
+      recoverable_tax: kind === "iva_importacion" && folder.vat_recoverable,
+      ...(!stored && { currency_code: kind === "flete" ? folder.currency_code : "CLP" }),
+    });
+
+  async function save() {
+    const { supplier, amount_minor, payment, cost_date, ...rest } = form;
+    const input = {
+      ...rest,
+      amount_minor: amount_minor!,
+      supplier_uid: supplier?.uid,
+      cost_date: cost_date ?? todayIso(),
+      payment: toMoney && !stored ? payment : null,
+    };
+    if (stored)
+      done(await call("update_import_cost", { uid: folder.uid, costId: stored.id, input }), "Costo actualizado.");
+    else done(await call("add_import_cost", { uid: folder.uid, input }), "Costo agregado.");
+  }
+
+  const usual = BASES[kind === "seguro" ? "valor" : folder.allocation_basis].toLowerCase();
+  return (
+    <FormDialog
+      size="lg"
+      title={stored ? `Editar ${costName(stored.kind)}` : "Agregar costo"}
+      action={stored ? "Guardar" : "Agregar costo"}
+      disabled={!form.amount_minor}
+      onSave={save}
+      onClose={onClose}
+    >
+      <div className="columns">
+        <SelectField
+          label="Tipo de costo"
+          hint={COST_KINDS[kind].hint}
+          options={KINDS}
+          value={kind}
+          onChange={chooseKind}
+          autoFocus
+        />
+        <Segmented
+          label="¿Es el monto real?"
+          options={choices({ estimado: "Estimado", real: "Real (tengo la factura)" })}
+          value={form.is_estimate ? "estimado" : "real"}
+          onChange={value => set({ is_estimate: value === "estimado" })}
+        />
+      </div>
+      <Amount form={form} set={set} folder={folder} />
+      <div className="columns">
+        <TextField
+          label="Descripción"
+          optional
+          placeholder="Ej. flete consolidado Ningbo → San Antonio"
+          value={form.description}
+          onChange={description => set({ description })}
+        />
+        <SelectField
+          label="Repartir entre productos"
+          disabled={kind === "derechos" || kind === "iva_importacion"}
+          options={[
+            { value: "" as const, label: `Según la importación (${usual})` },
+            ...basisChoices(stored?.allocation_basis ?? null),
+          ]}
+          value={form.allocation_basis ?? ""}
+          onChange={basis => set({ allocation_basis: basis || null })}
+        />
+      </div>
+      {(MAY_BE_CREDIT.includes(kind) || form.recoverable_tax) && (
+        <Checkbox
+          label="Es un impuesto que recupero como crédito"
+          hint="Se informa pero no suma al costo del producto."
+          checked={form.recoverable_tax}
+          onChange={recoverable_tax => set({ recoverable_tax })}
+        />
+      )}
+      {!form.is_estimate && <Invoice form={form} set={set} />}
+      {toMoney && !stored && <InMoney form={form} set={set} />}
+      {toMoney && stored && (
+        <p className="small muted">
+          Al editarlo no pasa a Dinero. Si quieres deberlo o pagarlo desde aquí, quítalo y agrégalo de nuevo como costo
+          real.
+        </p>
+      )}
+    </FormDialog>
+  );
+}
+
+function Amount({ form, set, folder }: PartProps & { folder: ImportDetail }) {
+  const { currency_code, amount_minor, rate_e6 } = form;
+  const foreign = currency_code !== "CLP";
+  const shared = currency_code === folder.currency_code;
+  const pesos = costAmountClp(
+    {
+      currency_code,
+      currency_decimals: currencyDecimals(currency_code),
+      amount_minor: amount_minor ?? 0,
+      rate_e6,
+      payable_amount_minor: null,
+    },
+    folder,
+  );
+  return (
+    <>
+      <div className="comex-amount">
+        <SelectField
+          label="Moneda"
+          options={[...new Set(["CLP", folder.currency_code, "USD", currency_code])]}
+          value={currency_code}
+          onChange={currency_code => set({ currency_code })}
+        />
+        <MoneyField
+          label="Monto"
+          currency={currency_code}
+          hint={foreign && pesos > 0 && `Equivale a ${formatMoney(pesos)}.`}
+          value={amount_minor}
+          onChange={amount_minor => set({ amount_minor })}
+        />
+        {foreign && (
+          <RateField
+            label="Tipo de cambio"
+            optional={shared}
+            hint={shared && `Vacío = el de la importación (${rateText(folder.rate_e6)})`}
+            value={rate_e6}
+            onChange={rate_e6 => set({ rate_e6 })}
+          />
+        )}
+      </div>
+      {folder.calc.fob_clp > 0 && pesos > 2 * folder.calc.fob_clp && (
+        <Notice tone="warning">
+          Este costo ({formatMoney(pesos)}) es más del doble del valor de la mercadería. Revisa la moneda y el monto.
+        </Notice>
+      )}
+    </>
+  );
+}
+
+const Invoice = ({ form, set }: PartProps) => (
+  <>
+    <SupplierPicker label="Quién lo cobra" optional supplier={form.supplier} onChange={supplier => set({ supplier })} />
+    <div className="columns">
+      <TextField
+        label="Nº de factura o documento"
+        optional
+        placeholder="Ej. F-1001, DIN 51234"
+        value={form.document_ref}
+        onChange={document_ref => set({ document_ref })}
+      />
+      <DateField label="Fecha" value={form.cost_date} onChange={cost_date => set({ cost_date })} />
+    </div>
+  </>
+);
+
+const InMoney = ({ form, set }: PartProps) => (
+  <div className="box stack tight">
+    <h3>En Dinero</h3>
+    <Segmented bare label="Pago" options={PAYMENTS} value={form.payment} onChange={payment => set({ payment })} />
+    {form.payment === "por_pagar" && (
+      <div className="document-dates">
+        <DateField label="Vence" value={form.due_date} onChange={due_date => set({ due_date })} />
+      </div>
+    )}
+    {form.payment === "pagado" && (
+      <div className="columns">
+        <SelectField
+          label="Medio de pago"
+          options={PAYMENT_METHODS}
+          value={form.paid_method}
+          onChange={paid_method => set({ paid_method })}
+        />
+        <AccountPicker
+          label="Sale de la cuenta"
+          method={form.paid_method}
+          value={form.paid_account_uid}
+          onChange={paid_account_uid => set({ paid_account_uid })}
+        />
+      </div>
+    )}
+    {form.payment === "no_registrar" && (
+      <p className="small muted">Úsalo si ya registraste este pago como gasto o compra: así no se duplica.</p>
+    )}
+  </div>
+);

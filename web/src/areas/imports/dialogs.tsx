@@ -1,0 +1,197 @@
+import { useState } from "react";
+import { addDays, daysBetween, formatDate, formatMoney, formatQty, todayIso } from "../../base";
+import type { ImportStage } from "../../base/api";
+import { call } from "../../core/backend";
+import {
+  DateField,
+  FormDialog,
+  type LineColumn,
+  LineEditor,
+  Notice,
+  ReasonDialog,
+  TextArea,
+  TextField,
+} from "../../ui";
+import { pesosOf } from "../catalog/pricing";
+import { type DialogProps, useDone } from "./shared";
+import { ROAD, STAGES, signed } from "./terms";
+
+export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportStage }) {
+  const { folder, onClose } = props;
+  const done = useDone(props);
+  const [note, setNote] = useState("");
+  const { label, description } = STAGES[stage];
+  const confirms = folder.stage === "cotizacion";
+  const title = confirms
+    ? "Confirmar el pedido"
+    : `${ROAD.indexOf(stage) < ROAD.indexOf(folder.stage) ? "Volver" : "Pasar"} a “${label}”`;
+  const save = async () => done(await call("set_import_stage", { uid: folder.uid, stage, note }), `Etapa: ${label}.`);
+  return (
+    <FormDialog title={title} action="Confirmar" onSave={save} onClose={onClose}>
+      <p>
+        {description}.
+        {confirms &&
+          " Desde ahora la mercadería cuenta como stock por llegar, y ORVANE guarda el costo estimado de hoy para compararlo con el real al cerrar."}
+      </p>
+      {confirms && (
+        <div className="box line">
+          Costo estimado en bodega <strong className="push">{formatMoney(folder.calc.landed_clp)}</strong>
+        </div>
+      )}
+      <TextField
+        label="Nota"
+        optional
+        placeholder="Ej. pago 30 % anticipo, BL recibido…"
+        value={note}
+        onChange={setNote}
+        autoFocus
+      />
+    </FormDialog>
+  );
+}
+
+export function EtaDialog(props: DialogProps) {
+  const { uid, eta: before } = props.folder;
+  const done = useDone(props);
+  const [eta, setEta] = useState<string | null>(before ?? addDays(todayIso(), 30));
+  const [reason, setReason] = useState("");
+  const days = before && eta ? daysBetween(before, eta) : 0;
+  const save = async () =>
+    done(await call("change_import_eta", { uid, eta: eta!, reason }), "Fecha de llegada actualizada.");
+  return (
+    <FormDialog
+      title={`${before ? "Cambiar" : "Indicar"} fecha de llegada`}
+      action="Guardar"
+      disabled={!eta || (!!before && !reason.trim())}
+      onSave={save}
+      onClose={props.onClose}
+    >
+      <DateField
+        label="Nueva fecha estimada de llegada"
+        hint={days !== 0 && `${signed(days)} días respecto de ${formatDate(before)}`}
+        value={eta}
+        onChange={setEta}
+        autoFocus
+      />
+      {before && (
+        <TextArea
+          label="Motivo del cambio"
+          placeholder="Ej. transbordo, retraso de la naviera, inspección en aduana"
+          value={reason}
+          onChange={setReason}
+        />
+      )}
+      <p className="small muted">
+        La fecha mueve el stock por llegar y el riesgo de quiebre de los productos. Cada cambio queda en el historial.
+      </p>
+    </FormDialog>
+  );
+}
+
+interface Arrival {
+  key: number;
+  description: string;
+  pending_milli: number;
+  unit_cost_e4: number;
+  arrived_milli: number | null;
+}
+
+const ARRIVAL_COLUMNS: LineColumn<Arrival>[] = [
+  { key: "product", header: "Producto", render: line => line.description },
+  { key: "pending", header: "Pendiente", width: "6rem", align: "right", render: line => formatQty(line.pending_milli) },
+  {
+    key: "cost",
+    header: "Costo unit.",
+    width: "7rem",
+    align: "right",
+    render: line => formatMoney(pesosOf(line.unit_cost_e4)),
+  },
+  { kind: "qty", field: "arrived_milli", header: "Llegó", label: "Cantidad recibida", width: "7rem", optional: true },
+];
+
+export function ReceiveDialog(props: DialogProps) {
+  const { uid, items, calc, has_estimates } = props.folder;
+  const done = useDone(props);
+  const [date, setDate] = useState<string | null>(todayIso());
+  const [lines, setLines] = useState(() =>
+    items.flatMap(({ id, product_uid, description, qty_milli, received_milli }, place): Arrival[] => {
+      const pending_milli = product_uid ? qty_milli - received_milli : 0;
+      return pending_milli > 0
+        ? [
+            {
+              key: id,
+              description,
+              pending_milli,
+              arrived_milli: pending_milli,
+              unit_cost_e4: calc.items[place]!.unit_cost_e4,
+            },
+          ]
+        : [];
+    }),
+  );
+
+  async function receive() {
+    const arrived = lines.map(({ key, arrived_milli }) => {
+      if (arrived_milli === null) throw new Error("Revisa las cantidades: escribe solo números.");
+      return { item_id: key, qty_milli: arrived_milli };
+    });
+    const folder = await call("receive_import", { uid, lines: arrived, date: date ?? "" });
+    done(
+      folder,
+      folder.stage === "recibida"
+        ? "Mercadería recibida: stock y costo promedio actualizados."
+        : "Recepción parcial registrada.",
+    );
+  }
+  return (
+    <FormDialog
+      size="lg"
+      title="Recibir mercadería en bodega"
+      action="Registrar recepción"
+      busyAction="Registrando…"
+      onSave={receive}
+      onClose={props.onClose}
+    >
+      <p>
+        Entra a la bodega principal al costo puesto en bodega de cada producto. Si llegó una parte, indica solo esa
+        cantidad.
+      </p>
+      {has_estimates && (
+        <Notice tone="warning">
+          Hay costos estimados: el stock entrará con el costo calculado hoy. Lo ideal es registrar los montos reales
+          antes de recibir.
+        </Notice>
+      )}
+      <LineEditor
+        fixed
+        label="Lo que llegó"
+        columns={ARRIVAL_COLUMNS}
+        lines={lines}
+        onChange={setLines}
+        lineName={line => line.description}
+      />
+      <div className="document-dates">
+        <DateField label="Fecha de recepción" value={date} onChange={setDate} />
+      </div>
+    </FormDialog>
+  );
+}
+
+export function VoidDialog(props: DialogProps) {
+  const { uid, number, costs } = props.folder;
+  const done = useDone(props);
+  const paid = costs.some(cost => cost.payments.length > 0);
+  return (
+    <ReasonDialog
+      title={`Anular ${number}`}
+      action="Anular importación"
+      busyAction="Anulando…"
+      placeholder="Ej. el proveedor no confirmó el pedido"
+      onSave={async reason => done(await call("void_import", { uid, reason }), "Importación anulada.")}
+      onClose={props.onClose}
+    >
+      La importación deja de contar como stock por llegar. Sus costos reales se anulan
+      {paid && " y sus pagos también (el dinero vuelve a la cuenta)"}. Nada se borra.
+    </ReasonDialog>
+  );
+}

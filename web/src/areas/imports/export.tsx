@@ -1,0 +1,213 @@
+import { Plus } from "lucide-react";
+import { useMemo, useState } from "react";
+import { currencyDecimals, formatMoney, formatPpm, formatQty, newKey } from "../../base";
+import type { CurrencyRow, ProductSummary } from "../../base/api";
+import { useSession } from "../../core/session";
+import {
+  Button,
+  Card,
+  type LineColumn,
+  LineEditor,
+  Loaded,
+  Notice,
+  RateField,
+  SelectField,
+  Totals,
+  useLoad,
+} from "../../ui";
+import { pesosOf } from "../catalog/pricing";
+import {
+  type ExportSale,
+  exportMargin,
+  leastUnitPrice,
+  missingSellerCosts,
+  SALE_INCOTERMS,
+  type SaleIncoterm,
+} from "./export-margin";
+import { GoodsEditor } from "./goods-editor";
+import { lastRate, readCurrencies } from "./shared";
+
+export function ExportSimulation() {
+  const currencies = useLoad(readCurrencies, []);
+  return (
+    <>
+      <Notice title="Simulación de rentabilidad">
+        Calcula si te conviene exportar con el costo promedio de tus productos. No emite documentos de exportación.
+        Ingresa los costos sin IVA: la exportación se documenta con factura de exportación (exenta, código 110) y una
+        declaración de salida (DUS), y como exportador puedes recuperar el IVA de tus compras (art. 36 del DL 825).
+        Hasta cierto monto puedes tramitar el DUS sin agente; sobre eso, con agente. El reintegro simplificado es para
+        productos que fabricas con insumos: en reventa normalmente no aplica. Valida el tipo de cambio de registro con
+        tu contador.
+      </Notice>
+      <Loaded from={currencies}>{currencies => <Simulation currencies={currencies} />}</Loaded>
+    </>
+  );
+}
+
+const newLine = (product: ProductSummary | null, text: string) => ({
+  key: newKey(),
+  description: product?.name ?? text,
+  qty_milli: 1000,
+  unit_price_minor: 0,
+  unit_cost_e4: product?.cost_e4 ?? 0,
+});
+type Line = ReturnType<typeof newLine>;
+
+const lineColumns = (currency: string, seesCosts: boolean): (LineColumn<Line> | false)[] => [
+  { key: "product", header: "Producto", render: line => line.description },
+  { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem" },
+  { kind: "money", field: "unit_price_minor", header: `Precio (${currency})`, width: "7.5rem", currency },
+  seesCosts && {
+    key: "cost",
+    header: "Costo unit.",
+    width: "6rem",
+    align: "right",
+    render: line => formatMoney(pesosOf(line.unit_cost_e4)),
+  },
+];
+
+const newCost = (label: string, amount: number | null = null) => ({ key: newKey(), label, amount });
+
+const COST_COLUMNS: LineColumn<ReturnType<typeof newCost>>[] = [
+  { kind: "text", field: "label", header: "Concepto" },
+  { kind: "money", field: "amount", header: "Monto", width: "9rem", optional: true },
+];
+
+function Simulation({ currencies }: { currencies: CurrencyRow[] }) {
+  const seesCosts = useSession().can("costos.ver");
+  const [currency, setCurrency] = useState("USD");
+  const [rate_e6, setRate] = useState(lastRate(currencies, "USD"));
+  const [incoterm, setIncoterm] = useState<SaleIncoterm>("FOB");
+  const [items, setItems] = useState<Line[]>([]);
+  const [costs, setCosts] = useState(() => [
+    newCost("Transporte al puerto o aeropuerto", 180_000),
+    newCost("Agente de aduana y documentos", 150_000),
+    newCost("Gastos bancarios", 25_000),
+  ]);
+  const columns = useMemo(() => lineColumns(currency, seesCosts), [currency, seesCosts]);
+  const foreign = currencies.map(({ code }) => code).filter(code => code !== "CLP");
+  const missing = missingSellerCosts(
+    incoterm,
+    costs.map(cost => cost.label),
+  );
+  const addCosts = (labels: string[]) => setCosts([...costs, ...labels.map(label => newCost(label))]);
+  const sale = {
+    currency_decimals: currencyDecimals(currency),
+    rate_e6: rate_e6 ?? 0,
+    items,
+    costs_clp: costs.map(cost => cost.amount ?? 0),
+  };
+
+  function chooseCurrency(code: string) {
+    setCurrency(code);
+    setRate(lastRate(currencies, code) ?? rate_e6);
+  }
+  return (
+    <div className="with-side comex-sides">
+      <div className="stack">
+        <Card title="Venta al exterior">
+          <div className="columns">
+            <SelectField
+              label="Moneda de la venta"
+              options={foreign.length ? foreign : ["USD"]}
+              value={currency}
+              onChange={chooseCurrency}
+            />
+            <RateField label={`Tipo de cambio (CLP por ${currency})`} value={rate_e6} onChange={setRate} />
+            <SelectField
+              label="Incoterm de la venta"
+              options={Object.keys(SALE_INCOTERMS) as SaleIncoterm[]}
+              value={incoterm}
+              onChange={setIncoterm}
+              hint={
+                SALE_INCOTERMS[incoterm]
+                  ? "Incluye en los costos el flete y seguro que pagas tú"
+                  : "El flete internacional lo paga tu cliente"
+              }
+            />
+            {missing.length > 0 && (
+              <div className="box line wide">
+                <span className="grow">
+                  Vendiendo {incoterm} también pagas: {missing.join(", ").toLowerCase()}.
+                </span>
+                <Button size="sm" variant="secondary" onClick={() => addCosts(missing)}>
+                  Agregar a los costos
+                </Button>
+              </div>
+            )}
+          </div>
+        </Card>
+        <Card flush title="Productos">
+          <GoodsEditor columns={columns} lines={items} onChange={setItems} newLine={newLine} />
+        </Card>
+        <Card
+          flush
+          title="Costos de exportar (en pesos)"
+          actions={
+            <Button size="sm" variant="secondary" icon={Plus} onClick={() => addCosts(["Otro costo"])}>
+              Agregar
+            </Button>
+          }
+        >
+          <LineEditor
+            label="Costos de exportar"
+            columns={COST_COLUMNS}
+            lines={costs}
+            onChange={setCosts}
+            lineName={cost => cost.label}
+          />
+        </Card>
+      </div>
+      <Result sale={sale} currency={currency} seesCosts={seesCosts} />
+    </div>
+  );
+}
+
+function Result({ sale, currency, seesCosts }: { sale: ExportSale; currency: string; seesCosts: boolean }) {
+  const { revenue_minor, revenue_clp, goods_cost_clp, costs_clp, profit_clp, margin_ppm, breakeven_revenue_clp } =
+    exportMargin(sale);
+  const least = leastUnitPrice(sale);
+  return (
+    <aside className="stack sticky">
+      <Card title="Resultado">
+        <Totals
+          items={[
+            { label: "Venta", value: formatMoney(revenue_minor, currency) },
+            { label: "Venta en pesos", value: formatMoney(revenue_clp) },
+            seesCosts && { label: "− Costo de la mercadería", value: formatMoney(goods_cost_clp) },
+            { label: "− Costos de exportar", value: formatMoney(costs_clp) },
+            {
+              label: "Utilidad",
+              value: formatMoney(profit_clp),
+              strong: true,
+              tone: profit_clp < 0 ? "danger" : "success",
+            },
+            { label: "Margen sobre la venta", value: margin_ppm === null ? "—" : formatPpm(margin_ppm) },
+          ]}
+        />
+      </Card>
+      <Card title="Punto de equilibrio">
+        {breakeven_revenue_clp !== null ? (
+          <div className="stack tight">
+            <p>
+              Necesitas vender al menos <strong>{formatMoney(breakeven_revenue_clp)}</strong> (con la misma mezcla de
+              productos) para cubrir los costos de exportar.
+            </p>
+            {least !== null && (
+              <p>
+                Con {formatQty(sale.items[0]!.qty_milli)} unidades, el precio mínimo por unidad es{" "}
+                <strong>{formatMoney(least, currency)}</strong>.
+              </p>
+            )}
+          </div>
+        ) : (
+          <p className="muted">
+            {sale.items.length > 0
+              ? "El precio no cubre el costo de la mercadería: con estos precios no hay punto de equilibrio."
+              : "Agrega productos para calcularlo."}
+          </p>
+        )}
+      </Card>
+    </aside>
+  );
+}

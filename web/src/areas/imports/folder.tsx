@@ -1,0 +1,385 @@
+import { ArrowRight, Lock, PackageCheck, Pencil } from "lucide-react";
+import { useState } from "react";
+import {
+  counted,
+  daysBetween,
+  formatDate,
+  formatLocalDate,
+  formatMoment,
+  formatMoney,
+  formatPpm,
+  formatQty,
+  todayIso,
+} from "../../base";
+import type { EtaChange, ImportDetail, ImportLine, ImportStage, LandedCostLine } from "../../base/api";
+import { call } from "../../core/backend";
+import { Link, navigate } from "../../core/router";
+import { useSession } from "../../core/session";
+import {
+  Badge,
+  Button,
+  Card,
+  type Column,
+  Loaded,
+  Notice,
+  RecordPage,
+  StatTile,
+  Table,
+  Timeline,
+  Totals,
+  useAction,
+  useLoad,
+} from "../../ui";
+import { pesosOf } from "../catalog/pricing";
+import { AttachmentsPanel } from "../documents/attach";
+import { CostsCard } from "./costs";
+import { EtaDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
+import { type FolderProps, rateText, StageBadge, Warnings } from "./shared";
+import { Stepper } from "./stepper";
+import { BASES, dotted, isOpen, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
+
+export default function FolderPage({ uid }: { uid: string }) {
+  const folder = useLoad(() => call("import", { uid }), [uid]);
+  return <Loaded from={folder}>{data => <Folder folder={data} onChange={folder.set} />}</Loaded>;
+}
+
+type Dialog = "eta" | "receive" | "void" | { stage: ImportStage };
+
+function Folder({ folder, onChange }: FolderProps) {
+  const [dialog, setDialog] = useState<Dialog | null>(null);
+  const { stage, has_estimates } = folder;
+  const acts = useSession().can("comex.editar") && isOpen(stage);
+  const inDialog = { folder, onChange, onClose: () => setDialog(null) };
+  const subtitle = dotted(
+    folder.supplier_name ?? "Sin proveedor",
+    `${folder.incoterm ?? ""} ${folder.incoterm_version ?? ""}`.trim(),
+    folder.transport_mode && TRANSPORTS[folder.transport_mode],
+    [folder.origin_port ?? folder.origin_country, folder.destination_port].filter(Boolean).join(" → "),
+  );
+  return (
+    <RecordPage
+      back={{ label: "Comercio exterior", to: "/comex" }}
+      title={`Importación ${folder.number}`}
+      subtitle={subtitle}
+      badges={
+        <>
+          <StageBadge stage={stage} />
+          {has_estimates && isOpen(stage) && <Badge tone="warning">Con costos estimados</Badge>}
+        </>
+      }
+      actions={acts && <Actions folder={folder} onChange={onChange} open={setDialog} />}
+    >
+      {stage === "anulada" && (
+        <Notice tone="warning" title="Importación anulada">
+          {folder.void_reason}
+        </Notice>
+      )}
+      {stage === "recibida" && has_estimates && (
+        <Notice tone="warning" title="Antes de cerrar">
+          Reemplaza los costos estimados por los montos reales (o quítalos). Al cerrar se fija el costo final y se
+          compara con lo estimado.
+        </Notice>
+      )}
+      <Stepper folder={folder} onPick={acts && folder.editable ? stage => setDialog({ stage }) : undefined} />
+      <div className="tiles comex-figures">
+        <Figures {...folder} />
+        <ArrivalTile folder={folder} onEdit={acts && stage !== "recibida" ? () => setDialog("eta") : undefined} />
+      </div>
+      <Card
+        flush
+        title="Costo por producto"
+        subtitle="Cuánto te cuesta cada unidad puesta en tu bodega. Al recibir, entra a stock con este costo."
+      >
+        <Table
+          className="comex-products"
+          columns={COLUMNS}
+          rows={folder.items.map((item, place) => ({ ...item, ...folder.calc.items[place]! }))}
+        />
+      </Card>
+      <div className="with-side comex-sides">
+        <div className="stack">
+          <CostsCard folder={folder} onChange={onChange} />
+          {folder.notes && (
+            <Card title="Observaciones">
+              <p className="keep-lines">{folder.notes}</p>
+            </Card>
+          )}
+          <AttachmentsPanel entity="importacion" uid={folder.uid} />
+        </div>
+        <Aside {...folder} />
+      </div>
+      {dialog === "eta" && <EtaDialog {...inDialog} />}
+      {dialog === "receive" && <ReceiveDialog {...inDialog} />}
+      {dialog === "void" && <VoidDialog {...inDialog} />}
+      {dialog && typeof dialog === "object" && <StageDialog {...inDialog} stage={dialog.stage} />}
+    </RecordPage>
+  );
+}
+
+function Actions({ folder, onChange, open }: FolderProps & { open(dialog: Dialog): void }) {
+  const { uid, stage, editable, receivable } = folder;
+  const close = useAction(async () => onChange(await call("close_import", { uid })), {
+    done: "Importación cerrada: costo final fijado.",
+    errorAsToast: true,
+  });
+  const next = editable ? SET_BY_HAND[SET_BY_HAND.indexOf(stage) + 1] : undefined;
+  return (
+    <>
+      {editable && (
+        <Button variant="ghost" onClick={() => open("void")}>
+          Anular
+        </Button>
+      )}
+      {editable && (
+        <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/comex/importacion/${uid}/editar`)}>
+          Editar
+        </Button>
+      )}
+      {receivable && (
+        <Button variant={next ? "secondary" : "primary"} icon={PackageCheck} onClick={() => open("receive")}>
+          Recibir mercadería
+        </Button>
+      )}
+      {next && (
+        <Button icon={ArrowRight} onClick={() => open({ stage: next })}>
+          {stage === "cotizacion" ? "Confirmar pedido" : `Pasar a ${STAGES[next].label.toLowerCase()}`}
+        </Button>
+      )}
+      {stage === "recibida" && (
+        <Button icon={Lock} disabled={close.busy} onClick={() => close.run()}>
+          Cerrar importación
+        </Button>
+      )}
+    </>
+  );
+}
+
+const dearer = (more: number) => (more > 0 ? "text-warning" : "text-success");
+
+function Difference({ more }: { more: number }) {
+  if (more === 0) return "Igual a lo estimado";
+  return (
+    <span className={dearer(more)}>
+      {more > 0 ? `+${formatMoney(more)} (más caro)` : `${formatMoney(more)} (más barato)`}
+    </span>
+  );
+}
+
+const Figures = ({ calc, stage, currency_code, rate_e6, estimated_landed_clp: estimate }: ImportDetail) => (
+  <>
+    <StatTile
+      label="Mercadería"
+      value={formatMoney(calc.fob_minor, currency_code)}
+      hint={currency_code !== "CLP" && `${formatMoney(calc.fob_clp)} · cambio ${rateText(rate_e6)}`}
+    />
+    <StatTile
+      label={stage === "cerrada" ? "Costo final en bodega" : "Costo en bodega (hoy)"}
+      value={formatMoney(calc.landed_clp)}
+      hint={calc.recoverable_clp > 0 && `IVA ${formatMoney(calc.recoverable_clp)} como crédito (no es costo)`}
+    />
+    <StatTile
+      label="Estimado al confirmar"
+      value={estimate === null ? "—" : formatMoney(estimate)}
+      hint={
+        estimate === null ? (
+          stage === "cotizacion" && "Se guarda al confirmar el pedido"
+        ) : (
+          <Difference more={calc.landed_clp - estimate} />
+        )
+      }
+    />
+  </>
+);
+
+function whenItArrives({ reception_date, eta }: ImportDetail) {
+  if (reception_date) return "Recibida";
+  if (!eta) return "Sin fecha";
+  const days = daysBetween(todayIso(), eta);
+  return days === 0 ? "Hoy" : `${days > 0 ? "En" : "Atrasada"} ${counted(Math.abs(days), "día", "días")}`;
+}
+
+function ArrivalTile({ folder, onEdit }: { folder: ImportDetail; onEdit?(): void }) {
+  const { eta, eta_history, reception_date } = folder;
+  const [first] = eta_history;
+  const shift = first && eta ? daysBetween(first.old_eta ?? first.new_eta, eta) : 0;
+  const changes = eta_history.filter(change => change.old_eta).length;
+  return (
+    <StatTile
+      label={reception_date ? "Recibida" : "Llegada estimada"}
+      value={
+        <>
+          {formatDate(reception_date ?? eta)}{" "}
+          {onEdit && (
+            <button type="button" className="comex-link" onClick={onEdit}>
+              {eta ? "Cambiar" : "Indicar"}
+            </button>
+          )}
+        </>
+      }
+      hint={
+        <>
+          {whenItArrives(folder)}
+          {shift !== 0 && (
+            <span className={shift > 0 ? "text-warning" : undefined}>
+              {" "}
+              · cambió {changes}× ({signed(shift)} d)
+            </span>
+          )}
+        </>
+      }
+    />
+  );
+}
+
+type Costed = ImportLine & LandedCostLine;
+
+const Product = ({ product_uid, description, sku, hs_code, duty_ppm }: Costed) => (
+  <>
+    {product_uid ? <Link to={`/inventario/producto/${product_uid}`}>{description}</Link> : description}
+    <small className="muted">
+      {product_uid
+        ? dotted(sku, hs_code && `partida ${hs_code}`, duty_ppm !== null && `arancel ${formatPpm(duty_ppm, 2)}`)
+        : "Sin producto: no entra a bodega"}
+    </small>
+  </>
+);
+
+function UnitCost({ unit_cost_e4, estimated_unit_cost_e4 }: Costed) {
+  const [now, estimate] = [pesosOf(unit_cost_e4), pesosOf(estimated_unit_cost_e4 ?? unit_cost_e4)];
+  return (
+    <>
+      <strong>{formatMoney(now)}</strong>
+      {now !== estimate && <small className={dearer(now - estimate)}>est. {formatMoney(estimate)}</small>}
+    </>
+  );
+}
+
+const pesos = (header: string, amount: (line: Costed) => number): Column<Costed> => ({
+  key: header,
+  header,
+  align: "right",
+  render: line => formatMoney(amount(line)),
+});
+
+const COLUMNS: Column<Costed>[] = [
+  { key: "product", header: "Producto", render: line => <Product {...line} /> },
+  {
+    key: "qty",
+    header: "Cantidad",
+    align: "right",
+    render: line => (
+      <>
+        {formatQty(line.qty_milli)}
+        {line.received_milli > 0 && <small className="muted">recibido {formatQty(line.received_milli)}</small>}
+      </>
+    ),
+  },
+  pesos("Mercadería", line => line.fob_clp),
+  pesos("Flete y seguro", line => line.freight_clp + line.insurance_clp),
+  pesos("Derechos", line => line.duty_clp),
+  pesos("Gastos", line => line.local_clp + line.vat_in_cost_clp),
+  pesos("Total", line => line.landed_clp),
+  { key: "unit", header: "Unitario", align: "right", render: line => <UnitCost {...line} /> },
+];
+
+function Aside(folder: ImportDetail) {
+  const { incoterm_info: term, eta_history, timeline } = folder;
+  return (
+    <aside className="stack">
+      <Calculation {...folder} />
+      {term?.content && (
+        <Card title={`${term.code} · ${term.name}`}>
+          <div className="stack tight small">
+            <p>{term.content.nota}</p>
+            <p className="muted">Riesgo: {term.content.riesgo}</p>
+            <Link to="/comex?tab=incoterms">Ver la guía de Incoterms</Link>
+          </div>
+        </Card>
+      )}
+      {eta_history.length > 0 && (
+        <Card title="Cambios de fecha de llegada">
+          <ol className="timeline">
+            {eta_history.map((change, place) => (
+              <Delay key={place} {...change} />
+            ))}
+          </ol>
+        </Card>
+      )}
+      <Card title="Historial">
+        <Timeline entries={timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
+      </Card>
+    </aside>
+  );
+}
+
+function Delay({ old_eta, new_eta, reason, changed_by, changed_at }: EtaChange) {
+  const days = old_eta ? daysBetween(old_eta, new_eta) : 0;
+  return (
+    <li>
+      {old_eta ? (
+        <>
+          {formatDate(old_eta)} → {formatDate(new_eta)}{" "}
+          <span className={`nowrap ${dearer(days)}`}>({signed(days)} d)</span>
+        </>
+      ) : (
+        `ETA ${formatDate(new_eta)}`
+      )}
+      <small className="muted">{dotted(reason, changed_by, formatLocalDate(changed_at))}</small>
+    </li>
+  );
+}
+
+function Calculation({ calc, vat_ppm, notional_insurance_ppm, allocation_basis }: ImportDetail) {
+  const row = (label: string, amount: number) => ({ label, value: formatMoney(amount) });
+  const percent = (ppm: number | null) => (ppm === null ? "" : ` (${formatPpm(ppm, 2)})`);
+  const notional = calc.notional_insurance_clp > 0;
+  const vat = formatMoney(calc.vat_clp);
+  return (
+    <Card title="Cómo se calcula">
+      <div className="stack tight">
+        <Totals
+          items={[
+            row("Mercadería en pesos", calc.fob_clp),
+            row("+ Flete", calc.freight_clp),
+            row("+ Seguro", calc.insurance_clp),
+          ]}
+        />
+        {calc.customs_freight_clp !== calc.freight_clp && (
+          <p className="small muted">
+            Para Aduanas: mercadería {formatMoney(calc.customs_fob_clp)} y flete {formatMoney(calc.customs_freight_clp)}{" "}
+            (el del documento de transporte).
+          </p>
+        )}
+        <Totals
+          items={[
+            notional &&
+              row(`+ Seguro teórico${percent(notional_insurance_ppm)}, solo aduana`, calc.notional_insurance_clp),
+            {
+              label: <strong>= Valor aduanero (CIF)</strong>,
+              value: <strong>{formatMoney(calc.customs_value_clp)}</strong>,
+            },
+            row(`+ Derechos (${calc.duty_entered ? "de la declaración" : "por arancel"})`, calc.duty_clp),
+            {
+              label: `IVA de importación${calc.vat_entered ? " (de la declaración)" : percent(vat_ppm)}`,
+              value: calc.vat_in_cost_clp === 0 ? <s>{vat}</s> : vat,
+            },
+            row("+ Gastos locales", calc.local_clp),
+            notional && row("− Seguro teórico (no se paga)", calc.notional_insurance_clp),
+            { ...row("Costo en bodega", calc.landed_clp), strong: true },
+          ]}
+        />
+        {calc.recoverable_clp > 0 && (
+          <p className="small muted">
+            {formatMoney(calc.recoverable_clp)} de impuestos se recuperan como crédito: se pagan, pero no suman al
+            costo.
+          </p>
+        )}
+        <Warnings notes={calc.notes} />
+        <p className="small muted">
+          Reparto: {BASES[allocation_basis].toLowerCase()} (el seguro, por valor). Cálculo referencial pendiente de
+          revisión por un contador.
+        </p>
+      </div>
+    </Card>
+  );
+}

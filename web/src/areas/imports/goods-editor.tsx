@@ -1,0 +1,30 @@
+import { useRef } from "react";
+import type { ProductSummary } from "../../base/api";
+import { type LineColumn, LineEditor, type LineEditorHandle } from "../../ui";
+import { ProductPicker } from "../catalog/product-picker";
+
+interface GoodsEditorProps<Line> {
+  columns: readonly (LineColumn<Line> | false)[];
+  lines: Line[];
+  onChange(lines: Line[]): void;
+  newLine(product: ProductSummary | null, text: string): Line;
+}
+
+/** The goods that are bought or sold abroad: products of the catalogue, or lines of their own. */
+export function GoodsEditor<Line extends { key: number; description: string; qty_milli: number }>({
+  newLine,
+  ...props
+}: GoodsEditorProps<Line>) {
+  const editor = useRef<LineEditorHandle>(null);
+  const picker = useRef<HTMLInputElement>(null);
+  function add(product: ProductSummary | null, text: string) {
+    const line = newLine(product, text);
+    props.onChange([...props.lines, line]);
+    editor.current?.focus(line.key, "qty_milli");
+  }
+  return (
+    <LineEditor {...props} ref={editor} label="Productos" lineName={line => line.description} adder={picker}>
+      <ProductPicker ref={picker} onPick={add} />
+    </LineEditor>
+  );
+}

@@ -1,0 +1,234 @@
+import { currencyDecimals, formatMoney, mulDiv } from "../../base";
+import type { ImportCostInput, ImportCostKind, ImportInput, LandedCostSheet, TransportMode } from "../../base/api";
+import { importCostSheet, sum, toClp } from "./landed-cost";
+
+// The ways to bring the same goods, compared before anything is ordered.
+
+const MILLION = 1_000_000;
+
+/** Rates and limits (in cents of a dollar) where the back end knows them. */
+export type Rules = Record<
+  "vat_ppm" | "duty_ppm" | "notional_ppm" | "platform_max" | "courier_max" | "no_agent_max",
+  number | null
+>;
+
+export const MODES = { agente: "Con agente de aduana", courier: "Courier", plataforma: "Plataforma" };
+export type Mode = keyof typeof MODES;
+
+/** What is typed; null while its field is empty. */
+export type Figure =
+  | "transit_days"
+  | "rate_e6"
+  | "freight_minor"
+  | "insurance_ppm"
+  | "notional_ppm"
+  | "duty_ppm"
+  | "vat_ppm"
+  | "vat_charged_clp"
+  | "agent_clp"
+  | "port_clp"
+  | "inland_clp"
+  | "bank_clp"
+  | "other_clp";
+
+export interface Scenario extends Record<Figure, number | null> {
+  name: string;
+  mode: Mode;
+  transport: TransportMode;
+  insurance_mode: "contratado" | "teorico" | "ninguno";
+  vat_recoverable: boolean;
+}
+
+export interface GoodsLine {
+  key: number;
+  product_uid: string | null;
+  description: string;
+  qty_milli: number;
+  unit_price_minor: number;
+}
+
+export interface Goods {
+  currency: "USD" | "CLP";
+  lines: GoodsLine[];
+}
+
+export function startingScenarios(rate_e6: number | null, { vat_ppm, duty_ppm, notional_ppm }: Rules): Scenario[] {
+  const sea: Scenario = {
+    name: "A · Marítimo",
+    mode: "agente",
+    transport: "maritimo",
+    transit_days: 45,
+    rate_e6,
+    freight_minor: 85_000,
+    insurance_mode: "contratado",
+    insurance_ppm: 5000,
+    notional_ppm,
+    duty_ppm,
+    vat_ppm,
+    vat_recoverable: true,
+    vat_charged_clp: null,
+    agent_clp: 180_000,
+    port_clp: 210_000,
+    inland_clp: 140_000,
+    bank_clp: 25_000,
+    other_clp: 0,
+  };
+  return [
+    sea,
+    {
+      ...sea,
+      name: "B · Aéreo",
+      transport: "aereo",
+      transit_days: 7,
+      freight_minor: 240_000,
+      port_clp: 95_000,
+      inland_clp: 90_000,
+    },
+    {
+      ...sea,
+      name: "C · Courier",
+      mode: "courier",
+      transport: "courier",
+      transit_days: 4,
+      freight_minor: 310_000,
+      insurance_mode: "teorico",
+      agent_clp: 25_000,
+      port_clp: 0,
+      inland_clp: 0,
+    },
+  ];
+}
+
+/** What comes with another way of arriving. */
+export function withMode(scenario: Scenario, mode: Mode): Scenario {
+  const insured = (usual: Scenario["insurance_mode"]) =>
+    scenario.insurance_mode === "ninguno" ? usual : scenario.insurance_mode;
+  if (mode === "plataforma")
+    return { ...scenario, mode, transport: "courier", vat_recoverable: false, insurance_mode: "ninguno" };
+  if (mode === "courier")
+    return { ...scenario, mode, transport: "courier", port_clp: 0, insurance_mode: insured("teorico") };
+  return { ...scenario, mode, insurance_mode: insured("contratado") };
+}
+
+/** An amount of the other currency in this one; without a rate it stays. */
+export const converted = (amount: number, to: Goods["currency"], rate_e6: number | null) =>
+  !rate_e6 ? amount : to === "CLP" ? toClp(amount, 2, rate_e6) : mulDiv(amount, 100 * MILLION, rate_e6);
+
+/** Goods and freight, in the currency of the prices. */
+const purchaseMinor = (scenario: Scenario, { lines }: Goods) =>
+  sum(lines.map(line => mulDiv(line.qty_milli, line.unit_price_minor, 1000))) + (scenario.freight_minor ?? 0);
+
+const rateOf = (scenario: Scenario, { currency }: Goods) => (currency === "CLP" ? MILLION : (scenario.rate_e6 ?? 0));
+
+/** The scenario as an import in quotation, and its costs as estimates. */
+export function asQuotation(scenario: Scenario, goods: Goods) {
+  const { name, mode, vat_ppm, vat_recoverable } = scenario;
+  const platform = mode === "plataforma";
+  const input = {
+    incoterm: platform ? null : "FOB",
+    transport_mode: scenario.transport,
+    currency_code: goods.currency,
+    rate_e6: goods.currency === "CLP" ? null : scenario.rate_e6,
+    allocation_basis: "valor",
+    vat_ppm,
+    vat_recoverable,
+    notional_insurance_ppm: !platform && scenario.insurance_mode === "teorico" ? scenario.notional_ppm : null,
+    notes: `Creada desde la calculadora · escenario ${name} (${MODES[mode].toLowerCase()})`,
+    items: goods.lines.map(line => ({
+      ...line,
+      weight_g: null,
+      volume_cm3: null,
+      duty_ppm: platform ? 0 : scenario.duty_ppm,
+    })),
+  } satisfies ImportInput;
+
+  const insured = !platform && scenario.insurance_mode === "contratado";
+  const insurance_minor = insured ? mulDiv(purchaseMinor(scenario, goods), scenario.insurance_ppm ?? 0, MILLION) : 0;
+  const cost = (kind: ImportCostKind, amount: number | null | false, description: string | false = false) =>
+    ({
+      kind,
+      amount_minor: amount || 0,
+      description: description || null,
+      currency_code: kind === "flete" ? goods.currency : "CLP",
+      is_estimate: true,
+      recoverable_tax: kind === "iva_importacion" && vat_recoverable,
+    }) satisfies ImportCostInput;
+  const costs = [
+    cost("flete", scenario.freight_minor, platform && "Envío cobrado por la plataforma"),
+    cost("seguro", toClp(insurance_minor, currencyDecimals(goods.currency), rateOf(scenario, goods))),
+    cost("agente_aduana", !platform && scenario.agent_clp, mode === "courier" && "Cargo del courier por el trámite"),
+    cost("gastos_portuarios", mode === "agente" && scenario.port_clp),
+    cost("transporte_interno", scenario.inland_clp),
+    cost("gastos_bancarios", !platform && scenario.bank_clp),
+    cost("otros", scenario.other_clp, platform && "Cargos de la plataforma"),
+    cost("iva_importacion", platform && scenario.vat_charged_clp, "IVA cobrado por la plataforma"),
+  ];
+  return { input, costs: costs.filter(cost => cost.amount_minor > 0) };
+}
+
+/** The sheet that its quotation would have. */
+export function scenarioSheet(scenario: Scenario, goods: Goods): LandedCostSheet {
+  const { input, costs } = asQuotation(scenario, goods);
+  const [currency_decimals, rate_e6] = [currencyDecimals(goods.currency), rateOf(scenario, goods)];
+  const charges = costs.map(({ kind, amount_minor, recoverable_tax }) => ({
+    kind,
+    basis: null,
+    recoverable: recoverable_tax,
+    amount_clp: kind === "flete" ? toClp(amount_minor, currency_decimals, rate_e6) : amount_minor,
+  }));
+  return importCostSheet({
+    ...input,
+    costs: charges,
+    currency_decimals,
+    rate_e6,
+    basis: "valor",
+    customs_freight_clp: null,
+  });
+}
+
+export interface LimitNote {
+  tone: "warning" | "info";
+  text: string;
+}
+
+/** Where the purchase is too large for its way of arriving, or small enough for a simpler one. */
+export function limitNotes(
+  scenario: Scenario,
+  goods: Goods,
+  { platform_max, courier_max, no_agent_max }: Rules,
+): LimitNote[] {
+  const { mode, transport, rate_e6 } = scenario;
+  if (goods.currency === "CLP" && !rate_e6) return [];
+  const cents =
+    goods.currency === "USD"
+      ? purchaseMinor(scenario, goods)
+      : converted(purchaseMinor(scenario, goods), "USD", rate_e6);
+  const usd = (amount: number) => formatMoney(amount, "USD");
+  const notes: LimitNote[] = [];
+  const tell = (tone: LimitNote["tone"], text: string) => notes.push({ tone, text });
+  if (mode === "plataforma" && platform_max !== null && cents > platform_max)
+    tell(
+      "warning",
+      `La compra (${usd(cents)}) supera ${usd(platform_max)}: no se trata como compra de bajo valor por plataforma. Pasa por aduana con arancel e IVA; simúlala como Courier o Con agente.`,
+    );
+  if (mode === "courier" && courier_max !== null && cents > courier_max)
+    tell(
+      "warning",
+      `La compra (${usd(cents)}) supera ${usd(courier_max)}, el máximo del despacho simplificado por courier: necesitas un agente de aduana (DIN).`,
+    );
+  if (mode === "agente" && transport !== "courier" && no_agent_max !== null && cents <= no_agent_max)
+    tell(
+      "info",
+      `Por ${usd(cents)} puedes despachar la carga sin agente con la declaración simplificada (hasta ${usd(no_agent_max)}).`,
+    );
+  if (mode === "agente" && courier_max !== null && cents <= courier_max)
+    tell(
+      "info",
+      `Por ${usd(cents)} también puedes traerlo por courier sin agente (hasta ${usd(courier_max)}). Compara el escenario Courier.`,
+    );
+  return notes;
+}
+
+/** The net price of which this share is profit. */
+export const priceForMargin = (cost: number, margin_ppm: number) =>
+  margin_ppm >= MILLION ? 0 : mulDiv(cost, MILLION, MILLION - margin_ppm);

@@ -1,0 +1,77 @@
+import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-react";
+import { formatRate } from "../../base";
+import type { CurrencyRow, ImportDetail, ImportStage, TransportMode } from "../../base/api";
+import { backend, call } from "../../core/backend";
+import { Badge, type Tone, useToast } from "../../ui";
+import type { Rules } from "./scenarios";
+import { STAGES } from "./terms";
+import "./imports.css";
+
+export const TRANSPORT_ICONS: Record<TransportMode, LucideIcon> = {
+  maritimo: Ship,
+  aereo: Plane,
+  terrestre: Truck,
+  courier: Package,
+  multimodal: Container,
+};
+
+const TONES: Partial<Record<ImportStage, Tone>> = {
+  cotizacion: "neutral",
+  arribada: "accent",
+  internacion: "accent",
+  transporte_local: "accent",
+  recibida: "success",
+  cerrada: "success",
+  anulada: "neutral",
+};
+
+export const StageBadge = ({ stage }: { stage: ImportStage }) => (
+  <Badge tone={TONES[stage] ?? "info"} title={STAGES[stage].description}>
+    {STAGES[stage].label}
+  </Badge>
+);
+
+export const Warnings = ({ notes }: { notes: readonly string[] }) =>
+  notes.map((note, place) => (
+    <p key={place} className="small text-warning">
+      {note}
+    </p>
+  ));
+
+export const rateText = (rate_e6: number | null) => (rate_e6 === null ? "—" : formatRate(rate_e6));
+
+// What only helps to fill a form: without it the form still works.
+
+export const readCurrencies = () => call("currencies").catch((): CurrencyRow[] => []);
+export const lastRate = (currencies: readonly CurrencyRow[], code: string) =>
+  currencies.find(currency => currency.code === code)?.last_rate_e6 ?? null;
+
+export function readRules(): Rules {
+  const rule = (code: string) => backend.ruleValue?.(code)?.value ?? null;
+  return {
+    vat_ppm: rule("IVA_TASA_GENERAL_PPM"),
+    duty_ppm: rule("ARANCEL_GENERAL_PPM"),
+    notional_ppm: rule("SEGURO_TEORICO_PPM"),
+    platform_max: rule("COMEX_PLATAFORMA_MAX_USD_CENTS"),
+    courier_max: rule("COMEX_COURIER_MAX_USD_CENTS"),
+    no_agent_max: rule("COMEX_CARGA_SIN_AGENTE_MAX_USD_CENTS"),
+  };
+}
+
+export interface FolderProps {
+  folder: ImportDetail;
+  onChange(folder: ImportDetail): void;
+}
+export interface DialogProps extends FolderProps {
+  onClose(): void;
+}
+
+/** How every dialog of a folder ends: the page takes the answer, and a toast tells of it. */
+export function useDone({ onChange, onClose }: DialogProps) {
+  const toast = useToast();
+  return (folder: ImportDetail, text: string) => {
+    onChange(folder);
+    onClose();
+    toast("success", text);
+  };
+}
