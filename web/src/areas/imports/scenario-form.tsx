@@ -1,13 +1,13 @@
 import {
   Card,
   Checkbox,
+  DecimalField,
   MoneyField,
   PercentField,
   RateField,
   Segmented,
   SelectField,
   TextField,
-  DecimalField,
 } from "../../ui";
 import { type Figure, MODES, type Mode, type Scenario, withMode } from "./scenarios";
 import { choices, TRANSPORTS } from "./terms";
