@@ -1,0 +1,49 @@
+#include "areas/reports/files.hpp"
+
+#include "base/text.hpp"
+#include "store/exports.hpp"
+
+#include <openssl/evp.h>
+
+namespace orvane {
+namespace {
+
+constexpr size_t most_file_bytes = 200 * 1024 * 1024;
+
+struct ExportedReport {
+    string archivo;
+    RECORD(archivo)
+};
+
+Bytes from_base64(const string& text) {
+    const size_t padding = text.ends_with("==") ? 2 : text.ends_with('='), size = text.size() / 4 * 3;
+    if (size > most_file_bytes + padding) refuse("el archivo es demasiado grande");
+    Bytes bytes(size);
+    auto* letters = reinterpret_cast<const unsigned char*>(text.data());
+    if (text.size() % 4 != 0 || EVP_DecodeBlock(bytes.data(), letters, int(text.size())) != int(size))
+        refuse("el contenido del archivo no es válido");
+    bytes.resize(size - padding);
+    return bytes;
+}
+
+void write_whole(const path& place, const Bytes& content) try {
+    NewFile file(place);
+    file.write(content);
+    file.keep();
+} catch (const Error& error) { refuse("no se pudo guardar el archivo: {}", error.text); }
+
+}  // namespace
+
+Job<void> save_report_file(Program& program, const string& report_id, const string& chosen, const string& bytes) {
+    string extension = lower(path(chosen).extension().string());
+    if (extension != ".csv" && extension != ".xlsx") refuse("el archivo debe terminar en .xlsx o .csv");
+    path place = export_place(program, chosen);
+    return in_background(program, [=, content = from_base64(bytes)](OpenCompany& company) {
+        write_whole(place, content);
+        Change change(company);
+        change.audit("reporte.exportar", "reporte", report_id, {}, to_json(ExportedReport{path(chosen).filename()}));
+        change.commit();
+    });
+}
+
+}  // namespace orvane

@@ -1,0 +1,55 @@
+// Today's stock and its value, beside what was sold in the period.
+#include "areas/reports/catalogue.hpp"
+#include "areas/reports/products.hpp"
+#include "areas/reports/sold.hpp"
+#include "areas/reports/wording.hpp"
+#include "areas/stock/value.hpp"
+#include "base/date.hpp"
+
+#include <algorithm>
+
+namespace orvane {
+
+void inventory_valuation(const ReportRequest& request, ReportResult& report) {
+    using enum ColumnKind;
+    auto products = products_today(request.view);
+    auto values = stock_values(request.view);
+    auto sales = sold_by_product(request.view, request.from, request.to);
+    std::erase_if(products, [](auto& product) { return !product.stocked(); });
+    std::ranges::stable_sort(products, std::greater(), [&](auto& product) { return values[product.id]; });
+
+    report.columns = {{"codigo", "Código", text},
+                      {"producto", "Producto", text},
+                      {"categoria", "Categoría", text},
+                      {"stock", "Stock", qty},
+                      {"unidad", "Unidad", text},
+                      {"costo", "Costo unitario", money},
+                      {"valor", "Valor", money},
+                      {"vendido", "Vendido en el período", qty},
+                      {"rotacion", "Rotación (veces)", ratio},
+                      {"dias", "Días de inventario", days}};
+    const int period_days = days_between(request.from, request.to) + 1;
+    int64_t with_stock = 0, idle = 0, idle_minor = 0;
+    for (auto& product : products) {
+        const int64_t value = values[product.id], there_milli = std::max<int64_t>(product.on_hand_milli, 0);
+        const Sold& sold = sales[product.id];
+        report.add({product.sku, product.name, product.category, product.on_hand_milli, product.unit,
+                    scaled(product.avg_cost_e4, 1, 10'000), value, sold.qty_milli, scaled(sold.cost_minor, 100, value),
+                    scaled(period_days, there_milli, sold.qty_milli)},
+                   product.link());
+        with_stock += there_milli > 0;
+        if (there_milli > 0 && sold.qty_milli == 0) ++idle, idle_minor += value;
+    }
+    report.total("Total", {"valor"});
+    report.totals->at(1) = counted(products.size(), "producto", "productos");
+
+    auto warning_of = [](int64_t figure) { return figure > 0 ? optional(KpiTone::warning) : nullopt; };
+    report.kpis = {{"Valor del inventario (hoy)", report.sum("valor")},
+                   {"Productos con stock", with_stock, count},
+                   {"Sin ventas en el período", idle, count, warning_of(idle)},
+                   {"Capital inmovilizado", idle_minor, money, warning_of(idle_minor)}};
+    report.notes = {
+        "Stock y costo son los de hoy; lo vendido, la rotación y los días de inventario usan el período elegido."};
+}
+
+}  // namespace orvane

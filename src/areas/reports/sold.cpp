@@ -1,0 +1,76 @@
+#include "areas/reports/sold.hpp"
+
+#include "base/month.hpp"
+
+namespace orvane {
+
+vector<string> report_months(const string& from, const string& to) {
+    vector<string> months = {period_of(from)};
+    while (months.back() < period_of(to)) months.push_back(add_months(months.back(), 1));
+    return months;
+}
+
+vector<string> last_twelve_months(const string& today) {
+    return report_months(add_months(period_of(today), -11), today);
+}
+
+void SalesSum::add(const SalesSum& other) {
+    count += other.count;
+    net_minor += other.net_minor;
+    tax_minor += other.tax_minor;
+    total_minor += other.total_minor;
+    cost_minor += other.cost_minor;
+}
+
+vector<SalesSum> daily_sales(const View& view, const string& from, const string& to) {
+    return view.rows<SalesSum>(
+        "SELECT issue_date, count(*), sum(net_minor + exempt_minor), sum(tax_minor),"
+        " sum(total_minor), sum(cost_minor) FROM sales s"
+        " WHERE " COUNTED_SALES " AND issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
+        from, to);
+}
+
+vector<SalesSum> monthly_sales(const View& view, const string& from, const string& to) {
+    vector<SalesSum> months;
+    for (auto& month : report_months(from, to)) months.push_back({month});
+    for (auto month = months.begin(); auto& day : daily_sales(view, from, to)) {
+        while (!day.period.starts_with(month->period)) ++month;
+        month->add(day);
+    }
+    return months;
+}
+
+void each_counted_line(const View& view, const string& from, const string& to,
+                       const function<void(const CountedLine&)>& visit) {
+    view.company.db.select(
+        "SELECT s.id, ifnull(i.product_id, 0), iif(i.product_id IS NULL, i.description, ''), s.issue_date,"
+        " i.qty_milli, i.net_minor, ifnull(i.cost_minor, 0) FROM sales s CROSS JOIN sale_items i ON i.sale_id = s.id"
+        " WHERE " COUNTED_SALES " AND s.issue_date BETWEEN ?1 AND ?2 ORDER BY s.issue_date",
+        {from, to}, [&](Row& row) {
+            visit({row.integer(), row.integer(), row.text(), row.text(), row.integer(), row.integer(), row.integer()});
+            return true;
+        });
+}
+
+void Sold::add(const CountedLine& line) {
+    qty_milli += line.qty_milli;
+    net_minor += line.net_minor;
+    cost_minor += line.cost_minor;
+    sales_count += line.sale_id != last_sale_id;
+    last_sale_id = line.sale_id;
+}
+
+SoldByProduct sold_by_product(const View& view, const string& from, const string& to) {
+    SoldByProduct sold;
+    each_counted_line(view, from, to, [&](const CountedLine& line) { sold[line.product_id].add(line); });
+    return sold;
+}
+
+optional<string> last_sale_of(const View& view, int64_t product_id) {
+    return view.value<optional<string>>(
+        "SELECT max(s.issue_date) FROM sale_items i CROSS JOIN sales s"
+        " ON s.id = i.sale_id WHERE i.product_id = ?1 AND " COUNTED_SALES,
+        product_id);
+}
+
+}  // namespace orvane
