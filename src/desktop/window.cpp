@@ -7,6 +7,7 @@
 #include <boost/json.hpp>
 
 #include <iostream>
+#include <utility>
 
 namespace orvane {
 namespace {
@@ -129,6 +130,24 @@ void print(WebKitWebView* view, GtkWindow* window, const string& name, const Rep
     g_object_unref(operation);
 }
 
+// The page may have something unsaved: then it asks the user, and closes the window itself. One that doesn't answer
+// is not waited for a second time.
+gboolean ask_before_closing(GtkWidget* window, GdkEvent*, gpointer view) {
+    static bool asking = false;
+    if (std::exchange(asking, true)) return false;
+    auto answered = +[](GObject* view, GAsyncResult* result, gpointer window) {
+        asking = false;
+        JSCValue* may = webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
+        if (!may || jsc_value_to_boolean(may)) gtk_widget_destroy(GTK_WIDGET(window));
+        g_clear_object(&may);
+        g_object_unref(window);
+    };
+    constexpr const char* question = R"(dispatchEvent(new Event("orvane:close", {cancelable: true})))";
+    webkit_web_view_evaluate_javascript(WEBKIT_WEB_VIEW(view), question, -1, nullptr, nullptr, nullptr, answered,
+                                        g_object_ref(window));
+    return true;
+}
+
 struct Work {
     function<void()> work, done;
 };
@@ -215,6 +234,7 @@ WebKitWebView* Window::new_view(WindowMode mode) {
 void Window::show(Calls calls) {
     calls_ = std::move(calls);
     g_signal_connect_swapped(view_, "close", G_CALLBACK(gtk_widget_destroy), window_);
+    g_signal_connect(window_, "delete-event", G_CALLBACK(ask_before_closing), view_);
     g_signal_connect(window_, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
     gtk_widget_show_all(GTK_WIDGET(window_));
     gtk_main();
@@ -248,6 +268,9 @@ void Window::answer(string_view message, const Reply& reply) {
             reply(ok_reply(json::serialize(read_prefs(data_folder()))));
         } else if (name == "save_prefs") {
             reply(ok_reply(json::serialize(merge_prefs(data_folder(), args.as_object()))));
+        } else if (name == "close") {
+            reply(ok_reply("null"));
+            gtk_widget_destroy(GTK_WIDGET(window_));
         } else if (name == "print") {
             string file_name(args.at("name").as_string());
             std::ranges::replace(file_name, '/', '-');

@@ -96,3 +96,12 @@ export function newHome() {
     XDG_CACHE_HOME: join(home, "cache"),
   };
 }
+
+/** Real keys and a real mouse on the program's window, as xdotool takes them: they repeat, and they don't wait. */
+export function hand(...args) {
+  spawnSync("xdotool", ["search", "--onlyvisible", "--name", "^ORVANE ERP", "windowfocus", "--sync"], {
+    env,
+    timeout: 20_000,
+  });
+  spawnSync("xdotool", args.map(String), { env });
+}

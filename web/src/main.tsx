@@ -1,5 +1,6 @@
 import { createRoot } from "react-dom/client";
 import { frameArea } from "./app/frame-area";
+import { Guard } from "./app/guard";
 import { StartFlow } from "./app/start";
 import { areas } from "./areas";
 import { AreasProvider } from "./core/area";
@@ -7,9 +8,11 @@ import { type Backend, setBackend } from "./core/backend";
 import { desktop } from "./core/desktop";
 import { loadPrefs, PrefsProvider } from "./core/prefs";
 import { ToastProvider } from "./ui";
+import { steadyHand } from "./ui/hand";
 import "./ui/styles.css";
 import "./app/app.css";
 
+steadyHand();
 const root = createRoot(document.getElementById("root")!);
 
 /** Starts afresh on this back end. */
@@ -20,7 +23,9 @@ async function show(backend: Backend) {
     <PrefsProvider key={backend.kind} initial={prefs}>
       <AreasProvider value={[...areas, frameArea]}>
         <ToastProvider>
-          <StartFlow />
+          <Guard title="ORVANE tuvo un problema">
+            <StartFlow />
+          </Guard>
         </ToastProvider>
       </AreasProvider>
     </PrefsProvider>,

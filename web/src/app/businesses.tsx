@@ -6,7 +6,7 @@ import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { navigate } from "../core/router";
 import { useSession } from "../core/session";
-import { accentOf, FormDialog, IconButton, Segmented, TextField, useAction, useToast } from "../ui";
+import { accentOf, FormDialog, IconButton, Segmented, TextField, useAction, useToast, whenLeaving } from "../ui";
 import { DropMenu } from "./drop-menu";
 
 /** The open business, and the way to the others. */
@@ -26,8 +26,10 @@ export function BusinessSwitcher() {
   const accent = (company: CompanyRef) => accentOf(prefs.companyAccents[company.uid]).id;
   const switchTo = (uid: string) => {
     if (uid === session.company.uid) return;
-    navigate("/inicio", true);
-    open(uid);
+    whenLeaving(() => {
+      navigate("/inicio", true);
+      open(uid);
+    });
   };
 
   const face = (
@@ -61,7 +63,7 @@ export function BusinessSwitcher() {
           </div>
         ))}
         <hr />
-        <button type="button" className="menu-row" onClick={() => setAdding(true)}>
+        <button type="button" className="menu-row" onClick={() => whenLeaving(() => setAdding(true))}>
           <Plus size={16} aria-hidden />
           Agregar empresa
         </button>

@@ -1,10 +1,11 @@
-import { Component, type ReactNode, useEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { findPage, useAreas } from "../core/area";
-import { call, errorText } from "../core/backend";
+import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
-import { navigate, useRoute } from "../core/router";
+import { navigate, useRoute, useVisit } from "../core/router";
 import { useSession } from "../core/session";
-import { applyAccent, Button, Notice, useLoad } from "../ui";
+import { applyAccent, LeaveQuestion, useLoad } from "../ui";
+import { Guard } from "./guard";
 import { SearchPalette } from "./palette";
 import { Sidebar, useSidebar } from "./sidebar";
 import { TopBar } from "./top-bar";
@@ -12,14 +13,17 @@ import { UnknownPage } from "./unknown-page";
 
 /** The open business: sidebar, top bar, and the page that the address names. */
 export function AppFrame() {
-  const { company } = useSession().session;
+  const {
+    session: { company },
+    can,
+  } = useSession();
   const logo = useBusinessLook(company.uid);
   const [searching, setSearching] = useState(false);
   const sidebar = useSidebar();
   useShortcuts({
     "ctrl k": () => setSearching(true),
     "ctrl b": sidebar.toggle,
-    "alt n": () => navigate("/ventas/nueva"),
+    "alt n": () => can("ventas.crear") && navigate("/ventas/nueva"),
   });
 
   useEffect(() => {
@@ -33,6 +37,7 @@ export function AppFrame() {
         <TopBar onSearch={() => setSearching(true)} />
         <RoutedPage />
       </div>
+      <LeaveQuestion />
       {searching && <SearchPalette onClose={() => setSearching(false)} />}
     </div>
   );
@@ -49,12 +54,13 @@ function useBusinessLook(uid: string) {
     return () => window.removeEventListener("orvane:logo", reload);
   }, [reload]);
   useEffect(() => applyAccent(remembered), [remembered]);
-  useEffect(() => {
+  const remember = useEffectEvent(() => {
     if (!business || (business.accent || undefined) === remembered) return;
     setPrefs(({ companyAccents: { [uid]: _, ...others } }) => ({
       companyAccents: business.accent ? { ...others, [uid]: business.accent } : others,
     }));
-  }, [business]);
+  });
+  useEffect(() => remember(), [business]);
 
   return business?.logo;
 }
@@ -77,37 +83,18 @@ function useShortcuts(shortcuts: Record<string, () => void>) {
 function RoutedPage() {
   const { path, segments } = useRoute();
   const areas = useAreas();
+  const visit = useVisit();
   const found = findPage(areas, segments);
   const main = useRef<HTMLElement>(null);
   useEffect(() => {
     if (!main.current?.contains(document.activeElement)) main.current?.focus(); // so that the keys scroll the page
-  }, [path]);
+  }, [path, visit]);
   // A page starts afresh for every record; what changes in the query stays on the page.
   return (
-    <main key={path} ref={main} tabIndex={-1} className="frame-page">
+    <main key={`${path} ${visit}`} ref={main} tabIndex={-1} className="frame-page">
       <div>
-        <PageGuard>{found ? <found.Page {...found.props} /> : <UnknownPage />}</PageGuard>
+        <Guard title="Esta página tuvo un problema">{found ? <found.Page {...found.props} /> : <UnknownPage />}</Guard>
       </div>
     </main>
   );
-}
-
-/** A page that fails leaves the frame standing. */
-class PageGuard extends Component<{ children: ReactNode }, { error?: unknown }> {
-  state: { error?: unknown } = {};
-  static getDerivedStateFromError = (error: unknown) => ({ error });
-
-  render() {
-    if (!this.state.error) return this.props.children;
-    const retry = (
-      <Button size="sm" variant="secondary" onClick={() => this.setState({ error: undefined })}>
-        Reintentar
-      </Button>
-    );
-    return (
-      <Notice tone="danger" title="Esta página tuvo un problema" actions={retry}>
-        {errorText(this.state.error)}
-      </Notice>
-    );
-  }
 }

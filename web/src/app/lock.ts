@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
 
 /** Counts by the clock on the wall, since timers stand still while a computer sleeps. */
 export class IdleClock {
@@ -27,6 +27,7 @@ const INPUT = ["mousemove", "mousedown", "keydown", "wheel", "touchstart"];
 
 /** Calls `lock` after `minutes` without input; 0 never locks. */
 export function useIdleLock(minutes: number, lock: () => void) {
+  const due = useEffectEvent(lock);
   useEffect(() => {
     if (minutes === 0) return;
     const clock = new IdleClock(minutes * 60_000);
@@ -34,7 +35,7 @@ export function useIdleLock(minutes: number, lock: () => void) {
 
     function check() {
       clearTimeout(timer);
-      if (clock.left() === 0) lock();
+      if (clock.left() === 0) due();
       else timer = window.setTimeout(check, clock.left());
     }
     function input(event: Event) {

@@ -1,11 +1,11 @@
 import { CornerDownLeft, Search } from "lucide-react";
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { useAreas } from "../core/area";
 import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { navigate } from "../core/router";
 import { useSession } from "../core/session";
-import { Kbd, useLoad } from "../ui";
+import { Kbd, raiseToasts, useLoad } from "../ui";
 import { areaEntries, type Entry, hitEntries, matchEntries } from "./palette-entries";
 
 const MOST = 40;
@@ -55,6 +55,7 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   useLayoutEffect(() => {
     const opened = dialog.current!;
     opened.showModal();
+    raiseToasts();
     return () => opened.close();
   }, []);
   useLayoutEffect(
@@ -63,8 +64,9 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   );
 
   useEffect(() => setSelected(0), [hits]);
+  const runFirst = useEffectEvent(() => run(entries[0]));
   useEffect(() => {
-    if (eager && answered) run(entries[0]);
+    if (eager && answered) runFirst();
   }, [eager, answered]);
 
   function run(entry: Entry | undefined) {

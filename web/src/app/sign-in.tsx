@@ -16,7 +16,9 @@ interface SignInProps {
 
 export function SignInPage({ session, companies, locked, open, onSignedIn }: SignInProps) {
   const users = session.login_users.map(([username = "", name = ""]) => ({ value: username, label: name }));
-  const [username, setUsername] = useState(users[0]?.value ?? "");
+  const [username, setUsername] = useState(
+    (users.find(({ value }) => value === session.user?.username) ?? users[0])?.value ?? "",
+  );
   const [password, setPassword] = useState("");
   const field = useRef<HTMLInputElement>(null);
   const enter = useAction(async () => {

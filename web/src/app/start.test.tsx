@@ -3,7 +3,7 @@
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { SessionInfo } from "../base/api";
-import { BackendError, type Handlers } from "../core/backend";
+import { BackendError, call, type Handlers } from "../core/backend";
 import { fakeBackend } from "../core/fake";
 import { click, draw, type as typeInto } from "../ui/testing";
 import { StartFlow } from "./start";
@@ -17,10 +17,14 @@ const session = (uid: string, user: SessionInfo["user"]): SessionInfo => ({
   audit: { entries: 1, ok: true, broken_at: null },
   login_required: !user,
   user,
-  login_users: [["rosa", "Rosa"]],
+  login_users: [
+    ["ana", "Ana"],
+    ["rosa", "Rosa"],
+  ],
   lock_minutes: user ? 15 : 0,
 });
 
+let fake: ReturnType<typeof fakeBackend>;
 let answers: Partial<Handlers>;
 
 beforeEach(async () => {
@@ -31,7 +35,7 @@ beforeEach(async () => {
     open_company: ({ uid }) => session(uid, null),
     login: () => session("a", rosa),
   };
-  fakeBackend(answers);
+  fake = fakeBackend(answers);
 });
 
 const start = () => draw(<StartFlow />);
@@ -56,6 +60,7 @@ test("the idle lock covers the page before it signs out, and only a password unc
   expect(covered).toBe(true);
   expect(before.style.display).toBe("none"); // although signing out failed
   expect(document.body.textContent).toContain("La pantalla se bloqueó por inactividad.");
+  expect(document.querySelector<HTMLSelectElement>(".lock-screen .field:nth-child(2) select")!.value).toBe("rosa");
 
   await type("[type=password]", "secreta");
   await click("Entrar");
@@ -86,4 +91,17 @@ test("a business that doesn't open leaves the way to the others and to its recov
   await type("[aria-label='Clave de recuperación']", "ABCD-EFGH");
   await click("Recuperar mi negocio");
   expect(frame()?.textContent).toContain("Negocio b");
+});
+
+test("it starts with the business that was last open, and a user who was signed out elsewhere sees the sign-in page", async () => {
+  fake.stored.lastCompany = "b";
+  answers.open_company = ({ uid }) => session(uid, rosa);
+  await start();
+  expect(frame()?.textContent).toContain("Negocio b");
+
+  answers.session_info = () => session("b", null);
+  answers.warehouses = () => Promise.reject(new BackendError("inicio_sesion", "Inicia sesión"));
+  await act(() => call("warehouses").catch(() => {}));
+  expect(frame()).toBeNull();
+  expect(document.body.textContent).toContain("Inicia sesión para continuar.");
 });

@@ -1,11 +1,12 @@
-import { Activity, useCallback, useEffect, useState } from "react";
+import { Activity, useCallback, useEffect, useEffectEvent, useState } from "react";
 import { flushSync } from "react-dom";
 import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
-import { call, errorText } from "../core/backend";
+import { backend, call, errorText, onSessionDoubted } from "../core/backend";
 import { navigate } from "../core/router";
 import { SessionProvider } from "../core/session";
 import { Spinner } from "../ui";
 import { AppFrame } from "./frame";
+import { Guard } from "./guard";
 import { useIdleLock } from "./lock";
 import { NewBusinessPage, RecoveryKeyPage } from "./new-business";
 import { LockScreen, SignInPage } from "./sign-in";
@@ -31,9 +32,12 @@ export function StartFlow() {
     try {
       next.info = await call("app_info");
       const { companies } = next.info;
-      wanted ??= (await call("launch_company").catch(() => null)) ?? undefined;
-      next.uid = (companies.find(company => company.uid === wanted) ?? companies[0])?.uid;
+      const launched = wanted ?? (await call("launch_company").catch(() => null));
+      const last = (await backend.stored().catch(() => null))?.lastCompany;
+      const listed = (uid: unknown) => companies.find(company => company.uid === uid);
+      next.uid = (listed(launched) ?? listed(last) ?? companies[0])?.uid;
       if (next.uid) next.session = await call("open_company", { uid: next.uid });
+      if (next.uid && next.uid !== last) backend.store({ lastCompany: next.uid }).catch(() => {});
     } catch (error) {
       next.error = errorText(error);
     }
@@ -45,11 +49,17 @@ export function StartFlow() {
   const session = start?.session;
   const setSession = (session: SessionInfo) => setStart(start => ({ ...start, session }));
   // The change that it follows is made: what cannot be read now is read at the next chance.
-  const refresh = () =>
-    Promise.all([call("app_info"), call("session_info")]).then(
-      ([info, session]) => setStart(start => ({ ...start, info, session })),
-      () => {},
-    );
+  const refresh = useCallback(
+    () =>
+      Promise.all([call("app_info"), call("session_info")]).then(
+        ([info, session]) => setStart(start => ({ ...start, info, session })),
+        () => {},
+      ),
+    [],
+  );
+  // A locked screen is signed out on purpose, and keeps its user's work.
+  const doubted = useEffectEvent(() => locked || refresh());
+  useEffect(() => onSessionDoubted(() => doubted()), []);
   const signedIn = (session: SessionInfo) => {
     setSession(session);
     setLocked(false);
@@ -88,6 +98,9 @@ export function StartFlow() {
   );
   if (!user) return signIn;
 
+  const broken = (error: string, retry: () => void) => (
+    <StartErrorPage {...{ error, info }} open={uid => open(uid ?? company.uid).then(retry)} onCreated={setCreated} />
+  );
   // A locked frame is only hidden, with its effects at rest: who signs in again finds the sale that he was typing, and nobody else does.
   const can = (right: string) => user.permissions.includes(right);
   return (
@@ -98,7 +111,9 @@ export function StartFlow() {
         value={{ session, setSession, can, info, refresh, open, created: setCreated }}
       >
         <Activity mode={locked ? "hidden" : "visible"}>
-          <AppFrame />
+          <Guard instead={broken}>
+            <AppFrame />
+          </Guard>
         </Activity>
       </SessionProvider>
     </>

@@ -4,7 +4,7 @@ import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { Link, navigate } from "../core/router";
 import { useSession } from "../core/session";
-import { Button, IconButton, Kbd, Segmented, useAction } from "../ui";
+import { Button, IconButton, Kbd, Segmented, useAction, whenLeaving } from "../ui";
 import { DropMenu } from "./drop-menu";
 
 export const VIEWS = [
@@ -80,7 +80,7 @@ function UserMenu() {
         {protectedByPasswords ? "Cambiar mi contraseña" : "Usuarios y contraseñas"}
       </Link>
       {protectedByPasswords && (
-        <button type="button" className="menu-row" onClick={signOut.run}>
+        <button type="button" className="menu-row" onClick={() => whenLeaving(signOut.run)}>
           <LogOut size={16} aria-hidden />
           Cerrar sesión
         </button>

@@ -68,6 +68,7 @@ table("formatBytes", base.formatBytes, [
 table("formatRut", base.formatRut, [
   ["12345678-5", "12.345.678-5"],
   ["1234567-K", "1.234.567-K"],
+  ["76.123.456-0", "76.123.456-0"],
   [null, "—"],
   ["12345678", "12345678"],
   ["-5", "-5"],
@@ -98,8 +99,11 @@ table("parseMoney", base.parseMoney, [
   ["12-3", null],
   ["12,5", "USD", 1250],
   ["USD 1.500,50", "USD", 150_050],
-  ["1,005", "USD", 101],
-  ["-1,005", "USD", -101],
+  ["1,0051", "USD", 101],
+  ["-0,005", "USD", -1],
+  ["1,200", null],
+  ["$ 12,500", "USD", null],
+  ["1.200,000", 1200],
   ["1,2,3", "USD", null],
   // A single point that three digits do not follow is a decimal mark.
   ["951.34", 951],
@@ -116,6 +120,8 @@ table("parseQty", base.parseQty, [
   ["2,5", 2500],
   [" 1.234 ", 1_234_000],
   ["2.5", 2500],
+  ["0.250", 250],
+  ["10.250", 10_250_000],
   ["0,001", 1],
   ["1,2345", null],
   ["-1", null],
@@ -143,6 +149,13 @@ table("parseDate", base.parseDate, [
   ["5-13-2026", null],
   ["hoy", null],
   ["", null],
+]);
+table("parseWhole", base.parseWhole, [
+  ["150", 150],
+  ["1.000", 1000],
+  ["1,5", null],
+  ["1.5", null],
+  ["-3", null],
 ]);
 table("parseMonth", base.parseMonth, [
   ["3-2026", "2026-03"],

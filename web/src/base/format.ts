@@ -71,10 +71,10 @@ export function formatBytes(n: number): string {
   return `${size.toFixed(1).replace(".", ",")} ${unit}`;
 }
 
-/** 12345678-5 → 12.345.678-5 */
+/** 12345678-5 → 12.345.678-5, which stays as it is. */
 export function formatRut(rut: string | null | undefined): string {
   if (!rut) return "—";
-  const [body, check, ...more] = rut.split("-");
+  const [body, check, ...more] = rut.replaceAll(".", "").split("-");
   return body && check && !more.length ? `${body.replace(/\B(?=(.{3})+$)/g, ".")}-${check}` : rut;
 }
 

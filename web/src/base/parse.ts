@@ -18,23 +18,31 @@ function scaled(text: string, decimals: number): number | null {
 
 /**
  * Points stand between thousands and a comma before decimals. A single point that three digits do not follow
- * can only be a decimal mark: 951.34 is not 95.134.
+ * can only be a decimal mark: 951.34 is not 95.134. So is one after a leading 0.
  */
 function decimalPoint(text: string) {
   const [whole, fraction, ...more] = text.split(".");
-  const isMark = fraction && more.length === 0 && !/^\d{3}(?!\d)/.test(fraction);
+  const isMark = fraction && more.length === 0 && (/^-?0*$/.test(whole!) || !/^\d{3}(?!\d)/.test(fraction));
   return (isMark ? `${whole}.${fraction}` : text.replaceAll(".", "")).replace(",", ".");
 }
 
+const figuresOf = (amount: string) => amount.replace(/\$|\s|[A-Z]{3}/g, "").replace("−", "-");
+
+/** "1,200" is one peso to some and twelve hundred to others. */
+export const isDoubtfulAmount = (text: string) => /^-?[1-9]\d{0,2},\d{3}$/.test(figuresOf(text));
+
 /** An amount in minor units of its currency. */
 export const parseMoney = (text: string, currency = "CLP") =>
-  scaled(decimalPoint(text.replace(/\$|\s|[A-Z]{3}/g, "").replace("−", "-")), currencyDecimals(currency));
+  isDoubtfulAmount(text) ? null : scaled(decimalPoint(figuresOf(text)), currencyDecimals(currency));
 
 /** A number without a sign and with at most so many decimals, as a whole number of its last place. */
 export function parseDecimal(text: string, decimals: number): number | null {
   const plain = decimalPoint(text.trim());
   return new RegExp(`^\\d+(\\.\\d{0,${decimals}})?$`).test(plain) ? scaled(plain, decimals) : null;
 }
+
+/** Days, pieces, minutes. */
+export const parseWhole = (text: string) => parseDecimal(text, 0);
 
 /** A quantity in thousandths. */
 export const parseQty = (text: string) => parseDecimal(text, 3);

@@ -63,5 +63,19 @@ export function setBackend(next: Backend) {
 /** Commands without arguments are called by their name alone. */
 type Given<Name extends Command> = {} extends Args<Name> ? [args?: Args<Name>] : [args: Args<Name>];
 
-export const call = <Name extends Command>(name: Name, ...[args]: Given<Name>) =>
-  backend.call(name, args ?? ({} as Args<Name>));
+export async function call<Name extends Command>(name: Name, ...[args]: Given<Name>): Promise<Answer<Name>> {
+  try {
+    return await backend.call(name, args ?? ({} as Args<Name>));
+  } catch (error) {
+    if (error instanceof BackendError && ["inicio_sesion", "sin_permiso"].includes(error.code)) sessionDoubted?.();
+    throw error;
+  }
+}
+
+let sessionDoubted: (() => void) | undefined;
+
+/** `listener` hears of a refusal for who the user is: another window may have changed that. */
+export function onSessionDoubted(listener: () => void) {
+  sessionDoubted = listener;
+  return () => void (sessionDoubted = undefined);
+}

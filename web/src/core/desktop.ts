@@ -1,5 +1,6 @@
 import { type Backend, BackendError, type Place } from "./backend";
 import { pickFile } from "./pick-file";
+import { anyUnsaved, whenLeaving } from "./unsaved";
 
 declare global {
   interface Window {
@@ -17,6 +18,13 @@ async function ask<T>(message: object): Promise<T> {
   if (typeof reply.refused === "string") throw new BackendError("interno", reply.refused);
   throw new BackendError(reply.refused.code, reply.refused.message);
 }
+
+// The window asks before it closes.
+addEventListener("orvane:close", event => {
+  if (!anyUnsaved()) return;
+  event.preventDefault();
+  whenLeaving(() => ask({ shell: "close" }));
+});
 
 const paths = new WeakMap<Place, string>();
 

@@ -4,13 +4,13 @@ import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { fakeBackend } from "./fake";
-import { loadPrefs, PrefsProvider, type UiPrefs, usePrefs } from "./prefs";
+import { loadPrefs, PrefsProvider, type UiPrefs, usePrefs, withDefaults } from "./prefs";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 const fake = fakeBackend();
 
-test("an older or missing entry gets the defaults of what it lacks", async () => {
+test("an older or missing entry gets the defaults of what it lacks or has wrong", async () => {
   expect(await loadPrefs()).toMatchObject({
     theme: "sistema",
     density: "comoda",
@@ -18,7 +18,9 @@ test("an older or missing entry gets the defaults of what it lacks", async () =>
     companyAccents: {},
   });
   fake.stored = { theme: "oscuro", later: 1 };
-  expect(await loadPrefs()).toMatchObject({ theme: "oscuro", later: 1, extraModules: [] });
+  expect(await loadPrefs()).toMatchObject({ theme: "oscuro", extraModules: [] });
+  fake.stored = { theme: "rosa", view: 3, extraModules: null, companyAccents: [], density: "compacta" };
+  expect(await loadPrefs()).toEqual({ ...withDefaults({}), density: "compacta" });
 });
 
 test("an old window doesn't undo what a newer one chose", async () => {

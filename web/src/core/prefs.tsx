@@ -9,6 +9,7 @@ import {
   useState,
 } from "react";
 import { type Term, type View, viewLabel } from "../base";
+import type { Stored } from "./backend";
 import { backend } from "./backend";
 
 /** The preferences of this computer, for all its businesses and windows. */
@@ -32,7 +33,25 @@ const DEFAULTS: UiPrefs = {
   companyAccents: {},
 };
 
-export const withDefaults = (stored: unknown): UiPrefs => ({ ...DEFAULTS, ...(stored as Partial<UiPrefs> | null) });
+const isText = (value: unknown) => typeof value === "string";
+const oneOf =
+  (...values: unknown[]) =>
+  (value: unknown) =>
+    values.includes(value);
+const VALID: Record<keyof UiPrefs, (value: unknown) => boolean> = {
+  theme: oneOf("sistema", "claro", "oscuro"),
+  density: oneOf("comoda", "compacta"),
+  view: oneOf("simple", "contador"),
+  sidebarCollapsed: oneOf(true, false),
+  extraModules: value => Array.isArray(value) && value.every(isText),
+  companyAccents: value => value?.constructor === Object && Object.values(value).every(isText),
+};
+
+/** The file is anybody's to edit: what is missing or wrong in it takes its default. */
+export function withDefaults(stored: Stored): UiPrefs {
+  const valid = Object.entries(VALID).filter(([key, isValid]) => isValid(stored[key]));
+  return { ...DEFAULTS, ...Object.fromEntries(valid.map(([key]) => [key, stored[key]])) };
+}
 
 export const loadPrefs = () => backend.stored().then(withDefaults, () => DEFAULTS);
 

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
+
 import { beforeEach, expect, test } from "vitest";
-import { goBack, holdPage, navigate, parseRoute } from "./router";
+import { goBack, goToList, navigate, parseRoute } from "./router";
 
 test("reads a path and its query", () => {
   expect(parseRoute("")).toEqual({ path: "/inicio", segments: ["inicio"], query: {} });
@@ -26,14 +27,15 @@ test("goes back as far as the page itself has gone, and no further", async () =>
   expect(location.hash).toBe("#/ventas");
 });
 
-test("asks before it leaves what is half written", () => {
-  let leave = () => {};
-  const release = holdPage(go => (leave = go));
-  navigate("/clientes");
-  expect(location.hash).toBe("#/inicio");
-  navigate("/inicio?tab=x"); // the same page
-  expect(location.hash).toBe("#/inicio?tab=x");
-  leave();
-  expect(location.hash).toBe("#/clientes");
-  release();
+test("the way up leads to the list, wherever the user came from", async () => {
+  navigate("/cotizaciones/1");
+  navigate("/ventas/1");
+  goToList("/ventas");
+  expect(location.hash).toBe("#/ventas");
+  navigate("/ventas?tab=pendientes_doc");
+  navigate("/ventas/1");
+  const back = changed();
+  goToList("/ventas");
+  await back;
+  expect(location.hash).toBe("#/ventas?tab=pendientes_doc");
 });

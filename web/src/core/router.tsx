@@ -1,5 +1,6 @@
 import { type ComponentProps, type MouseEvent, useSyncExternalStore } from "react";
 import type { Path } from "./paths";
+import { anyUnsaved, whenLeaving } from "./unsaved";
 
 // The page's address is its fragment (#/clientes/…?tab=…), so back, forward and reload work.
 
@@ -28,44 +29,34 @@ function decode(segment: string) {
 }
 
 // How many of our own entries lie before this one: the length of the browser's history also counts those after it.
-const depth = () => (history.state as { depth: number } | null)?.depth ?? 0;
+const entry = () => (history.state ?? { depth: 0 }) as { depth: number; from?: string };
 
-let held: ((leave: () => void) => void) | null = null;
+let visits = 0;
 
-/** While something is half written, leaving its page asks first. `ask` gets what to do when the user goes all the same. */
-export function holdPage(ask: (leave: () => void) => void) {
-  held = ask;
-  return () => void (held = null);
-}
+/** Changes when the page starts afresh although its path stays. */
+export const useVisit = () => useSyncExternalStore(subscribe, () => visits);
 
-function leave(go: () => void) {
-  if (!held) return go();
-  held(() => {
-    held = null;
-    go();
+/** To another page, or with `replace` in the place of this one, as after saving it: that asks no question. */
+export function navigate(path: Path, replace = false) {
+  if (replace || location.hash === "#" + path) return go(path, true);
+  const afresh = anyUnsaved() || parseRoute(path).segments.at(-1) === "nueva";
+  whenLeaving(() => {
+    if (afresh) visits++;
+    go(path, false);
   });
 }
 
-/** To another page, or with `replace` in the place of this one, as after saving it. */
-export function navigate(path: Path, replace = false) {
-  if (replace || parseRoute(path).path === currentRoute().path) go(path, replace);
-  else leave(() => go(path, false));
-}
-
 function go(path: string, replace: boolean) {
-  const address = "#" + path;
-  if (replace) history.replaceState({ depth: depth() }, "", address);
-  else history.pushState({ depth: depth() + 1 }, "", address);
+  if (replace) history.replaceState(entry(), "", "#" + path);
+  else history.pushState({ depth: entry().depth + 1, from: currentRoute().path }, "", "#" + path);
   window.dispatchEvent(new HashChangeEvent("hashchange"));
 }
 
 /** One step back, or to `fallback` where there is nothing to go back to. */
-export function goBack(fallback: Path) {
-  leave(() => {
-    if (depth() > 0) history.back();
-    else navigate(fallback, true);
-  });
-}
+export const goBack = (fallback: Path) => whenLeaving(() => (entry().depth > 0 ? history.back() : go(fallback, true)));
+
+/** To a list: as the user left it, when he came from there. */
+export const goToList = (list: Path) => (entry().from === parseRoute(list).path ? goBack(list) : navigate(list));
 
 export function Link({ to, onClick, ...rest }: ComponentProps<"a"> & { to: Path }) {
   const follow = (event: MouseEvent<HTMLAnchorElement>) => {

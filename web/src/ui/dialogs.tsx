@@ -9,6 +9,8 @@ import {
   useState,
 } from "react";
 import { classes, IconButton } from "./controls";
+import { tabStops } from "./hand";
+import { raiseToasts } from "./toasts";
 
 interface DialogProps {
   title: ReactNode;
@@ -18,10 +20,6 @@ interface DialogProps {
   onClose(): void;
   children?: ReactNode;
 }
-
-const FOCUSABLE =
-  "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex='-1'])";
-const shown = (element: HTMLElement) => element.getClientRects().length > 0;
 
 /** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */
 function Dialog({
@@ -44,6 +42,7 @@ function Dialog({
     const wanted = element.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
     element.removeAttribute("open");
     element.showModal();
+    raiseToasts();
     const first = element.querySelector<HTMLElement>(
       ".dialog-body :is(input, select, textarea, button):enabled, footer button:enabled",
     );
@@ -52,7 +51,7 @@ function Dialog({
       element.close();
       if (before?.isConnected) before.focus();
     };
-  }, []);
+  }, [before]);
 
   const keys = (event: KeyboardEvent) => {
     event.stopPropagation();
@@ -61,7 +60,7 @@ function Dialog({
       event.preventDefault();
       onClose();
     } else if (event.key === "Tab") {
-      const stops = [...dialog.current!.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(shown);
+      const stops = tabStops(dialog.current!);
       const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
       if (document.activeElement !== from && document.activeElement !== dialog.current) return;
       event.preventDefault();

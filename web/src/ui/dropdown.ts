@@ -8,19 +8,19 @@ export function useDropdown(
 ) {
   useLayoutEffect(() => {
     if (!visible) return;
+    const anchor = field.current!;
+    const popover = list.current!;
     const place = () => {
-      const { top, bottom, left, width } = (
-        field.current!.closest(".input-box") ?? field.current!
-      ).getBoundingClientRect();
-      const { style, offsetHeight } = list.current!;
+      const { top, bottom, left, width } = (anchor.closest(".input-box") ?? anchor).getBoundingClientRect();
+      const { style, offsetHeight } = popover;
       const above = bottom + 4 + offsetHeight > innerHeight && top > offsetHeight;
       style.setProperty("--field-width", `${width}px`);
       Object.assign(style, { left: `${left}px`, top: `${above ? top - 4 - offsetHeight : bottom + 4}px` });
     };
-    list.current!.showPopover();
+    popover.showPopover();
     place();
     const resized = new ResizeObserver(place);
-    resized.observe(list.current!);
+    resized.observe(popover);
     addEventListener("scroll", place, { capture: true, passive: true });
     addEventListener("resize", place);
     return () => {
@@ -28,5 +28,5 @@ export function useDropdown(
       removeEventListener("scroll", place, { capture: true });
       removeEventListener("resize", place);
     };
-  }, [visible]);
+  }, [visible, field, list]);
 }

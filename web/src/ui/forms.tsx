@@ -1,30 +1,47 @@
 import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
+import { useLeaveQuestion, useUnsaved, whenLeaving } from "../core/unsaved";
 import { Button } from "./controls";
 import { Drawer, Modal } from "./dialogs";
 import { TextArea } from "./fields";
 import { Problem, useAction } from "./hooks";
+import { useWritten } from "./written";
 
 /**
- * Saving what stands in `fields`: once at a time, and never with a number that could not be read.
+ * Saving what stands in `fields`: once at a time, never with a field that could not be read, and until then leaving asks.
  * What `onSave` throws is the error to show.
  */
 export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
   const fields = useRef<HTMLDivElement>(null);
   const [unreadable, setUnreadable] = useState<string | null>(null);
-  const { run, busy, error } = useAction(onSave);
+  const written = useWritten(fields);
+  useUnsaved(() => written.current);
+  const { run, busy, error } = useAction(async () => {
+    const before = written.current;
+    written.current = false; // what it does on success is no way out
+    await onSave().catch(problem => {
+      written.current ||= before;
+      throw problem;
+    });
+  });
 
-  const save = () => {
+  const save = async () => {
     if (disabled || busy) return;
+    const focused = document.activeElement;
     const field = fields.current?.querySelector<HTMLInputElement>("input:invalid");
     setUnreadable(
       field
         ? `${field.ariaLabel ?? field.labels?.[0]?.textContent ?? "Revisa este dato"}: ${field.validationMessage}`
         : null,
     );
+    field?.checkValidity();
     if (field) field.focus();
-    else run();
+    else await run();
+    // The refused field has the focus, and matters more than the notice, which scrolls into view too.
+    const refused = field ?? (document.activeElement !== focused && document.activeElement);
+    if (refused instanceof HTMLInputElement && fields.current?.contains(refused))
+      requestAnimationFrame(() => refused.scrollIntoView({ block: "center" }));
   };
-  return { fields, save, busy, error: unreadable ?? error };
+  return { fields, save, busy, written, error: unreadable ?? error };
 }
 
 interface FormProps {
@@ -41,8 +58,11 @@ interface FormProps {
   children?: ReactNode;
 }
 
-function useForm({ action, busyAction = "Guardando…", danger, disabled, onSave, onClose, children }: FormProps) {
-  const { fields, save, busy, error } = useSaving(onSave, disabled);
+function useForm(
+  { action, busyAction = "Guardando…", danger, disabled, onSave, onClose, children }: FormProps,
+  asks: boolean,
+) {
+  const { fields, save, busy, written, error } = useSaving(onSave, disabled);
   const keys = (event: KeyboardEvent) => {
     const inField = event.target instanceof HTMLInputElement && event.target.type !== "checkbox";
     if (event.key !== "Enter" || event.defaultPrevented || !(inField || event.ctrlKey || event.metaKey)) return;
@@ -50,7 +70,7 @@ function useForm({ action, busyAction = "Guardando…", danger, disabled, onSave
     save();
   };
   const close = () => {
-    if (!busy) onClose();
+    if (!busy) whenLeaving(onClose, asks && written.current);
   };
   return {
     onClose: close,
@@ -75,12 +95,12 @@ function useForm({ action, busyAction = "Guardando…", danger, disabled, onSave
 
 /** A record's form in a side panel. */
 export function FormPanel({ width, ...form }: FormProps & { width?: number }) {
-  return <Drawer title={form.title} subtitle={form.subtitle} width={width} {...useForm(form)} />;
+  return <Drawer title={form.title} subtitle={form.subtitle} width={width} {...useForm(form, true)} />;
 }
 
-/** A question or a small form over the page. */
+/** A question or a small form over the page. Only a large one holds enough to ask before it closes. */
 export function FormDialog({ size, ...form }: FormProps & { size?: "sm" | "md" | "lg" }) {
-  return <Modal title={form.title} subtitle={form.subtitle} size={size} {...useForm(form)} />;
+  return <Modal title={form.title} subtitle={form.subtitle} size={size} {...useForm(form, size === "lg")} />;
 }
 
 interface ReasonDialogProps extends Omit<FormProps, "onSave" | "disabled"> {
@@ -95,6 +115,28 @@ export function ReasonDialog({ placeholder, onSave, children, danger = true, ...
     <FormDialog size="sm" danger={danger} disabled={!reason.trim()} onSave={() => onSave(reason.trim())} {...form}>
       {children && <div>{children}</div>}
       <TextArea label="Motivo" value={reason} onChange={setReason} placeholder={placeholder} autoFocus />
+    </FormDialog>
+  );
+}
+
+/** Stands once in the window, for all that is unsaved in it. */
+export function LeaveQuestion() {
+  const question = useLeaveQuestion();
+  if (!question) return null;
+  const leave = async () => {
+    question.close();
+    question.leave();
+  };
+  return (
+    <FormDialog
+      size="sm"
+      title="¿Salir sin guardar?"
+      action="Salir sin guardar"
+      danger
+      onClose={question.close}
+      onSave={leave}
+    >
+      Lo que escribiste aquí se perderá.
     </FormDialog>
   );
 }

@@ -60,3 +60,14 @@ test("useAction runs once at a time and keeps what went wrong", async () => {
   await act(async () => waiting[1]!.resolve());
   expect(document.body.textContent).toContain("Pagado.");
 });
+
+test("an action that fails after its screen is gone tells it", async () => {
+  const { waiting, read } = answers<void>();
+  let backup!: Action<[]>;
+  const Screen = () => ((backup = useAction(read)), null);
+  await draw(<Screen />);
+  await act(async () => void backup.run());
+  await draw(null);
+  await act(async () => waiting[0]!.reject(new Error("No queda espacio")));
+  expect(document.querySelector(".toast.danger")?.textContent).toBe("No queda espacio");
+});

@@ -48,6 +48,7 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
       clearTimeout(timer);
       turn.current++;
     };
+    // biome-ignore lint/correctness/useExhaustiveDependencies: they are the caller's
   }, deps);
 
   return { data: state.data, error: state.error, loading: state.loading, reload, set };
@@ -83,7 +84,10 @@ interface ActionOptions<T> {
   errorAsToast?: boolean;
 }
 
-/** One thing that the user can do: never twice at once, and what went wrong is kept for `<Problem>`. */
+/**
+ * One thing that the user can do: never twice at once, and what went wrong is kept for `<Problem>`.
+ * When its screen is gone by then, a toast tells it.
+ */
 export function useAction<Args extends unknown[], T>(
   work: (...args: Args) => Promise<T>,
   { done, errorAsToast }: ActionOptions<T> = {},
@@ -91,6 +95,11 @@ export function useAction<Args extends unknown[], T>(
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const running = useRef(false);
+  const shown = useRef(false);
+  useEffect(() => {
+    shown.current = true;
+    return () => void (shown.current = false);
+  }, []);
   const toast = useToast();
 
   async function run(...args: Args) {
@@ -102,8 +111,8 @@ export function useAction<Args extends unknown[], T>(
       const answer = await work(...args);
       if (done) toast("success", typeof done === "string" ? done : done(answer));
     } catch (problem) {
-      if (errorAsToast) toast("danger", errorText(problem));
-      else setError(errorText(problem));
+      if (errorAsToast || !shown.current) toast("danger", errorText(problem));
+      if (!errorAsToast) setError(errorText(problem));
     } finally {
       running.current = false;
       setBusy(false);

@@ -1,3 +1,4 @@
+export { useUnsaved, whenLeaving } from "../core/unsaved";
 export * from "./blocks";
 export * from "./chart";
 export * from "./controls";
@@ -14,3 +15,4 @@ export * from "./tables";
 export * from "./theme";
 export * from "./toasts";
 export * from "./typed";
+export { markWritten } from "./written";

@@ -3,8 +3,9 @@
 import { act, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { mulDiv, newKey } from "../base";
+import { navigate } from "../core/router";
 import * as ui from ".";
-import { button, draw, field, press, type } from "./testing";
+import { button, click, draw, field, press, settle, type } from "./testing";
 
 test("a picker keeps an early Enter for the answer to what is typed, and a failed search picks nothing", async () => {
   const answers: Record<string, { resolve(found: string[]): void; reject(error: Error): void }> = {};
@@ -51,6 +52,56 @@ test("a picker keeps an early Enter for the answer to what is typed, and a faile
   await later();
   await act(async () => answers.tuerca!.resolve([]));
   expect(created).toHaveBeenCalledExactlyOnceWith("tuerca");
+});
+
+test("a name that was typed and not picked is picked when it is the only hit, and is never saved as nobody", async () => {
+  const saved = vi.fn();
+  function Sale() {
+    const [customer, setCustomer] = useState("");
+    const search = async (text: string) => ["Muñoz", "Mora"].filter(name => name.startsWith(text));
+    return (
+      <ui.EditorPage title="Venta" action="Guardar" onSave={async () => saved(customer)}>
+        <ui.Picker label="Cliente" search={search} itemKey={String} render={String} onPick={setCustomer} />
+      </ui.EditorPage>
+    );
+  }
+  await draw(<Sale />);
+  await type(field("Cliente"), "M");
+  await press("Enter", { ctrlKey: true });
+  await click("Guardar");
+  expect(saved).not.toHaveBeenCalled();
+  expect(field("Cliente").getAttribute("aria-invalid")).toBe("true");
+
+  await type(field("Cliente"), "Mu");
+  await press("Enter", { ctrlKey: true });
+  await type(field("Cliente"), "Mo");
+  await act(async () => field("Cliente").blur());
+  await settle();
+  await click("Guardar");
+  expect(saved.mock.calls).toEqual([["Muñoz"], ["Mora"]]);
+});
+
+test("what was typed is left only after a question, also when its saving failed", async () => {
+  const close = vi.fn();
+  const save = vi.fn().mockRejectedValue(new Error("sin espacio"));
+  const asked = () => document.body.textContent.includes("¿Salir sin guardar?");
+  navigate("/ventas/nueva?tipo=FV");
+  await draw(
+    <ui.FormPanel title="Cliente" action="Guardar" onSave={save} onClose={close}>
+      <ui.TextField aria-label="Nombre" value="" onChange={() => {}} />
+    </ui.FormPanel>,
+  );
+  await type(field("Nombre"), "Ana");
+  await press("Enter");
+  for (const wayOut of [() => press("Escape"), () => act(async () => navigate("/ventas/nueva"))]) {
+    await wayOut();
+    expect(asked()).toBe(true);
+    await press("Escape");
+    expect([asked(), close.mock.calls.length, location.hash]).toEqual([false, 0, "#/ventas/nueva?tipo=FV"]);
+  }
+  save.mockImplementation(async () => navigate("/clientes"));
+  await click("Guardar");
+  expect([asked(), location.hash]).toEqual([false, "#/clientes"]);
 });
 
 test("a number field keeps what cannot be read, follows its owner, and is not rewritten while one types", async () => {

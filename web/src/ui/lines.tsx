@@ -14,6 +14,7 @@ import {
 import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
 import { DateField, MoneyField, PercentField, QtyField } from "./typed";
+import { markWritten } from "./written";
 
 type FieldOf<Line, Value> = { [Name in keyof Line]: Value extends Line[Name] ? Name : never }[keyof Line] & string;
 
@@ -34,7 +35,7 @@ interface TypedColumn<Line> extends CommonColumn<Line> {
   disabled?: boolean;
   /** An empty number is null; otherwise it is 0. */
   optional?: boolean;
-  /** Enter leaves the line here instead of going on to its next field. */
+  /** Enter leaves the line here instead of going on to its next field, but stops at an amount of 0. */
   finishes?: boolean;
 }
 
@@ -112,8 +113,9 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
     const rows = body.current!.rows;
     const neighbour = rows[index + 1] ?? rows[index - 1];
     onChange(rest);
-    if (rest.length > 0) focusField(neighbour?.querySelector(FIELDS));
-    else adder?.current?.focus();
+    markWritten(body.current);
+    if (adder) adder.current?.focus();
+    else focusField(neighbour?.querySelector(FIELDS));
   }, []);
 
   const addLine = () => {
@@ -127,7 +129,8 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
     const row = cell.closest("tr")!;
     const field = cell.querySelector(FIELDS.slice(3));
     const inRow = [...row.querySelectorAll(FIELDS)];
-    const next = cell.dataset.finishes ? undefined : inRow[inRow.indexOf(field!) + 1];
+    const later = inRow.slice(inRow.indexOf(field!) + 1);
+    const next = cell.dataset.finishes ? later.find(field => field.closest("td[data-missing]")) : later[0];
     if (next) return focusField(next);
     if (adder) return adder.current?.focus();
     const below = row.nextElementSibling?.querySelector(FIELDS);
@@ -243,6 +246,7 @@ const LineRow = memo(function LineRow<Line extends { key: number }>({
               className={alignment(column)}
               data-kind={column.kind}
               data-field={columnKey(column)}
+              data-missing={(column.kind === "money" && line[column.field as keyof Line] === 0) || undefined}
               data-finishes={(column.kind && column.finishes) || undefined}
             >
               {column.kind ? <LineField column={column} line={line} name={name} set={set} /> : column.render(line, set)}

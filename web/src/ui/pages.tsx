@@ -1,12 +1,14 @@
 import { Search as SearchIcon } from "lucide-react";
 import { type ComponentProps, Fragment, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { normalizeText } from "../base";
+import type { Right } from "../base/api";
 import type { Path } from "../core/paths";
-import { goBack, holdPage, useQuery } from "../core/router";
+import { goBack, goToList, useQuery } from "../core/router";
+import { useSession } from "../core/session";
 import { BackLink, Card, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
 import { Button } from "./controls";
 import { TextField } from "./fields";
-import { FormDialog, useSaving } from "./forms";
+import { useSaving } from "./forms";
 import { Problem, useLoad } from "./hooks";
 import { DataTable, type DataTableProps } from "./tables";
 
@@ -20,7 +22,7 @@ interface ListPageProps<Value extends string> {
   subtitle?: ReactNode;
   actions?: PerTab<Value>;
   /** The first one is shown when the address names none. */
-  tabs?: readonly Tab<Value>[];
+  tabs?: readonly (Tab<Value> & { right?: Right })[];
   /** The name of the tab in the address, and what else of it outlives a change of tab. */
   param?: string;
   keep?: readonly string[];
@@ -33,12 +35,14 @@ export function ListPage<Value extends string = string>({
   title,
   subtitle,
   actions,
-  tabs = [],
+  tabs: all = [],
   param = "tab",
   keep = [],
   children,
 }: ListPageProps<Value>) {
   const [query, setQuery] = useQuery();
+  const { can } = useSession();
+  const tabs = all.filter(({ right }) => !right || can(right));
   const tab = (tabs.find(tab => tab.value === query[param]) ?? tabs[0])?.value as Value;
   const choose = (value: Value) => {
     const dropped = Object.keys(query)
@@ -76,6 +80,7 @@ export function useSearch<Row>(
 /** Rows that are here already, narrowed to those whose text contains every word that is typed. */
 export function useFilter<Row>(rows: readonly Row[] | undefined, textOf: (row: Row) => string): Search<Row> {
   const [text, setText] = useState("");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `textOf` looks only at its row
   const found = useMemo(() => {
     const wanted = normalizeText(text).split(" ");
     return text.trim()
@@ -142,10 +147,11 @@ export function SearchList<Row>({
 
 interface Back {
   label: string;
-  /** Where to go when there is nothing to go back to. */
+  /** The list that the label names. "Volver" goes there only when there is nothing to go back to. */
   to: Path;
 }
-const backLink = (back?: Back) => back && <BackLink onClick={() => goBack(back.to)}>{back.label}</BackLink>;
+const backLink = (back?: Back) =>
+  back && <BackLink onClick={() => (back.label === "Volver" ? goBack : goToList)(back.to)}>{back.label}</BackLink>;
 
 interface RecordPageProps {
   back?: Back;
@@ -229,9 +235,6 @@ export function EditorPage({
     addEventListener("keydown", keys);
     return () => removeEventListener("keydown", keys);
   });
-  const [written, setWritten] = useState(false);
-  const [leave, setLeave] = useState<(() => void) | null>(null);
-  useEffect(() => (written && !busy ? holdPage(go => setLeave(() => go)) : undefined), [written, busy]);
   const button = (goes: boolean, look: Partial<ComponentProps<typeof Button>>) => (
     <Button {...look} onClick={() => save(goes)} disabled={disabled || busy}>
       {busy ? busyAction : goes ? further!.action : action}
@@ -250,7 +253,7 @@ export function EditorPage({
     </>
   );
   return (
-    <div ref={fields} className="stack" onInput={() => setWritten(true)}>
+    <div ref={fields} className="stack">
       <PageHeader above={backLink(back)} title={title} subtitle={subtitle} actions={buttons} />
       <div className={side ? "with-side" : undefined}>
         <div className="stack">
@@ -264,18 +267,6 @@ export function EditorPage({
           </aside>
         )}
       </div>
-      {leave && (
-        <FormDialog
-          size="sm"
-          title="¿Salir sin guardar?"
-          action="Salir sin guardar"
-          danger
-          onClose={() => setLeave(null)}
-          onSave={async () => leave()}
-        >
-          Lo que escribiste en esta página se perderá.
-        </FormDialog>
-      )}
     </div>
   );
 }
@@ -304,7 +295,8 @@ export function SettingsSection({
   const { fields, save, busy, error } = useSaving(onSave ?? (async () => {}), disabled);
   return (
     <Card title={title} subtitle={subtitle} actions={actions}>
-      <div ref={fields} className="stack">
+      <div ref={fields} className="stack" data-instant={onSave ? undefined : true}>
+        {" "}
         {children}
         <Problem text={error} />
         {onSave && (

@@ -1,9 +1,22 @@
 import { Search } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useId, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { flushSync } from "react-dom";
 import { errorText } from "../core/backend";
 import { Button, classes } from "./controls";
 import { useDropdown } from "./dropdown";
 import { FieldFrame } from "./fields";
+import { keysWait } from "./hand";
+import { markWritten } from "./written";
 
 export interface Extra {
   label: ReactNode;
@@ -42,7 +55,8 @@ const KEYSTROKE_PAUSE = 80;
 
 /**
  * Finds a record while the user types. He may press Enter before the list arrives: the first hit for what he typed is
- * then picked as soon as it is known. A failed search picks nothing.
+ * then picked as soon as it is known, and the next keys wait for it. A failed search picks nothing. A text that he leaves
+ * behind picks its only hit, or else keeps the form from being saved.
  */
 export function Picker<Item>(props: PickerProps<Item>) {
   const { label, bare, optional, hint, error, chosen, changeLabel = "Cambiar", onClear, className } = props;
@@ -57,7 +71,8 @@ export function Picker<Item>(props: PickerProps<Item>) {
             <Button
               size="sm"
               variant="ghost"
-              onClick={() => {
+              onClick={event => {
+                markWritten(event.currentTarget);
                 setCleared(true);
                 onClear();
               }}
@@ -79,165 +94,183 @@ interface Found<Item> {
   error?: string;
 }
 
-function PickerField<Item>({
-  id,
-  label,
-  placeholder,
-  search,
-  itemKey,
-  render,
-  onPick,
-  extras,
-  onNothing,
-  limit = 8,
-  onlyTyped,
-  autoFocus,
-  ref,
-}: PickerProps<Item> & { id: string }) {
-  const [text, setText] = useState("");
-  const [open, setOpen] = useState(false);
-  const [active, setActive] = useState(0);
-  const [eager, setEager] = useState(false); // Enter came before the answer
+/** What is found for `wanted`; null until it is known. `ask` doesn't wait for the pause between keystrokes. */
+function useFound<Item>({ search, limit = 8 }: PickerProps<Item>, wanted: string, searching: boolean) {
   const [found, setFound] = useState<Found<Item> | null>(null);
-  const box = useRef<HTMLDivElement>(null);
-  const list = useRef<HTMLDivElement>(null);
-
-  const wanted = text.trim();
-  const searching = open && (wanted !== "" || !onlyTyped);
   const answered = found?.text === wanted;
-
+  const asked = useRef<{ text: string; answer: Promise<Found<Item>> }>(null);
+  const ask = (): Promise<Found<Item>> => {
+    if (asked.current?.text === wanted) return asked.current.answer;
+    const answer = search(wanted)
+      .then(
+        items => ({ text: wanted, items: items.slice(0, limit) }),
+        problem => ({ text: wanted, items: [], error: errorText(problem) }),
+      )
+      .finally(() => {
+        if (asked.current?.text === wanted) asked.current = null;
+      });
+    asked.current = { text: wanted, answer };
+    return answer;
+  };
+  const askLatest = useEffectEvent(ask);
   useEffect(() => {
-    if (!searching || answered) return;
+    if (!searching) return setFound(null); // the next opening reads again: the record may have been created meanwhile
+    if (answered) return;
     let stale = false;
-    const take = (answer: Found<Item>) => {
-      if (stale) return;
-      setFound(answer);
-      setActive(answer.error ? -1 : 0);
-    };
-    const ask = () =>
-      search(wanted).then(
-        items => take({ text: wanted, items: items.slice(0, limit) }),
-        problem => take({ text: wanted, items: [], error: errorText(problem) }),
-      );
-    const timer = setTimeout(ask, eager || !wanted ? 0 : KEYSTROKE_PAUSE);
+    const timer = setTimeout(() => askLatest().then(answer => stale || setFound(answer)), wanted ? KEYSTROKE_PAUSE : 0);
     return () => {
       stale = true;
       clearTimeout(timer);
     };
-  }, [searching, answered, wanted, eager]);
+  }, [searching, answered, wanted]);
+  return { found: searching && answered ? found : null, ask, setFound };
+}
 
-  const options =
-    !found || !answered
-      ? []
-      : [
-          ...found.items.map(item => ({ key: itemKey(item), label: render(item), pick: () => onPick(item, wanted) })),
-          ...(wanted && extras ? extras(wanted) : []).map((extra, index) => ({ key: `extra ${index}`, ...extra })),
-        ];
+const NOT_PICKED = "Elige de la lista o borra lo escrito.";
 
-  const pick = (option: Extra | undefined) => {
-    if (!option) {
-      if (!found?.error) onNothing?.(wanted);
-      return;
-    }
-    setText("");
-    setOpen(false);
-    setFound(null);
-    option.pick();
-  };
-  useEffect(() => {
-    if (!eager || !answered) return;
-    setEager(false);
-    if (!found.error) pick(options[0]);
-  }, [eager, answered]);
+function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
+  const { id, label, placeholder, itemKey, render, extras, onlyTyped, autoFocus, ref } = props;
+  const [text, setText] = useState("");
+  const [open, setOpen] = useState(false);
+  const [active, setActive] = useState(0);
+  const [marked, setMarked] = useState(false);
+  const box = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const wanted = text.trim();
+  const { found, ask, setFound } = useFound(props, wanted, open && (wanted !== "" || !onlyTyped));
+  const latest = useRef({ ...props, wanted });
+  latest.current = { ...props, wanted };
+
+  useLayoutEffect(() => box.current!.querySelector("input")!.setCustomValidity(wanted ? NOT_PICKED : ""), [wanted]);
+
+  const optionsOf = ({ items, text, error }: Found<Item>) => [
+    ...items.map(item => ({ key: itemKey(item), label: render(item), pick: () => latest.current.onPick(item, text) })),
+    ...(text && !error && extras ? extras(text) : []).map((extra, index) => ({ key: `extra ${index}`, ...extra })),
+  ];
+  const options = found ? optionsOf(found) : [];
 
   const type = (next: string) => {
     setText(next);
     setOpen(true);
-    setEager(false);
+    setMarked(false);
     setActive(0);
   };
-  const close = () => {
+  const pick = (option: Extra) => {
+    markWritten(box.current);
+    type("");
     setOpen(false);
-    setEager(false);
-    setFound(null); // the next opening reads again: the record may have been created meanwhile
+    option.pick();
+  };
+  /** Picks the first or the only hit once it is known. Answers whether the typing can go on behind the pick. */
+  const settle = async (which: "first" | "only") => {
+    const answer = await (found ?? ask());
+    if (!box.current || latest.current.wanted !== wanted) return false;
+    const option = which === "first" || answer.items.length === 1 ? optionsOf(answer)[0] : undefined;
+    const dialogs = document.querySelectorAll("dialog[open]").length;
+    flushSync(() => {
+      if (option) return pick(option);
+      setFound(answer);
+      if (which === "only") setMarked(true);
+      else if (!answer.error) latest.current.onNothing?.(wanted);
+    });
+    return !!option && document.querySelectorAll("dialog[open]").length === dialogs;
+  };
+  const enter = () => {
+    setOpen(true);
+    if (options[active]) pick(options[active]);
+    else keysWait(() => settle("first"));
+  };
+  const leave = () => {
+    setOpen(false);
+    if (!wanted || document.activeElement?.id === id) return; // the whole window lost the focus
+    setTimeout(async () => {
+      const wentTo = document.activeElement;
+      if ((await settle("only")) && wentTo instanceof HTMLElement) wentTo.focus();
+    });
   };
   const keys = (event: KeyboardEvent) => {
-    if (event.ctrlKey || event.metaKey || event.altKey) return;
-    if (event.key === "Enter" && (wanted || (open && options.length))) {
-      if (open && answered) pick(options[active]);
-      else {
-        setOpen(true);
-        setEager(true);
-      }
-    } else if (event.key === "ArrowDown" && !open) setOpen(true);
-    else if (event.key === "ArrowDown") setActive(Math.min(active + 1, options.length - 1));
-    else if (event.key === "ArrowUp" && open) setActive(Math.max(active - 1, 0));
-    else if (event.key === "Escape" && open) close();
+    const { key, ctrlKey, metaKey, altKey } = event;
+    if (key === "Enter" && wanted && (ctrlKey || metaKey)) keysWait(() => settle("only"), { key, ctrlKey, metaKey });
+    else if (ctrlKey || metaKey || altKey) return;
+    else if (key === "Enter" && (wanted || options.length > 0)) enter();
+    else if (key === "ArrowDown" && !open) setOpen(true);
+    else if (key === "ArrowDown") setActive(Math.max(0, Math.min(active + 1, options.length - 1)));
+    else if (key === "ArrowUp" && open) setActive(Math.max(active - 1, 0));
+    else if (key === "Escape" && open) setOpen(false);
     else return;
     event.preventDefault();
     event.stopPropagation();
   };
 
-  const visible = searching && answered && (options.length > 0 || !!found.error);
+  const visible = options.length > 0 || !!found?.error;
   useDropdown(visible, box, list);
   useEffect(() => {
     list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
   }, [active, visible]);
 
   return (
-    <div ref={box} className="input-box">
-      <span className="input-leading">
-        <Search size={16} aria-hidden />
-      </span>
-      <input
-        ref={ref}
-        id={id}
-        type="text"
-        autoComplete="off"
-        role="combobox"
-        aria-label={label}
-        aria-expanded={visible}
-        aria-controls={`${id} list`}
-        aria-activedescendant={visible && active >= 0 ? `${id} ${active}` : undefined}
-        placeholder={placeholder}
-        value={text}
-        autoFocus={autoFocus}
-        onChange={event => type(event.target.value)}
-        onFocus={() => setOpen(true)}
-        onClick={() => setOpen(true)}
-        onBlur={close}
-        onKeyDown={keys}
-      />
-      {visible && (
-        <div
-          ref={list}
-          popover="manual"
-          className="suggestions"
-          id={`${id} list`}
-          role="listbox"
+    <>
+      <div ref={box} className="input-box">
+        <span className="input-leading">
+          <Search size={16} aria-hidden />
+        </span>
+        <input
+          ref={ref}
+          id={id}
+          type="text"
+          autoComplete="off"
+          role="combobox"
           aria-label={label}
-          onMouseDown={event => event.preventDefault()}
-        >
-          {found.error && (
-            <p className="suggestion-error" role="alert">
-              {found.error}
-            </p>
-          )}
-          {options.map((option, index) => (
-            <div
-              key={option.key}
-              id={`${id} ${index}`}
-              role="option"
-              aria-selected={index === active}
-              className={classes("suggestion", index === found.items.length && index > 0 && "apart")}
-              onMouseMove={() => setActive(index)}
-              onMouseDown={event => event.button === 0 && pick(option)}
-            >
-              {option.label}
-            </div>
-          ))}
-        </div>
+          aria-expanded={visible}
+          aria-controls={`${id} list`}
+          aria-activedescendant={options[active] && `${id} ${active}`}
+          aria-invalid={marked || undefined}
+          placeholder={placeholder}
+          value={text}
+          autoFocus={autoFocus}
+          onChange={event => type(event.target.value)}
+          onFocus={() => setOpen(true)}
+          onClick={() => setOpen(true)}
+          onBlur={leave}
+          onKeyDown={keys}
+          onInvalid={() => setMarked(true)}
+        />
+        {found && visible && (
+          <div
+            ref={list}
+            popover="manual"
+            className="suggestions"
+            id={`${id} list`}
+            role="listbox"
+            aria-label={label}
+            onMouseDown={event => event.preventDefault()}
+          >
+            {found.error && (
+              <p className="suggestion-error" role="alert">
+                {found.error}
+              </p>
+            )}
+            {options.map((option, index) => (
+              <div
+                key={option.key}
+                id={`${id} ${index}`}
+                role="option"
+                aria-selected={index === active}
+                className={classes("suggestion", index === found.items.length && index > 0 && "apart")}
+                onMouseMove={() => setActive(index)}
+                onMouseDown={event => event.button === 0 && pick(option)}
+              >
+                {option.label}
+              </div>
+            ))}
+          </div>
+        )}
+      </div>
+      {marked && (
+        <small className="field-error" role="alert">
+          {NOT_PICKED}
+        </small>
       )}
-    </div>
+    </>
   );
 }

@@ -1,10 +1,12 @@
 // For tests that draw screens without a window. The file that imports this begins with `// @vitest-environment jsdom`.
+
 import { act, type ReactNode } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach } from "vitest";
 import type { Right } from "../base/api";
 import { PrefsProvider, withDefaults } from "../core/prefs";
 import { type Session, SessionProvider } from "../core/session";
+import { LeaveQuestion } from "./forms";
 import { ToastProvider } from "./toasts";
 
 // What jsdom lacks; the real window's tests see the real things.
@@ -38,7 +40,10 @@ export function draw(content: ReactNode, rights: Right[] = []) {
     root!.render(
       <PrefsProvider initial={withDefaults({})}>
         <SessionProvider value={session}>
-          <ToastProvider>{content}</ToastProvider>
+          <ToastProvider>
+            {content}
+            <LeaveQuestion />
+          </ToastProvider>
         </SessionProvider>
       </PrefsProvider>,
     ),

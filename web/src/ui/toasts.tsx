@@ -1,4 +1,14 @@
-import { createContext, type ReactNode, useCallback, useContext, useLayoutEffect, useRef, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { errorText } from "../core/backend";
 import { type MessageTone, TONE_ICONS } from "./blocks";
 import { classes } from "./controls";
 
@@ -12,28 +22,41 @@ export function useToast(): ShowToast {
   return toast;
 }
 
+const SECONDS = { success: 4, info: 4, warning: 12, danger: 12 };
+
+let stack: HTMLElement | null = null;
+const keepStack = (element: HTMLElement | null) => void (stack = element);
+
+/** What is shown last lies on top: a dialog that opens calls this. */
+export function raiseToasts() {
+  stack?.hidePopover();
+  if (stack?.hasChildNodes()) stack.showPopover();
+}
+
 export function ToastProvider({ children }: { children: ReactNode }) {
   const [toasts, setToasts] = useState<{ id: number; tone: MessageTone; text: ReactNode }[]>([]);
   const nextId = useRef(0);
-  const stack = useRef<HTMLDivElement>(null);
 
   const show = useCallback<ShowToast>((tone, text) => {
     const id = nextId.current++;
     setToasts(toasts => [...toasts, { id, tone, text }]);
-    setTimeout(() => setToasts(toasts => toasts.filter(toast => toast.id !== id)), tone === "danger" ? 7000 : 4000);
+    setTimeout(() => setToasts(toasts => toasts.filter(toast => toast.id !== id)), SECONDS[tone] * 1000);
   }, []);
 
-  // Shown anew, the stack lies above a dialog that was opened meanwhile.
   const newest = toasts.at(-1)?.id;
-  useLayoutEffect(() => {
-    stack.current?.hidePopover();
-    if (newest !== undefined) stack.current?.showPopover();
-  }, [newest]);
+  useLayoutEffect(raiseToasts, [newest]);
+
+  // Nothing fails in silence.
+  useEffect(() => {
+    const tell = ({ reason }: PromiseRejectionEvent) => show("danger", errorText(reason));
+    addEventListener("unhandledrejection", tell);
+    return () => removeEventListener("unhandledrejection", tell);
+  }, [show]);
 
   return (
     <ToastContext value={show}>
       {children}
-      <div ref={stack} popover="manual" className="toasts no-print" aria-live="polite">
+      <div ref={keepStack} popover="manual" className="toasts no-print" aria-live="polite">
         {toasts.map(({ id, tone, text }) => {
           const Icon = TONE_ICONS[tone];
           return (

@@ -18,9 +18,11 @@ import {
   plainDecimal,
   todayIso,
 } from "../base";
+import { isDoubtfulAmount, parseWhole } from "../base/parse";
 import { classes, IconButton } from "./controls";
 import { useDropdown } from "./dropdown";
 import { TextField } from "./fields";
+import { markWritten } from "./written";
 
 interface TypedFieldProps<Value> extends Omit<ComponentProps<typeof TextField>, "value" | "onChange"> {
   value: Value | null;
@@ -32,7 +34,7 @@ interface Notation<Value> {
   shown(value: Value): string;
   typed(value: Value): string;
   parse(text: string): Value | null;
-  complaint: string;
+  complaint: string | ((text: string) => string);
 }
 
 /**
@@ -58,10 +60,14 @@ function TypedField<Value>({
   const typed = (value: Value | null) => (value === null ? "" : notation.typed(value));
   const unreadable = text !== null && text.trim() !== "" && notation.parse(text) === null;
 
-  useLayoutEffect(
-    () => input.current?.setCustomValidity(unreadable ? notation.complaint : ""),
-    [unreadable, notation.complaint],
-  );
+  const complaint = !unreadable
+    ? ""
+    : typeof notation.complaint === "string"
+      ? notation.complaint
+      : notation.complaint(text);
+  const [refused, setRefused] = useState(false); // by its form, which brings the focus back here
+
+  useLayoutEffect(() => input.current?.setCustomValidity(complaint), [complaint]);
 
   // A value that changes without a keystroke, as when the same product is added again, takes the place of the text.
   // What the owner makes of a keystroke does not: a price with tax may come back a peso off while it is being typed.
@@ -89,6 +95,7 @@ function TypedField<Value>({
   };
   const type = (next: string) => {
     typing.current = true;
+    setRefused(false);
     setText(next);
     onChange(notation.parse(next));
   };
@@ -108,7 +115,8 @@ function TypedField<Value>({
       onClick={() => clickedInto.current && input.current!.select()}
       onFocus={enter}
       onBlur={leave}
-      error={error ?? (unreadable && !focused ? notation.complaint : undefined)}
+      onInvalid={() => setRefused(true)}
+      error={((!focused || refused) && complaint) || error}
       {...rest}
     />
   );
@@ -126,7 +134,10 @@ export function MoneyField({ currency = "CLP", ...rest }: NumberFieldProps & { c
     shown: (value: number) => formatMoney(value, currency),
     typed: (value: number) => plainDecimal(value, currencyDecimals(currency)),
     parse: (text: string) => parseMoney(text, currency),
-    complaint: "Escribe solo números.",
+    complaint: (text: string) =>
+      isDoubtfulAmount(text)
+        ? `¿Quisiste decir ${text.trim().replace(",", ".")}? Los miles van con punto.`
+        : "Escribe solo números.",
   };
   return <NumberField notation={notation} {...rest} />;
 }
@@ -145,6 +156,11 @@ const PERCENT = {
   shown: (ppm: number) => plainDecimal(mulDiv(ppm, 1, 100), 2), // a pack's share may have more decimals than anybody reads
 };
 const RATE = decimalNotation(6, parseRate, "Escribe solo números (ej. 951,34).");
+
+const WHOLE = decimalNotation(0, parseWhole, "Escribe un número entero.");
+
+/** Days, pieces, minutes. */
+export const WholeField = (props: NumberFieldProps) => <NumberField notation={WHOLE} inputMode="numeric" {...props} />;
 
 /** A quantity in thousandths. */
 export const QtyField = (props: NumberFieldProps) => <NumberField notation={QTY} {...props} />;
@@ -241,6 +257,7 @@ export function DateField({
                 allowed={allowed}
                 onPick={date => {
                   onChange(date);
+                  markWritten(input.current);
                   setOpen(false);
                 }}
               />

@@ -184,6 +184,7 @@ function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null
 
   return (
     <Card
+      data-instant
       title="Logo"
       subtitle="Aparece en el menú y en tus cotizaciones, comprobantes de venta y órdenes de compra (y en las liquidaciones de sueldo cuando estén disponibles)."
     >
@@ -237,6 +238,7 @@ function AccentCard({ accent, editable, onSaved }: LookProps & { accent: string 
 
   return (
     <Card
+      data-instant
       title="Color de la empresa"
       subtitle="Cambia el color de botones y destacados solo para esta empresa. Así reconoces en cuál estás, sobre todo con dos ventanas abiertas."
     >

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { formatMoney, formatPpm } from "../../base";
 import { MoneyField } from "../../ui";
 import { grossFromNet, netFromGross } from "./pricing";
@@ -13,17 +14,30 @@ interface PriceFieldProps {
 
 /** A price that can be typed with or without VAT. */
 export function PriceField({ price, rate, taxable, label = "Precio de venta", onChange }: PriceFieldProps) {
+  const [wanted, setWanted] = useState<number | null>(null); // as it was typed with VAT
   if (rate === null || !taxable)
     return <MoneyField label={rate === null ? label : `${label} (exento de IVA)`} value={price} onChange={onChange} />;
   const gross = price === null ? null : grossFromNet(price, rate);
+  const moved = wanted !== null && gross !== null && gross !== wanted && price === netFromGross(wanted, rate);
   return (
     <div className="stack tight">
       <div className="columns">
         <MoneyField
           label={`${label} (Con IVA)`}
-          hint="Lo que paga el cliente."
+          hint={
+            moved ? (
+              <span className="text-warning">
+                Queda en {formatMoney(gross)}: el neto se guarda en pesos enteros y ninguno da {formatMoney(wanted)}.
+              </span>
+            ) : (
+              "Lo que paga el cliente."
+            )
+          }
           value={gross}
-          onChange={typed => onChange(typed === null ? null : netFromGross(typed, rate))}
+          onChange={typed => {
+            setWanted(typed);
+            onChange(typed === null ? null : netFromGross(typed, rate));
+          }}
         />
         <MoneyField
           label="Precio neto (sin IVA)"

@@ -60,7 +60,7 @@ export default function ProductsPage() {
   const categories = useLoad(() => call("product_categories"), []);
   const rate = useVatRate();
   const products = search.rows ?? [];
-  const low = useMemo(() => products.filter(isLow).length, [search.rows]);
+  const low = useMemo(() => search.rows?.filter(isLow).length ?? 0, [search.rows]);
 
   const open = products.find(product => product.uid === query.ver);
   const closeEditor = () =>
@@ -74,8 +74,10 @@ export default function ProductsPage() {
   const shown = { ...search, rows: search.rows ?? (query.filtro || query.cat ? undefined : top) };
   const edits = can("productos.editar");
   const costs = can("costos.ver");
-  const edit = (product: ProductSummary) => setQuery({ ver: product.uid, editar: "1", lista: "1" });
-  const columns = useMemo(() => columnsFor(rate, costs, edits ? edit : undefined), [rate, costs, edits]);
+  const columns = useMemo(() => {
+    const edit = (product: ProductSummary) => setQuery({ ver: product.uid, editar: "1", lista: "1" });
+    return columnsFor(rate, costs, edits ? edit : undefined);
+  }, [rate, costs, edits, setQuery]);
   const add = edits && (
     <Button icon={Plus} onClick={() => setQuery({ nuevo: "1" })}>
       Nuevo producto

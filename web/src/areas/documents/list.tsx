@@ -26,6 +26,7 @@ const COLUMNS: Columns<AttachmentRow> = [
   {
     key: "name",
     header: "Archivo",
+    width: "minmax(21rem, 2fr)",
     render: row => (
       <span className="line" title={row.file_name}>
         <FileIcon type={row.mime_type} />
@@ -33,10 +34,10 @@ const COLUMNS: Columns<AttachmentRow> = [
       </span>
     ),
   },
-  { key: "description", header: "Descripción", render: row => row.description ?? "—" },
-  { key: "links", header: "Vinculado a", width: "10rem", render: row => linkedTo(row.links) || "—" },
-  { key: "size", header: "Tamaño", width: "7rem", align: "right", render: row => formatBytes(row.size_bytes) },
-  { key: "added", header: "Agregado", width: "9rem", render: row => formatLocalDate(row.created_at) },
+  { key: "description", header: "Descripción", width: "minmax(7rem, 1fr)", render: row => row.description ?? "—" },
+  { key: "links", header: "Vinculado a", width: "8.5rem", render: row => linkedTo(row.links) || "—" },
+  { key: "size", header: "Tamaño", width: "6rem", align: "right", render: row => formatBytes(row.size_bytes) },
+  { key: "added", header: "Agregado", width: "7rem", render: row => formatLocalDate(row.created_at) },
 ];
 
 export default function DocumentsPage() {

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useState } from "react";
 import { counted, formatDate, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
 import { call } from "../../core/backend";
-import { goBack } from "../../core/router";
+import { goToList } from "../../core/router";
 import {
   BackLink,
   Badge,
@@ -22,6 +22,8 @@ import {
   useFilter,
   useLoad,
   useToast,
+  useUnsaved,
+  whenLeaving,
 } from "../../ui";
 import "./inventory.css";
 import { useWarehouses, warehouseOptions } from "./stock-lines";
@@ -37,12 +39,17 @@ export default function StockCountPage() {
   return (
     <div className="stack list-page">
       <PageHeader
-        above={<BackLink onClick={() => goBack("/inventario")}>Inventario</BackLink>}
+        above={<BackLink onClick={() => goToList("/inventario")}>Inventario</BackLink>}
         title="Realizar inventario"
         subtitle="Anota lo que hay en bodega. Lo que cambie queda en el kárdex y en la auditoría. Nada se borra."
       />
       <div className="count-head">
-        <SelectField label="Bodega" value={warehouse} onChange={setChosen} options={warehouseOptions(warehouses)} />
+        <SelectField
+          label="Bodega"
+          value={warehouse}
+          onChange={uid => whenLeaving(() => setChosen(uid))}
+          options={warehouseOptions(warehouses)}
+        />
         <DateField label="Fecha" value={date} onChange={setDate} />
         <TextField
           label="Motivo"
@@ -101,6 +108,11 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
   const noted = rows.filter(row => row.counted !== null).length;
   const changed = rows.filter(row => row.difference !== 0);
 
+  const [reviewed, setReviewed] = useState(texts); // as they stood at the last whole update
+  useUnsaved(
+    changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !row.saved && texts !== reviewed)),
+  );
+
   const update = useAction(async (rows: Row[]) => {
     const now = new Map(stock.data!.map(item => [item.product.uid, item.on_hand_milli]));
     for (let first = 0; first < rows.length; first += LINES_PER_DOCUMENT) {
@@ -116,6 +128,7 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
     }
   });
   const updateAll = () => {
+    setReviewed(texts);
     if (rows.some(isWrong))
       toast("danger", "Hay cantidades con letras o símbolos: escribe solo números (ej. 12 o 2,5).");
     else if (changed.length) update.run(changed);

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { counted, formatMoney, formatQty, mulDiv, todayIso } from "../../base";
 import type { SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
@@ -46,13 +46,14 @@ export default function StockEntryPage() {
     { qty_milli: null, cost_minor: null },
     "Elige un producto de la lista. Si es nuevo, créalo primero en Productos.",
   );
+  const addFirst = useEffectEvent(add);
   useEffect(() => {
     if (query.producto)
       call("product_inventory", { uid: query.producto, warehouseUid: null }).then(
-        ({ product }) => add(product),
+        ({ product }) => addFirst(product),
         () => {},
       );
-  }, []);
+  }, [query.producto]);
 
   const typedCost = ({ cost_minor: typed }: EntryLine) =>
     typed === null || !withTax ? typed : netFromGross(typed, SUPPLIER_VAT_PPM);
@@ -118,7 +119,16 @@ export default function StockEntryPage() {
             value={reference}
             onChange={setReference}
           />
-          {can("proveedores.ver") && <SupplierPicker supplier={supplier} onChange={setSupplier} optional />}
+          {can("proveedores.ver") && (
+            <SupplierPicker
+              supplier={supplier}
+              onChange={next => {
+                setSupplier(next);
+                if (next) picker.current?.focus();
+              }}
+              optional
+            />
+          )}
           <TextField
             className="wide"
             label="Notas"

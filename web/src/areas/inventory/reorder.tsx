@@ -2,27 +2,9 @@ import { useState } from "react";
 import type { ProductInventory, ProductSummary, ReorderView } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { QtyField, SettingsSection, TextField, useToast } from "../../ui";
+import { type NumberFieldProps, QtyField, SettingsSection, useToast, WholeField } from "../../ui";
 
-interface DaysFieldProps {
-  label: string;
-  hint?: string;
-  value: string;
-  onChange(digits: string): void;
-  disabled: boolean;
-}
-
-const DaysField = ({ onChange, ...rest }: DaysFieldProps) => (
-  <TextField
-    suffix="días"
-    inputMode="numeric"
-    className="number-field"
-    onChange={text => onChange(text.replace(/\D/g, ""))}
-    {...rest}
-  />
-);
-
-const digits = (days: number | null) => (days === null ? "" : String(days));
+const DaysField = (props: NumberFieldProps) => <WholeField suffix="días" {...props} />;
 
 interface ReorderSettingsProps {
   product: ProductSummary;
@@ -34,18 +16,18 @@ export function ReorderSettings({ product, settings, onSaved }: ReorderSettingsP
   const toast = useToast();
   const disabled = !useSession().can("inventario.ajustar");
   const [min, setMin] = useState(product.min_milli || null);
-  const [lead, setLead] = useState(digits(settings.lead_time_days));
-  const [safety, setSafety] = useState(digits(settings.safety_days));
-  const [target, setTarget] = useState(digits(settings.target_coverage_days));
-  const [excess, setExcess] = useState(digits(settings.excess_coverage_days));
+  const [lead, setLead] = useState<number | null>(settings.lead_time_days);
+  const [safety, setSafety] = useState<number | null>(settings.safety_days);
+  const [target, setTarget] = useState<number | null>(settings.target_coverage_days);
+  const [excess, setExcess] = useState<number | null>(settings.excess_coverage_days);
 
   const save = async () => {
     const input = {
       min_milli: min ?? 0,
-      lead_time_days: lead ? Number(lead) : null,
-      safety_days: Number(safety),
-      target_coverage_days: Number(target),
-      excess_coverage_days: Number(excess) || 1,
+      lead_time_days: lead,
+      safety_days: safety ?? 0,
+      target_coverage_days: target ?? 0,
+      excess_coverage_days: excess || 1,
     };
     onSaved(await call("update_reorder_settings", { uid: product.uid, input }));
     toast("success", "Parámetros guardados.");

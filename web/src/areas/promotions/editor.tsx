@@ -21,6 +21,7 @@ import {
   TwoLines,
   useLoad,
   useToast,
+  WholeField,
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { PriceField } from "../catalog/price-field";
@@ -343,22 +344,11 @@ function Tiers({ form: { tiers, mixed }, set }: PartProps) {
 }
 
 function TakePay({ form: { buy, pay }, set }: PartProps) {
-  const count = (text: string) => Number(text.replace(/\D/g, "").slice(0, 6));
   return (
     <div className="stack tight">
       <div className="columns">
-        <TextField
-          label="Lleva"
-          inputMode="numeric"
-          value={buy ? String(buy) : ""}
-          onChange={text => set({ buy: count(text) })}
-        />
-        <TextField
-          label="Paga"
-          inputMode="numeric"
-          value={pay ? String(pay) : ""}
-          onChange={text => set({ pay: count(text) })}
-        />
+        <WholeField label="Lleva" maxLength={6} value={buy || null} onChange={buy => set({ buy: buy ?? 0 })} />
+        <WholeField label="Paga" maxLength={6} value={pay || null} onChange={pay => set({ pay: pay ?? 0 })} />
       </div>
       <p className="muted small">
         Se regala {Math.max(0, buy - pay)} de cada {buy || "—"} del mismo producto.

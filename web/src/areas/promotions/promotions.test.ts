@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { applyPromotions, type Promotion, type SoldLine } from "./promotions";
+import { applyPromotions, followPromotions, type Promotion, recognisePromotions, type SoldLine } from "./promotions";
 
 const RULE = {
   items: [],
@@ -116,4 +116,25 @@ test("each line takes the promotion that saves most; of two equal ones, the firs
   expect(names([twoForOne, half])).toEqual(["lleva_paga", "preferencial"]);
   expect(names([{ ...half, status: "pausada" }, twoForOne])).toEqual(["lleva_paga", "lleva_paga"]);
   expect(savings([half], [line("a", 1, 0)], customer)).toEqual([0]);
+});
+
+test("a promotion's discount follows its line, and a typed one stays", () => {
+  const promotions = [promotion("lleva_paga", { buy: 3, pay: 2 })];
+  const stored = [
+    { ...line("a", 3, 900), discount_ppm: 333_333 },
+    { ...line("b", 3, 900), discount_ppm: 50_000 },
+  ];
+  let lines = recognisePromotions(promotions, stored, null);
+  const after = (change: object) => {
+    lines = followPromotions(
+      promotions,
+      lines.map(line => ({ ...line, ...change })),
+      null,
+    );
+    return lines.map(line => line.discount_ppm);
+  };
+  expect(after({ qty_milli: 2000 })).toEqual([0, 50_000]);
+  expect(after({ qty_milli: 4000 })).toEqual([250_000, 50_000]);
+  expect(after({ discount_ppm: 100_000 })).toEqual([100_000, 100_000]);
+  expect(after({ qty_milli: 3000 })).toEqual([100_000, 100_000]);
 });

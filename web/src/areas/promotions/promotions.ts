@@ -147,3 +147,38 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
     total_saving_minor: sum([...applied.values()].map(({ saving_minor }) => saving_minor)),
   };
 }
+
+export interface DiscountedLine extends SoldLine {
+  discount_ppm: number;
+  /** What a promotion last put there. As long as the discount is still that, it is the promotion's and not the user's. */
+  promoted_ppm?: number;
+}
+
+export const promoted = <Line>(line: Line, ppm: number) => ({ ...line, discount_ppm: ppm, promoted_ppm: ppm });
+
+/** The lines with each promotion's discount as it is now; a typed one stays. */
+export function followPromotions<Line extends DiscountedLine>(
+  promotions: readonly Promotion[],
+  lines: readonly Line[],
+  customer: Customer,
+): Line[] {
+  const won = applyPromotions(promotions, lines, customer).lines;
+  return lines.map((line, index) => {
+    if (line.promoted_ppm === undefined) return line;
+    if (line.promoted_ppm !== line.discount_ppm) return { ...line, promoted_ppm: undefined };
+    const ppm = won[index]?.discount_ppm ?? 0;
+    return ppm === line.discount_ppm ? line : promoted(line, ppm);
+  });
+}
+
+/** Stored lines don't say where their discount came from: one that is just what a promotion gives is taken for its. */
+export function recognisePromotions<Line extends DiscountedLine>(
+  promotions: readonly Promotion[],
+  lines: readonly Line[],
+  customer: Customer,
+): Line[] {
+  const won = applyPromotions(promotions, lines, customer).lines;
+  return lines.map((line, index) =>
+    won[index]?.discount_ppm === line.discount_ppm ? promoted(line, line.discount_ppm) : line,
+  );
+}

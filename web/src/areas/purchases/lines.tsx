@@ -1,4 +1,4 @@
-import { type Dispatch, type ReactNode, type SetStateAction, useRef } from "react";
+import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useRef } from "react";
 import {
   counted,
   documentTotals,
@@ -97,6 +97,13 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
   const { can } = useSession();
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
+
+  // Whoever has said from whom goes on to what.
+  const known = useRef(supplierUid);
+  useEffect(() => {
+    if (supplierUid && supplierUid !== known.current) picker.current?.focus();
+    known.current = supplierUid;
+  }, [supplierUid]);
 
   function add(product: ProductSummary | null, text: string) {
     const there = product && lines.find(line => line.product_uid === product.uid);

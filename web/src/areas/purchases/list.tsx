@@ -27,7 +27,7 @@ export default function PurchasesPage() {
         { value: "ordenes", label: "Órdenes de compra" },
         { value: "documentos", label: "Documentos de compra" },
         { value: "por_pagar", label: term("por_pagar"), count: owed.data?.length },
-        { value: "proveedores", label: "Proveedores" },
+        { value: "proveedores", label: "Proveedores", right: "proveedores.ver" },
       ]}
       actions={tab => (
         <>

@@ -1,11 +1,11 @@
 import { formatRut, joined } from "../../base";
 import type { Receiver, SaleTerms } from "../../base/api";
 import { Card, DetailList } from "../../ui";
-import { paymentTermsText, referenceKindLabel, referenceText } from "./texts";
+import { type Paid, paymentText, referenceKindLabel, referenceText } from "./texts";
 
 /** What was agreed with the sale: payment, outside documents, and who receives its own. */
-export function DocumentConditions({ terms }: { terms: SaleTerms }) {
-  const payment = paymentTermsText(terms);
+export function DocumentConditions({ sale, terms }: { sale: Paid; terms: SaleTerms }) {
+  const payment = paymentText(sale);
   return (
     <Card title="Condiciones del documento">
       <div className="stack">

@@ -9,11 +9,12 @@ import type {
   SaleTerms,
 } from "../../base/api";
 import { call } from "../../core/backend";
+import { type Promotion, recognisePromotions } from "../promotions/promotions";
 
 // A quote or a sale while it is being written.
 
 export type Kind = "COT" | "VEN" | "FV";
-export type Line = Required<LineInput> & { key: number };
+export type Line = Required<LineInput> & { key: number; promoted_ppm?: number };
 /** A reference as it is typed: what is empty counts as none. */
 export interface TypedReference {
   key: number;
@@ -80,6 +81,7 @@ export interface Opened {
   number: string | null;
   draft: Draft;
   business: BusinessProfile | null;
+  promotions: Promotion[];
 }
 
 /** Reads all that the editor starts from. Without the customer or the business's data it still works. */
@@ -90,7 +92,8 @@ export async function openDraft(
 ): Promise<Opened> {
   const document = !uid ? null : await (quote ? call("quote", { uid }) : call("sale", { uid }));
   const customerUid = document ? document.customer_uid : query.cliente;
-  const [business, customer] = await Promise.all([
+  const [promotions, business, customer] = await Promise.all([
+    call("promotions").catch(() => []),
     call("business").catch(() => null),
     customerUid ? call("customer", { uid: customerUid }).catch(() => null) : null,
   ]);
@@ -102,7 +105,8 @@ export async function openDraft(
         ? "FV"
         : "VEN";
   const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
-  return { kind, uid: uid ?? null, number: document?.number ?? null, draft, business };
+  draft.lines = recognisePromotions(promotions, draft.lines, customer);
+  return { promotions, kind, uid: uid ?? null, number: document?.number ?? null, draft, business };
 }
 
 const emptyDraft = (): Draft => ({

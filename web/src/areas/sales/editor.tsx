@@ -20,6 +20,7 @@ import {
 import { grossFromNet } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
+import { followPromotions } from "../promotions/promotions";
 import { type Draft, type Kind, type Line, type Opened, openDraft, receiverOf, withCustomer } from "./draft";
 import { PaymentTermsCard } from "./payment-terms";
 import { PromotionsCard } from "./promotions-card";
@@ -54,6 +55,7 @@ const columnsFor = (rate_ppm: number | null): LineColumn<Line>[] => [
     kind: "money",
     field: "unit_price_minor",
     header: "Precio unitario",
+    finishes: true,
     width: "7.5rem",
     hint: line => !!rate_ppm && line.taxable && `${formatMoney(grossFromNet(line.unit_price_minor, rate_ppm))} con IVA`,
   },
@@ -70,13 +72,13 @@ const columnsFor = (rate_ppm: number | null): LineColumn<Line>[] => [
 export default function EditorRoute({ uid }: { uid?: string }) {
   const { segments, query } = useRoute();
   const quote = segments[0] === "cotizaciones";
-  const address = `${query.tipo} ${query.cliente}`;
-  const opened = useLoad(async () => ({ address, ...(await openDraft(quote, uid, query)) }), [address]);
-  return <Loaded from={opened}>{data => <Editor key={data.address} {...data} />}</Loaded>;
+  const opened = useLoad(() => openDraft(quote, uid, query), []);
+  return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
 }
 
-function Editor({ kind, uid, number, draft: start, business }: Opened) {
-  const [draft, setDraft] = useState(start);
+function Editor({ kind, uid, number, draft: start, business, promotions }: Opened) {
+  const [typed, setDraft] = useState(start);
+  const draft = { ...typed, lines: followPromotions(promotions, typed.lines, typed.customer) };
   const [keepReceiver, setKeepReceiver] = useState(false);
   const products = useRef<HTMLInputElement>(null);
   const lines = useRef<LineEditorHandle>(null);
@@ -118,7 +120,7 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
       customer_uid: customer?.uid ?? null,
       issue_date: draft.issue_date ?? "",
       notes: draft.notes,
-      lines: draft.lines.map(({ key, ...line }) => line),
+      lines: draft.lines.map(({ key, promoted_ppm, ...line }) => line),
     };
     if (quote) {
       const saved = await call("save_quote", {
@@ -153,6 +155,7 @@ function Editor({ kind, uid, number, draft: start, business }: Opened) {
         <>
           <Summary totals={totals} rate_ppm={rate_ppm} ruleSource={business?.tax_rule_source} />
           <PromotionsCard
+            promotions={promotions}
             lines={draft.lines}
             customer={customer}
             costs={costs.current}

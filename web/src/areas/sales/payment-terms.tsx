@@ -1,6 +1,6 @@
 import { Banknote, CalendarClock, CreditCard, Landmark, ScrollText } from "lucide-react";
 import { addDays, daysBetween, formatDate, todayIso } from "../../base";
-import { Card, DateField, Notice, Segmented, TextField } from "../../ui";
+import { Card, DateField, Notice, Segmented, TextField, WholeField } from "../../ui";
 import { useCreditWarning } from "./credit";
 import type { Terms } from "./draft";
 
@@ -102,20 +102,25 @@ function CreditTerms({ terms, onChange, issueDate, customerUid, total }: Payment
   const from = issueDate ?? todayIso();
   const days = terms.credit_days === null ? "" : String(terms.credit_days);
   const quick = !terms.due_date && QUICK_DAYS.some(option => option.value === days);
-  const setDays = (text: string) => onChange({ credit_days: Number(text.replace(/\D/g, "")) || null, due_date: null });
+  const setDays = (days: number | null) => onChange({ credit_days: days || null, due_date: null });
   const setDue = (due: string | null) =>
     onChange({ due_date: due, credit_days: due ? Math.max(1, daysBetween(from, due)) : terms.credit_days });
   return (
     <>
       <div className="line top">
-        <Segmented label="Días de crédito" options={QUICK_DAYS} value={quick ? days : ""} onChange={setDays} />
-        <TextField
+        <Segmented
+          label="Días de crédito"
+          options={QUICK_DAYS}
+          value={quick ? days : ""}
+          onChange={days => setDays(Number(days))}
+        />
+        <WholeField
           className="sale-days"
           label="Otros días"
           placeholder="Otro"
           suffix="días"
-          inputMode="numeric"
-          value={quick ? "" : days}
+          maxLength={4}
+          value={quick ? null : terms.credit_days}
           onChange={setDays}
         />
         <DateField

@@ -1,18 +1,17 @@
 import { formatDate, formatMoney, formatPpm, formatQty, formatRut, joined } from "../../base";
-import type { BusinessProfile, DocLine, DocTotals, Receiver, SaleTerms } from "../../base/api";
+import type { BusinessProfile, DocLine, DocTotals, Receiver } from "../../base/api";
 import { Fact, PrintedPage, PrintLetterhead, PrintTitle, PrintTotals } from "../../ui";
-import { paymentTermsText, referenceKindLabel } from "./texts";
+import { type Paid, paymentText, referenceKindLabel } from "./texts";
 
 const INTERNAL_LEGEND = "DOCUMENTO INTERNO — NO TRIBUTARIO";
 const PRINT_TITLES = { COT: "COTIZACIÓN", VEN: "COMPROBANTE DE VENTA", FV: "FACTURA INTERNA" };
 
-interface PrintedDocument {
+interface PrintedDocument extends Paid {
   number: string;
   customer_name: string;
-  issue_date: string;
+
   valid_until?: string | null;
-  due_date?: string | null;
-  terms?: SaleTerms | null;
+
   lines: DocLine[];
   totals: DocTotals;
   notes: string | null;
@@ -96,8 +95,7 @@ export function SaleDocumentPrint({
 }
 
 function Parties({ document, receiver }: { document: PrintedDocument; receiver: Receiver | null }) {
-  const terms = document.terms ?? null;
-  const due = document.due_date ?? (terms?.payment === "credito" ? terms.due_date : null);
+  const due = document.payment_method === "Crédito" && document.due_date;
   const dueFact = (
     <Fact label="Vencimiento" right>
       {due && formatDate(due)}
@@ -105,7 +103,7 @@ function Parties({ document, receiver }: { document: PrintedDocument; receiver: 
   );
   const payment = (
     <Fact label="Forma de pago" wide>
-      {paymentTermsText(terms)}
+      {paymentText(document)}
     </Fact>
   );
   const date = (

@@ -1,12 +1,13 @@
+import type { MouseEvent } from "react";
 import { formatMoney } from "../../base";
 import type { CustomerSummary, ProductSummary } from "../../base/api";
-import { call } from "../../core/backend";
-import { Button, Card, Notice, useLoad, useToast } from "../../ui";
-import { applyPromotions } from "../promotions/promotions";
+import { Button, Card, markWritten, Notice, useToast } from "../../ui";
+import { applyPromotions, type Promotion, promoted } from "../promotions/promotions";
 import type { Line } from "./draft";
 import "../promotions/promotions.css";
 
 interface PromotionsCardProps {
+  promotions: readonly Promotion[];
   lines: Line[];
   customer: CustomerSummary | null;
   /** What the products cost that were added since the editor opened. */
@@ -15,9 +16,9 @@ interface PromotionsCardProps {
 }
 
 /** The promotions that fit what is being sold, to apply them as discounts of its lines. */
-export function PromotionsCard({ lines, customer, costs, onChange }: PromotionsCardProps) {
+export function PromotionsCard({ promotions, lines, customer, costs, onChange }: PromotionsCardProps) {
   const toast = useToast();
-  const promotions = useLoad(() => call("promotions"), []).data ?? [];
+
   const { lines: won, applied, total_saving_minor } = applyPromotions(promotions, lines, customer);
   if (!applied.length) return null;
 
@@ -29,8 +30,9 @@ export function PromotionsCard({ lines, customer, costs, onChange }: PromotionsC
       won[index] && cost !== undefined && line.unit_price_minor * (1_000_000 - won[index].discount_ppm) < cost * 100
     );
   });
-  const apply = () => {
-    onChange(lines.map((line, index) => ({ ...line, discount_ppm: won[index]?.discount_ppm ?? line.discount_ppm })));
+  const apply = (event: MouseEvent) => {
+    markWritten(event.currentTarget);
+    onChange(lines.map((line, index) => (won[index] ? promoted(line, won[index].discount_ppm) : line)));
     toast("success", `Promociones aplicadas: ahorro ${saving} sin IVA.`);
   };
   return (

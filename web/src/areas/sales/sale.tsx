@@ -126,7 +126,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
           <DocumentChain entries={sale.chain} current={sale.number} />
         </Card>
         <LinesTable document={sale} />
-        {sale.terms && <DocumentConditions terms={sale.terms} />}
+        {sale.terms && <DocumentConditions sale={sale} terms={sale.terms} />}
         {sale.dispatch.length > 0 && <PendingCard rows={sale.dispatch} onDone={onReload} />}
         {effected && <ShipmentsCard sale={sale} onDone={onReload} />}
         {sale.payments.length > 0 && (

@@ -3,7 +3,7 @@ import documents from "../../../../tests/cases/random_documents.json";
 import { documentTotals, lineAmounts } from "../../base";
 import type { SaleTerms } from "../../base/api";
 import { creditWarningText } from "./credit";
-import { paymentTermsText } from "./texts";
+import { paymentTermsText, paymentText } from "./texts";
 
 type Documents = [number | null, [number, number, number, boolean, number][], number[]][];
 
@@ -53,5 +53,17 @@ test("payment terms in one line", () => {
   );
   expect(paymentTermsText({ ...terms, payment: "credito", credit_days: 30, due_date: "2025-04-09" })).toBe(
     "Crédito 30 días · vence 09-04-2025",
+  );
+});
+
+test("the paper says how a sale was effected, whatever was agreed", () => {
+  const agreed = {
+    issue_date: "2026-03-01",
+    terms: { payment: "credito", credit_days: 30, due_date: "2026-03-31" } as SaleTerms,
+  };
+  expect(paymentText(agreed)).toBe("Crédito 30 días · vence 31-03-2026");
+  expect(paymentText({ ...agreed, payment_method: "Efectivo" })).toBe("Efectivo");
+  expect(paymentText({ ...agreed, payment_method: "Crédito", due_date: "2026-03-11" })).toBe(
+    "Crédito 10 días · vence 11-03-2026",
   );
 });

@@ -1,4 +1,4 @@
-import { formatDate } from "../../base";
+import { daysBetween, formatDate } from "../../base";
 import type { SaleReference, SaleTerms } from "../../base/api";
 
 /** What a sale can refer to; a business adds kinds of its own, which travel as "C:" and their name. */
@@ -53,4 +53,20 @@ export function paymentTermsText(terms: SaleTerms | null): string | null {
     terms.operation && `op. ${terms.operation}`,
   ];
   return [paymentMethodLabel(terms), ...details].filter(Boolean).join(" · ");
+}
+
+export interface Paid {
+  issue_date: string;
+  due_date?: string | null;
+  /** How it was effected; none before that. */
+  payment_method?: string | null;
+  terms?: SaleTerms | null;
+}
+
+/** How a sale was effected, which need not be what was agreed; until then, the agreement. */
+export function paymentText({ issue_date, due_date, payment_method: method, terms = null }: Paid): string | null {
+  if (!method) return paymentTermsText(terms);
+  if (method === "Crédito" && due_date)
+    return `Crédito ${daysBetween(issue_date, due_date)} días · vence ${formatDate(due_date)}`;
+  return method === paymentMethodLabel(terms) ? paymentTermsText(terms) : method;
 }

@@ -3,7 +3,7 @@ import { formatInt, formatMoment } from "../../base";
 import type { AuditRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Button, Card, DataTable, Loaded, Modal, Notice, TextField, useAction, useLoad } from "../../ui";
+import { Button, Card, DataTable, Loaded, Modal, Notice, TextField, useAction, useLoad, WholeField } from "../../ui";
 import { ACTION_LABELS } from "./actions";
 import "./security.css";
 
@@ -28,7 +28,7 @@ export default function SecuritySection() {
 function ChainCard() {
   const { session, setSession, refresh } = useSession();
   const { audit } = session;
-  useEffect(() => void refresh(), []); // counts what was done since the business opened
+  useEffect(() => void refresh(), [refresh]); // counts what was done since the business opened
   const verify = useAction(async () => setSession({ ...session, audit: await call("verify_audit") }), {
     errorAsToast: true,
   });
@@ -63,10 +63,10 @@ function IdleLockCard() {
 
 function IdleLockForm({ initial }: { initial: number }) {
   const { refresh } = useSession();
-  const [minutes, setMinutes] = useState(String(initial));
+  const [minutes, setMinutes] = useState<number | null>(initial);
   const save = useAction(
     async () => {
-      await call("update_security", { settings: { lock_minutes: Number(minutes) } });
+      await call("update_security", { settings: { lock_minutes: minutes ?? 0 } });
       await refresh();
     },
     { done: "Guardado.", errorAsToast: true },
@@ -79,13 +79,12 @@ function IdleLockForm({ initial }: { initial: number }) {
         save.run();
       }}
     >
-      <TextField
+      <WholeField
         label="Minutos sin actividad"
         hint="0 = no bloquear."
-        inputMode="numeric"
         maxLength={6}
         value={minutes}
-        onChange={text => setMinutes(text.replace(/\D/g, ""))}
+        onChange={setMinutes}
       />
       <Button type="submit" variant="secondary" className="beside-field" disabled={save.busy}>
         Guardar

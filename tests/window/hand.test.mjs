@@ -1,0 +1,83 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { hand } from "./desktop.mjs";
+import { openShop } from "./shop.mjs";
+
+const focused = window => window.run(() => document.activeElement.ariaLabel ?? document.activeElement.innerText);
+const dialogs = window => window.run(() => document.querySelectorAll("dialog[open]").length);
+
+async function doubleClick(window, words) {
+  await window.shows(words);
+  const [x, y] = await window.run(words => {
+    const button = [...document.querySelectorAll("button")].find(({ innerText }) => innerText === words);
+    const { left, top, width, height } = button.getBoundingClientRect();
+    return [screenX + left + width / 2, screenY + top + height / 2].map(Math.round);
+  }, words);
+  hand("mousemove", x, y, "click", "--repeat", 2, "--delay", 200, 1);
+}
+
+test("a held key and a double click do one thing", async () => {
+  let sale, quote;
+  const { window, call } = await openShop({
+    async fill(call, { customer }) {
+      const lines = [
+        { description: "Flete", qty_milli: 1000, unit_price_minor: 10_000, discount_ppm: 0, taxable: false },
+      ];
+      const input = { customer_uid: customer.uid, issue_date: "2026-03-02", lines };
+      quote = await call("save_quote", { input });
+      sale = await call("save_sale", { input: { ...input, doc_type: "VEN" } });
+      await call("effect_sale", { uid: sale.uid, input: { mode: "credito", method: "", due_date: "2099-01-01" } });
+    },
+  });
+  await window.run(path => (location.hash = path), `/ventas/${sale.uid}`);
+  await doubleClick(window, "Registrar pago");
+  await window.shows("Monto recibido");
+  hand("type", "4000");
+  hand("keydown", "Return", "sleep", 1.5, "keyup", "Return");
+  await window.shows("$6.000");
+  assert.deepEqual(
+    (await call("sale", { uid: sale.uid })).payments.map(payment => payment.amount_minor),
+    [4000],
+  );
+  assert.equal(await dialogs(window), 0);
+
+  await window.run(path => (location.hash = path), `/cotizaciones/${quote.uid}`);
+  await doubleClick(window, "Marcar enviada");
+  await window.shows("Enviada");
+  assert.equal((await call("quote", { uid: quote.uid })).status, "enviada");
+  await window.close();
+});
+
+test("keys typed ahead of the page land where they were meant to", async () => {
+  const { window, call } = await openShop({ at: "/cotizaciones/nueva" });
+  await window.until(async () => (await focused(window)) === "Cliente");
+  // Answers that take their time, as on a busy computer.
+  await window.run(() => {
+    const shell = Object.getPrototypeOf(globalThis.webkit.messageHandlers.orvane);
+    const send = shell.postMessage;
+    shell.postMessage = async function (message) {
+      await new Promise(done => setTimeout(done, 150));
+      return send.call(this, message);
+    };
+  });
+  hand("type", "--delay", 3, "munoz\rtala\r2\rmart\r12\rflete\r1\r");
+  await window.until(async () => (await focused(window)) === "Precio unitario de flete"); // not past a price of 0
+  hand("type", "--delay", 3, "3000\r");
+  hand("key", "alt+n");
+  await window.shows("¿Salir sin guardar?");
+  hand("key", "Escape");
+  await window.until(async () => (await dialogs(window)) === 0);
+  hand("key", "ctrl+Return");
+  await window.shows("COT-000001 guardada.");
+  const quote = await call("quote", { uid: (await call("list_quotes"))[0].uid });
+  assert.equal(quote.customer_name, "Constructora Muñoz");
+  assert.deepEqual(
+    quote.lines.map(line => [line.description, line.qty_milli, line.unit_price_minor]),
+    [
+      ["Taladro 18V", 2000, 50_000],
+      ["Martillo", 12_000, 10_000],
+      ["flete", 1000, 3000],
+    ],
+  );
+  await window.close();
+});

@@ -1,0 +1,86 @@
+import { flushSync } from "react-dom";
+
+// A hurried hand holds a key too long, clicks twice, and types ahead of the page.
+
+const CONTROL = "button, a, label, input, select, textarea, summary, [role=option], [role=row]";
+/** What is clicked twice on purpose: arrows that step, and fields. */
+const REPEATABLE = ".icon-button, label, input, select, textarea, summary";
+
+const swallow = (event: Event) => {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+};
+
+/** A key that repeats, and the second click of a double click, start and confirm nothing. Called once for the page. */
+export function steadyHand() {
+  addEventListener("keydown", event => event.repeat && commands(event) && swallow(event), true);
+
+  let first: Element | null = null;
+  const second = (event: MouseEvent) => {
+    const target = event.target as Element;
+    const control = target.closest(CONTROL);
+    if (event.detail <= 1 && event.type === "mousedown") first = control ?? target;
+    const meant = (control ?? target) === first && (!control || control.matches(REPEATABLE));
+    if (event.detail > 1 && !meant) swallow(event);
+  };
+  addEventListener("mousedown", second, true);
+  addEventListener("click", second, true);
+}
+
+function commands({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) {
+  const withControl = ctrlKey || metaKey;
+  if (key === "Enter") return withControl || !(target instanceof HTMLTextAreaElement);
+  if (key === " ") return target instanceof HTMLButtonElement;
+  return key === "Escape" || (withControl && ["Delete", "k", "b"].includes(key)) || (altKey && key === "n");
+}
+
+/** A text, or a key that writes none. */
+type Stroke = string | KeyboardEventInit;
+const WAITING_KEYS = ["Enter", "Tab", "Backspace", "Delete", "ArrowDown", "ArrowUp"];
+let strokes: Stroke[] = [];
+let waits = 0;
+
+function keep(event: Event) {
+  if (event instanceof KeyboardEvent) {
+    const { key, ctrlKey, metaKey, shiftKey } = event;
+    if (!WAITING_KEYS.includes(key)) return;
+    strokes.push({ key, ctrlKey, metaKey, shiftKey });
+  } else if (event instanceof InputEvent && event.cancelable && event.data) strokes.push(event.data);
+  else return;
+  swallow(event);
+}
+
+/**
+ * What is typed while `work` goes on waits for it, and then goes where the focus is by then, after `first`.
+ * When the work answers false, what it was typed for never came, and it is dropped.
+ */
+export async function keysWait(work: () => Promise<boolean>, first?: KeyboardEventInit) {
+  if (first) strokes.unshift(first);
+  const events = ["keydown", "beforeinput"];
+  if (waits++ === 0) for (const name of events) addEventListener(name, keep, true);
+  try {
+    if (!(await work())) strokes = [];
+  } finally {
+    if (--waits === 0) for (const name of events) removeEventListener(name, keep, true);
+  }
+  while (waits === 0 && strokes.length > 0) {
+    strike(strokes.shift()!);
+    flushSync(() => {}); // the next one meets what this one did
+  }
+}
+
+function strike(stroke: Stroke) {
+  if (typeof stroke === "string") return void document.execCommand("insertText", false, stroke);
+  const target = document.activeElement ?? document.body;
+  if (!target.dispatchEvent(new KeyboardEvent("keydown", { ...stroke, bubbles: true, cancelable: true }))) return;
+  if (stroke.key === "Backspace") document.execCommand("delete");
+  if (stroke.key === "Tab") {
+    const stops = tabStops(target.closest("dialog") ?? document);
+    stops[stops.indexOf(target as HTMLElement) + (stroke.shiftKey ? -1 : 1)]?.focus();
+  }
+}
+
+export const tabStops = (within: ParentNode) =>
+  [...within.querySelectorAll<HTMLElement>("a[href], button, input, select, textarea, [tabindex]")].filter(
+    element => element.tabIndex >= 0 && !element.matches(":disabled") && element.getClientRects().length > 0,
+  );
