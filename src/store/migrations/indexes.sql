@@ -16,3 +16,5 @@ CREATE INDEX IF NOT EXISTS ix_sales_voided ON sales (issue_date) WHERE commercia
 CREATE INDEX IF NOT EXISTS idx_import_items_import ON import_items (import_id);
 CREATE INDEX IF NOT EXISTS idx_eta_changes_import ON eta_changes (import_id);
 CREATE INDEX IF NOT EXISTS idx_receipts_import ON receipts (import_id) WHERE import_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_payslips_period ON payslips (period, status, worker_id, employer_cost_minor);
+CREATE INDEX IF NOT EXISTS idx_payslips_paid ON payslips (status, pay_date, period, worker_id, tax_minor, to_pay_minor, employer_cost_minor);

@@ -1,0 +1,45 @@
+// The month's book, shown and saved.
+#include "areas/business/profile.hpp"
+#include "areas/payroll/lre.hpp"
+#include "areas/payroll/payroll.hpp"
+#include "base/month.hpp"
+#include "base/text.hpp"
+#include "store/exports.hpp"
+
+namespace orvane {
+namespace {
+
+// ISO-8859-1, one byte a character, is what the directorate reads.
+Bytes latin1(string_view utf8) {
+    Bytes bytes;
+    for (size_t at = 0; at < utf8.size(); ++at) {
+        unsigned char lead = utf8[at];
+        if (lead < 0x80) bytes.push_back(lead);
+        else if (lead == 0xC2 || lead == 0xC3) bytes.push_back(lead << 6 | (utf8[++at] & 0x3F));
+        else if (lead > 0xC3) bytes.push_back('?');
+    }
+    return bytes;
+}
+
+}  // namespace
+
+LreFile lre_book(View& view, const string& period_given) {
+    string period = parse_period(period_given), rut = trim(load_business_profile(view).rut.value_or(""));
+    if (rut.empty()) refuse("para el Libro de Remuneraciones falta el RUT del negocio (Mi negocio)");
+    EmittedPayslips payslips = payslips_of_month(view, period);
+    if (payslips.readable.empty() && payslips.unreadable == 0) refuse("no hay liquidaciones emitidas en este mes");
+    return write_lre(rut, period, payroll_settings(view), payslips);
+}
+
+LreFile export_lre(Program& program, const string& period, const string& chosen) {
+    LreFile book = program.view([&](View& view) { return lre_book(view, period); });
+    path place = export_place(program, chosen);
+    try {
+        NewFile file(place);
+        file.write(latin1(book.content));
+        file.keep();
+    } catch (const Error& error) { refuse("no se pudo guardar el archivo: {}", error.text); }
+    return book;
+}
+
+}  // namespace orvane

@@ -1,0 +1,154 @@
+#include "areas/payroll/calculation.hpp"
+#include "base/date.hpp"
+#include "base/money.hpp"
+
+#include <algorithm>
+#include <set>
+
+namespace orvane {
+namespace {
+
+using fmt::format;
+using std::chrono::sys_days;
+
+constexpr int64_t month_e2 = 30'00;                        // a commercial month in hundredths of a day
+constexpr int64_t most_indemnity = 1'000'000'000'000'000;  // the page still counts it to the peso
+
+string days_text(int64_t days_e2) { return decimal_text(days_e2, 2); }
+
+struct SeveranceCalculation {
+    const SeveranceInput& input;
+    const SeveranceRules& rules = input.rules;
+    const bool article_161 =
+        input.cause == TerminationCause::necesidades_empresa || input.cause == TerminationCause::desahucio;
+    SeveranceResult result = {};
+
+    SeveranceResult run() {
+        result.lre_cause = lre_cause(input.cause);
+        auto start = parse_date(input.start_date), end = parse_date(input.end_date);
+        if (!start || !end) result.falta("Las fechas de ingreso y de término deben ser válidas (AAAA-MM-DD).");
+        else if (*end < *start) result.falta("La fecha de término no puede ser anterior a la de ingreso.");
+        else settle(*start, *end);
+        return std::move(result);
+    }
+
+    void settle(Date start, sys_days end) {
+        service(start, end + std::chrono::days(1));
+        cap();
+        vacation(end);
+        if (article_161) dismissal();
+        if (input.cause == TerminationCause::conclusion_obra) finished_work();
+        if (input.cause == TerminationCause::art160)
+            result.aviso(
+                "Con una causal del art. 160 no hay indemnización por años de servicio ni aviso previo."
+                " Si la persona reclama y el juez no la acoge, se pagan con recargo: asesórate.");
+        add_deductions(result.deductions, input.deductions);
+        result.total_earnings = sum_of(result.earnings);
+        result.total_deductions = sum_of(result.deductions);
+        result.to_pay = result.total_earnings - result.total_deductions;
+        result.info(
+            "El sueldo de los días trabajados del último mes se paga con su liquidación normal."
+            " El finiquito se firma ante un ministro de fe (notario,"
+            " inspección del trabajo) o en el portal de la Dirección del Trabajo.");
+    }
+
+    void service(Date start, Date until) {
+        auto month = until.year() / until.month();
+        int64_t months = (month - start.year() / start.month()).count(), days = (until.day() - start.day()).count();
+        if (days < 0) {
+            months -= 1;
+            days += unsigned(((month - std::chrono::months(1)) / std::chrono::last).day());
+        }
+        result.service_years = months / 12;
+        result.service_months = months % 12;
+        result.service_days = std::max<int64_t>(days, 0);  // February is too short to pay back a start on the 31st
+    }
+
+    void cap() {
+        auto cap = uf_in_pesos(rules.cap_uf_e4, rules.uf_e2);
+        result.capped_base = std::min(input.base_172, cap.value_or(input.base_172));
+        if (!article_161) return;
+        if (!cap) result.falta("Faltan la UF y el tope en UF de la base de las indemnizaciones (indicadores del mes).");
+        else if (input.base_172 > *cap)
+            result.info(format("La última remuneración supera el tope legal: las indemnizaciones se calculan sobre {}.",
+                               format_clp(*cap)));
+    }
+
+    void vacation(sys_days end) {
+        if (rules.vacation_days_per_year <= 0 || rules.vacation_days_per_year > most_vacation_days_per_year)
+            return result.falta("Faltan los días de feriado por año (indicadores del mes).");
+        int64_t accrued =
+            mul_div(rules.vacation_days_per_year * 100, 30 * result.service_months + result.service_days, 360);
+        int64_t owed = accrued + input.pending_vacation_days_e2 - input.vacation_taken_days_e2;
+        if (owed <= 0) return;
+
+        std::set<sys_days> holidays;
+        for (auto& text : rules.holidays)
+            if (auto date = parse_date(text)) holidays.insert(*date);
+        if (holidays.empty())
+            result.aviso(
+                "No hay feriados nacionales en los indicadores:"
+                " solo se sumaron sábados y domingos al convertir el feriado a días corridos.");
+
+        int64_t calendar = owed;  // and one more for each day on which nobody works
+        sys_days day = end;
+        for (int64_t left = owed; left > 0;) {
+            day += std::chrono::days(1);
+            if (std::chrono::weekday(day).iso_encoding() > 5 || holidays.contains(day)) calendar += 100;
+            else left -= 100;
+        }
+        result.vacation_business_days_e2 = owed;
+        result.vacation_calendar_days_e2 = calendar;
+        string detail = format("{} días hábiles (hasta el {}) = {} días corridos × {} / 30", days_text(owed),
+                               date_text(day), days_text(calendar), format_clp(input.vacation_base));
+        result.earnings.push_back(
+            {"feriado", "Indemnización por feriado", mul_div(input.vacation_base, calendar, month_e2), 2313, detail});
+    }
+
+    void dismissal() {
+        int64_t base = result.capped_base;
+        if (!input.notice_given)
+            result.earnings.push_back({"aviso_previo", "Indemnización sustitutiva del aviso previo", base, 2315,
+                                       "Una remuneración mensual (no se dio aviso con 30 días)"});
+        if (result.service_years < 1)
+            return result.info("Con menos de un año de servicio no corresponde indemnización por años de servicio.");
+
+        bool fraction = result.service_months > 6 || (result.service_months == 6 && result.service_days > 0);
+        int64_t& years = result.ias_years = result.service_years + fraction;
+        if (rules.cap_years <= 0) result.falta("Falta el tope de años de la indemnización (indicadores del mes).");
+        else years = std::min(years, rules.cap_years);
+        int64_t amount = multiply(base, years);
+        string detail = format("{} × {} año(s){}", format_clp(base), years,
+                               fraction ? " (la fracción de más de seis meses cuenta como año)" : "");
+        result.earnings.push_back({"anios_servicio", "Indemnización por años de servicio", amount, 2314, detail});
+
+        if (input.afc_offset <= 0)
+            return result.info(
+                "Por necesidades de la empresa, el empleador puede descontar de la indemnización su aporte a la cuenta"
+                " individual del seguro de cesantía: pide el certificado a la AFC.");
+        result.deductions.push_back({"aporte_afc", "Aporte del empleador al seguro de cesantía (art. 13 Ley 19.728)",
+                                     std::min(input.afc_offset, amount), 3185,
+                                     "Se descuenta de la indemnización por años de servicio"});
+    }
+
+    void finished_work() {
+        int64_t months = 12 * result.service_years + result.service_months + (result.service_days > 15);
+        int64_t days_e2 = rules.obra_days_per_month_e2;
+        if (days_e2 <= 0)
+            return result.falta("Faltan los días por mes de la indemnización por obra o faena (indicadores del mes).");
+        if (months < 1) return;
+        Wide amount = div_round(Wide(input.base_172) * days_e2 * months, month_e2);
+        if (amount > most_indemnity || amount < -most_indemnity)
+            return result.falta("Revisa los días por mes de la indemnización por obra o faena (indicadores del mes).");
+        string detail =
+            format("{} días × {} mes(es) × {} / 30", days_text(days_e2), months, format_clp(input.base_172));
+        result.earnings.push_back(
+            {"obra_faena", "Indemnización por tiempo servido (obra o faena)", int64_t(amount), 2314, detail});
+    }
+};
+
+}  // namespace
+
+SeveranceResult calculate_severance(const SeveranceInput& input) { return SeveranceCalculation{input}.run(); }
+
+}  // namespace orvane
