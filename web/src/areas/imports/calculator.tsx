@@ -236,7 +236,10 @@ function Landed({ scenario, sheet, limits, goods, knowsLimits }: Costed & { good
 }
 
 function CreateButton({ scenario, goods }: { scenario: Scenario; goods: Goods }) {
-  async function quote() {
+  async function quote(from: Element) {
+    const unreadable = from.closest(".with-side")?.querySelector<HTMLInputElement>("input:invalid");
+    unreadable?.focus();
+    if (unreadable) throw new Error(unreadable.validationMessage); // or its cost would silently be left out
     const { input, costs } = asQuotation(scenario, goods);
     const { uid, number } = await call("save_import", { input, uid: null });
     for (const input of costs) await call("add_import_cost", { uid, input });
@@ -246,7 +249,11 @@ function CreateButton({ scenario, goods }: { scenario: Scenario; goods: Goods })
   const create = useAction(quote, { done: text => text, errorAsToast: true });
   return (
     useSession().can("comex.editar") && (
-      <Button icon={FolderPlus} disabled={create.busy || goods.lines.length === 0} onClick={() => create.run()}>
+      <Button
+        icon={FolderPlus}
+        disabled={create.busy || goods.lines.length === 0}
+        onClick={event => create.run(event.currentTarget)}
+      >
         Crear importación
       </Button>
     )

@@ -24,6 +24,8 @@ import { BASES, basisChoices, COST_KINDS, choices, costName } from "./terms";
 
 const KINDS = Object.values(COST_KINDS).map(({ kind, label }) => ({ value: kind, label }));
 const MAY_BE_CREDIT: ImportCostKind[] = ["iva_importacion", "agente_aduana", "otros"];
+/** Customs decides how these fall on each product. */
+const isTax = (kind: ImportCostKind) => kind === "derechos" || kind === "iva_importacion";
 const PAYMENTS = choices({ por_pagar: "Queda por pagar", pagado: "Ya lo pagué", no_registrar: "No llevar a Dinero" });
 
 const formOf = (folder: ImportDetail, stored?: ImportCost) => ({
@@ -67,6 +69,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
   const chooseKind = (kind: ImportCostKind) =>
     set({
       kind,
+      ...(isTax(kind) && { allocation_basis: null }),
       recoverable_tax: kind === "iva_importacion" && folder.vat_recoverable,
       ...(!stored && { currency_code: kind === "flete" ? folder.currency_code : "CLP" }),
     });
@@ -122,7 +125,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
         />
         <SelectField
           label="Repartir entre productos"
-          disabled={kind === "derechos" || kind === "iva_importacion"}
+          disabled={isTax(kind)}
           options={[
             { value: "" as const, label: `Según la importación (${usual})` },
             ...basisChoices(stored?.allocation_basis ?? null),
@@ -217,13 +220,13 @@ const Invoice = ({ form, set }: PartProps) => (
 );
 
 const InMoney = ({ form, set }: PartProps) => (
-  <div className="box stack tight">
-    <h3>En Dinero</h3>
-    <Segmented bare label="Pago" options={PAYMENTS} value={form.payment} onChange={payment => set({ payment })} />
+  <div className="box line top comex-money">
+    <div className="field">
+      <span className="field-label">En Dinero</span>
+      <Segmented bare label="Pago" options={PAYMENTS} value={form.payment} onChange={payment => set({ payment })} />
+    </div>
     {form.payment === "por_pagar" && (
-      <div className="document-dates">
-        <DateField label="Vence" value={form.due_date} onChange={due_date => set({ due_date })} />
-      </div>
+      <DateField label="Vence" value={form.due_date} onChange={due_date => set({ due_date })} />
     )}
     {form.payment === "pagado" && (
       <div className="columns">

@@ -20,6 +20,7 @@ import {
   Button,
   Card,
   type Column,
+  classes,
   Loaded,
   Notice,
   RecordPage,
@@ -220,10 +221,13 @@ function ArrivalTile({ folder, onEdit }: { folder: ImportDetail; onEdit?(): void
         <>
           {whenItArrives(folder)}
           {shift !== 0 && (
-            <span className={shift > 0 ? "text-warning" : undefined}>
+            <>
               {" "}
-              · cambió {changes}× ({signed(shift)} d)
-            </span>
+              ·{" "}
+              <span className={classes("nowrap", shift > 0 && "text-warning")}>
+                cambió {changes}× ({signed(shift)} d)
+              </span>
+            </>
           )}
         </>
       }

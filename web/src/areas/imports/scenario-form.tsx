@@ -1,13 +1,13 @@
 import {
   Card,
   Checkbox,
-  DecimalField,
   MoneyField,
   PercentField,
   RateField,
   Segmented,
   SelectField,
   TextField,
+  WholeField,
 } from "../../ui";
 import { type Figure, MODES, type Mode, type Scenario, withMode } from "./scenarios";
 import { choices, TRANSPORTS } from "./terms";
@@ -70,7 +70,7 @@ export function ScenarioForm(props: ScenarioFormProps) {
               onChange={transport => set({ transport })}
             />
           )}
-          <DecimalField decimals={0} label="Días hasta tu bodega" {...figure("transit_days")} />
+          <WholeField label="Días hasta tu bodega" {...figure("transit_days")} />
           <RateField
             label={inPesos ? "Dólar (CLP por USD)" : "Tipo de cambio (CLP por USD)"}
             hint={inPesos && "Solo para comparar con los límites en dólares"}
