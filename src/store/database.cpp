@@ -1,5 +1,6 @@
 #include "store/database.hpp"
 
+#include "base/capped.hpp"
 #include "base/clock.hpp"
 #include "base/random.hpp"
 #include "platform/folders.hpp"
@@ -10,6 +11,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstring>
 #include <mutex>
 
 namespace orvane {
@@ -39,6 +41,27 @@ void share_clock() {
         sqlite3_vfs_register(&ours, 1);
     });
 }
+
+// sum_of_products(a, b, divisor): Σ a × b ÷ divisor, exact until the one rounding. The engine's own product of a
+// quantity and a cost turns into floating point where it passes 64 bits, and its sum fails.
+struct SumOfProducts {
+    Wide sum, divisor;
+
+    static void step(sqlite3_context* call, int, sqlite3_value** values) {
+        void* kept = sqlite3_aggregate_context(call, sizeof(SumOfProducts));  // zeroed, but not aligned for 128 bits
+        if (!kept) return sqlite3_result_error_nomem(call);
+        SumOfProducts so_far;
+        std::memcpy(&so_far, kept, sizeof so_far);
+        so_far.sum += Wide(sqlite3_value_int64(values[0])) * sqlite3_value_int64(values[1]);
+        so_far.divisor = sqlite3_value_int64(values[2]);
+        std::memcpy(kept, &so_far, sizeof so_far);
+    }
+    static void finish(sqlite3_context* call) {
+        SumOfProducts all{};
+        if (void* kept = sqlite3_aggregate_context(call, 0)) std::memcpy(&all, kept, sizeof all);
+        sqlite3_result_int64(call, all.divisor ? capped(divide(all.sum, all.divisor, Rounding::nearest)) : 0);
+    }
+};
 
 [[noreturn]] void unreadable_row(string_view why) {
     throw Error("base_de_datos", fmt::format("error de base de datos: {}", why));
@@ -162,6 +185,8 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
     if (code != SQLITE_OK) database_error(opened, code);
     sqlite3_busy_timeout(opened, 5000);
     add_search_function(opened);
+    sqlite3_create_function(opened, "sum_of_products", 3, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, nullptr,
+                            SumOfProducts::step, SumOfProducts::finish);
     if (!key.empty()) {
         string digits = hex(key), statement = fmt::format("PRAGMA key = \"x'{}'\";", digits);
         code = sqlite3_exec(opened, statement.c_str(), nullptr, nullptr, nullptr);

@@ -18,3 +18,14 @@ CREATE INDEX IF NOT EXISTS idx_eta_changes_import ON eta_changes (import_id);
 CREATE INDEX IF NOT EXISTS idx_receipts_import ON receipts (import_id) WHERE import_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_payslips_period ON payslips (period, status, worker_id, employer_cost_minor);
 CREATE INDEX IF NOT EXISTS idx_payslips_paid ON payslips (status, pay_date, period, worker_id, tax_minor, to_pay_minor, employer_cost_minor);
+-- The books are summed from these alone: ten years of documents, or of stored lines, without a look at their tables.
+CREATE INDEX IF NOT EXISTS idx_books_sales ON sales (issue_date, currency_code, rate_e6, total_minor, tax_minor, cost_minor, commercial_state) WHERE commercial_state IN ('efectuada', 'cerrada');
+CREATE INDEX IF NOT EXISTS idx_books_sold_cost ON sale_items (product_id, sale_id, cost_minor) WHERE cost_minor > 0;
+CREATE INDEX IF NOT EXISTS idx_books_payments ON payments (direction, payment_date, money_account_id, currency_code, rate_e6, amount_minor) WHERE status = 'vigente';
+CREATE INDEX IF NOT EXISTS idx_books_settled ON payment_allocations (payment_id, payable_id, amount_minor) WHERE payable_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_books_bought ON purchase_items (purchase_id, product_id, net_minor);
+CREATE INDEX IF NOT EXISTS idx_books_opening_stock ON stock_movements (movement_date, qty_milli, unit_cost_e4) WHERE kind = 'inicial';
+CREATE INDEX IF NOT EXISTS idx_books_import_receipts ON receipts (receipt_date) WHERE import_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_books_manual ON journal_entries (entry_date, origin, status) WHERE origin IN ('manual', 'cierre');
+CREATE INDEX IF NOT EXISTS idx_books_account_sums ON journal_entry_lines (account_id, journal_entry_id, debit_minor, credit_minor);
+CREATE INDEX IF NOT EXISTS idx_journal_lines_entry ON journal_entry_lines (journal_entry_id);

@@ -1,0 +1,220 @@
+#include "accounting/books.hpp"
+
+namespace orvane {
+namespace {
+
+using testing::ElementsAre, testing::Contains;
+
+struct AccountingJournal : testing::Test, Books {
+    string give(string_view command, string_view input, string_view pointer = "/uid") {
+        return at(call(command, fmt::format(R"({{"input":{{{}}}}})", input)), pointer);
+    }
+    string warehouse() { return at(call("warehouses"), "/0/uid"); }
+    void adjust(string_view lines) {
+        give("adjust_stock",
+             fmt::format(R"("warehouse_uid":"{}","date":"2025-03-14","kind":"ajuste","reason":"Conteo","lines":[{}])",
+                         warehouse(), lines),
+             "");
+    }
+    static string moved(string_view product, int64_t milli) {
+        return fmt::format(R"({{"product_uid":"{}","qty_milli":{}}})", product, milli);
+    }
+    void buy(string_view lines) {
+        give("register_purchase",
+             fmt::format(R"("supplier_uid":"{}","doc_kind":"Factura","doc_number":"A|7","issue_date":"2025-02-10",)"
+                         R"("receive_stock":true,"paid_method":"Transferencia","lines":[{}])",
+                         give("add_supplier", R"("name":"Sur")"), lines));
+    }
+    static string bought(string_view product, int64_t cost) {
+        return fmt::format(
+            R"({{"product_uid":"{}","description":"x","qty_milli":1000,"unit_cost_minor":{},"taxable":true}})", product,
+            cost);
+    }
+    json::value period(string_view month) {
+        for (auto all = call("accounting_periods"); auto& row : all.as_array())
+            if (at(row, "/period") == month) return row;
+        return nullptr;
+    }
+};
+
+TEST_F(AccountingJournal, EveryDocumentOfTheTradeHasItsEntry) {
+    give("create_money_account", R"("kind":"caja","name":"Cajón","opening_minor":-5000,"opening_date":"2025-01-01")",
+         "");
+    give("create_money_account", R"("kind":"banco","name":"Banco","opening_minor":0)", "");
+    give("create_money_account", R"("kind":"billetera","name":"Móvil","opening_minor":0)", "");
+    auto accounts = call("money_accounts");
+    for (string from : {"/0/uid", "/1/uid"})  // between bank and wallet nothing changes in the books
+        give("transfer_money",
+             fmt::format(R"("from_uid":"{}","to_uid":"{}","date":"2025-01-02","amount_minor":70)", at(accounts, from),
+                         at(accounts, "/2/uid")),
+             "");
+    // Its opening stock has the source of the first adjustment.
+    string nail = give("add_product", R"("name":"Clavo","kind":"producto","price_minor":900,"cost_minor":333,)"
+                                      R"("initial_stock_milli":2500)");
+    string fitting = give("add_product", R"("name":"Montaje","kind":"servicio","price_minor":900,"cost_minor":400)");
+    product("Tuerca", 10, 0, 7);
+    buy(bought(nail, 333) + "," + bought(fitting, 667));
+    effect(draft(line(nail, 2, 900) + "," + line(fitting, 1, 200)));
+    adjust(moved(nail, -1000) + "," + moved("Tuerca", 3000));
+    annul(sell_on("2025-03-01"));
+    draft(line(nail, 1, 900));
+
+    EXPECT_THAT(entries(),
+                ElementsAre("Saldo inicial Saldo inicial de Cajón: 1.1.01 -5000, 3.1.01 +5000",
+                            "Traspaso Traspaso de Cajón a Móvil: 1.1.02 +70, 1.1.01 -70",
+                            "EGR-000001 Pago a Sur: 2.1.01 +1190, 1.1.02 -1190",
+                            "Factura A|7 Compra a Sur: 1.1.05 +333, 5.2.99 +667, 1.1.04 +190, 2.1.01 -1190",
+                            "VEN-000001 Venta a Cliente ocasional: 1.1.03 +2380, 4.1.01 -2000, 2.1.03 -380,"
+                            " 5.1.01 +666, 1.1.05 -666",  // without the service's 400
+                            "AJU-000001 Ajuste de inventario: Conteo: 1.1.05 +21, 4.2.01 -21, 5.1.02 +333, 1.1.05 -333",
+                            "PAG-000001 Cobro a sin nombre: 1.1.01 +2380, 1.1.03 -2380",
+                            "Stock inicial Stock inicial de productos: 1.1.05 +833, 3.1.01 -833"));
+    EXPECT_EQ(at(journal(), "/0/origin") + " " + at(journal(), "/1/origin"), "apertura automatico");
+    EXPECT_EQ(refused("journal", R"({"from":"2025-02-01","to":"2025-01-31"})"),
+              "La fecha «desde» es posterior a «hasta»");
+}
+
+// No command makes these; the schema allows them.
+TEST_F(AccountingJournal, ForeignAmountsBecomePesosAndAPaymentIsSplitByWhatItSettles) {
+    db().script(
+        "INSERT INTO money_accounts (uid, kind, name, created_at) VALUES ('c', 'caja', 'Caja', '2025-01-01');"
+        "INSERT INTO sales (uid, number, issue_date, commercial_state, currency_code, rate_e6, total_minor, cost_minor,"
+        " created_at) VALUES ('a', 'A', '2025-03-01', 'efectuada', 'USD', 950000000, 10050, 7, ''),"
+        " ('b', 'B', '2025-03-01', 'efectuada', 'USD', NULL, 10050, 0, '');"
+        "INSERT INTO payables (source_type, source_id, due_date, amount_minor)"
+        " VALUES ('GAS', 1, '2025-03-01', 30), ('COM', 1, '2025-03-01', 500);"
+        "INSERT INTO payments (uid, doc_type, number, direction, money_account_id, payment_date, method, amount_minor,"
+        " created_at) SELECT column1, 'EGR', column1, 'salida', 1, '2025-03-01', 'otro', 100, '' FROM (VALUES ('C'), ('D'));"
+        "INSERT INTO payment_allocations (payment_id, payable_id, amount_minor, created_at)"
+        " VALUES (1, 1, 30, ''), (1, 2, 50, ''), (2, 2, 150, '')");
+    EXPECT_THAT(entries(),
+                ElementsAre("A Venta a Cliente ocasional: 1.1.03 +95475, 4.1.01 -95475, 5.1.01 +7, 1.1.05 -7",
+                            "B Venta a Cliente ocasional: 1.1.03 +10050, 4.1.01 -10050",
+                            "C Pago a sin nombre: 2.1.01 +50, 2.1.02 +30, 2.1.01 +20, 1.1.01 -100",
+                            "D Pago a sin nombre: 2.1.01 +100, 1.1.01 -100"));
+}
+
+TEST_F(AccountingJournal, ABarCodeScannedIntoACostBreaksNothing) {
+    string uid = give("add_product", R"("name":"Té","kind":"producto","price_minor":1,"cost_minor":7801234567891,)"
+                                     R"("initial_stock_milli":25000)");
+    EXPECT_THAT(entries(), Contains(testing::EndsWith("1.1.05 +195030864197275, 3.1.01 -195030864197275")));
+    for (int64_t milli : {999'999'999'999, -999'999'999'999}) adjust(moved(uid, milli));  // beyond any amount
+    EXPECT_EQ(at(period("2025-03"), "/entries"), "3");
+    stop_clock(*parse_time("2025-04-02T18:00:00Z"));
+    EXPECT_EQ(refused("close_period", month("2025-03")), "El monto excede el rango permitido");
+}
+
+TEST_F(AccountingJournal, AManualEntryIsReversedAndNeverRemoved) {
+    auto first = call("add_manual_entry",
+                      entry(R"({"account_code":" 1.1.01 ","debit_minor":10000,"credit_minor":0,"memo":" "},)"
+                            R"({"account_code":"2.1.06","debit_minor":0,"credit_minor":10000,"memo":" Cuota "})",
+                            "2025-02-03", " Préstamo "));
+    EXPECT_EQ(last_note(), "AS-000001 2025-02-03: Préstamo (10.000)");
+    EXPECT_EQ(journal(), json::array({first}));
+    EXPECT_EQ(refused("reverse_manual_entry", reversing(first, " ")), "Escribe el motivo de la reversa");
+    auto reversal = call("reverse_manual_entry", reversing(first));
+    EXPECT_EQ(at(reversal, "/date") + at(reversal, "/lines/0/memo") + at(reversal, "/lines/1/memo"),
+              "2025-02-03nullCuota");
+    EXPECT_EQ(refused("reverse_manual_entry", reversing(first)), "Solo se reversan asientos manuales vigentes");
+    EXPECT_EQ(at(journal(), "/0/status"), "reversado");
+    EXPECT_EQ(journal().at(1), reversal);
+
+    auto second = post("1.1.02", "3.1.02", 5, "2025-02-04");
+    call("close_period", month("2025-02"));
+    EXPECT_EQ(at(call("reverse_manual_entry", reversing(second)), "/date"), "2025-03-14");
+    EXPECT_THAT(entries(), ElementsAre("AS-000001 Préstamo: 1.1.01 +10000, 2.1.06 -10000",
+                                       "AS-000001-R Reversa de AS-000001: Mal hecho: 1.1.01 -10000, 2.1.06 +10000",
+                                       "AS-000003 Ajuste: 1.1.02 +5, 3.1.02 -5",
+                                       "AS-000003-R Reversa de AS-000003: Mal hecho: 1.1.02 -5, 3.1.02 +5"));
+}
+
+TEST_F(AccountingJournal, WhatIsRefused) {
+    sell_on("2025-01-10");
+    call("close_period", month("2025-01"));
+    string good = two_lines("1.1.01", "3.1.01", 5), many = good,
+           no_amount = "Línea 3: anota el monto en el debe o en el haber";
+    for (int i = 1; i < 50; ++i) many += "," + good;
+    const std::tuple<const char*, string, string> cases[] = {
+        {"add_manual_entry", entry(good, "2025-02-30"), "La fecha no es una fecha válida"},
+        {"add_manual_entry", entry(good, "2025-03-01", " "), "Escribe la glosa del asiento (hasta 200 letras)"},
+        {"add_manual_entry", entry(entry_line("1.1.01", 5, 0)), "Un asiento lleva entre 2 y 100 líneas"},
+        {"add_manual_entry", entry(many + "," + entry_line("1.1.01", 5, 0)), "Un asiento lleva entre 2 y 100 líneas"},
+        {"add_manual_entry", entry(two_lines("1.1.01", "3.1", 5)), "Línea 2: elige una cuenta de detalle"},
+        {"add_manual_entry", entry(good + "," + entry_line("1.1.01", 0, 0)), no_amount},
+        {"add_manual_entry", entry(good + "," + entry_line("1.1.01", 5, 5)), no_amount},
+        {"add_manual_entry", entry(good + "," + entry_line("1.1.01", 0, -5)), no_amount},
+        {"add_manual_entry", entry(good + "," + two_lines("1.1.01", "3.1.01", 10'000'000'000'001)), no_amount},
+        {"add_manual_entry", entry(good + "," + entry_line("1.1.01", 9995, 0)),
+         "El asiento no cuadra: debe 10.000 y haber 5"},
+        {"add_manual_entry", entry(good, "2025-01-31"), "Ese mes está cerrado: reábrelo para agregar asientos"},
+        {"reverse_manual_entry", reversing(journal().at(0)), "Solo se reversan asientos manuales vigentes"},
+        {"reverse_manual_entry", R"({"uid":"x","reason":"y"})", "No se encontró el asiento"},
+        {"close_period", month("2025-13"), "El mes debe ser AAAA-MM"},
+        {"close_period", month("2025-1"), "El mes debe ser AAAA-MM"},
+        {"close_period", month("0025-01"), "Mes no válido"},
+        {"close_period", month("2025-03"), "Solo se cierran meses ya terminados"},
+        {"close_period", month("2025-01"), "Ese mes ya está cerrado"},
+        {"reopen_period", month("2025-02"), "Ese mes no está cerrado"},
+        {"reopen_period", month("2025-01", " "), "Escribe el motivo para reabrir el mes"},
+    };
+    for (auto& [command, args, message] : cases) EXPECT_EQ(refused(command, args), message) << args;
+    call("add_manual_entry", entry(many));
+
+    sell_on("2025-02-10");
+    db().run("DELETE FROM accounting_accounts WHERE code = '5.2.99'");
+    product("Clavo", 1, 0, 1);
+    buy(R"({"description":"Flete","qty_milli":1000,"unit_cost_minor":5,"taxable":false})");
+    EXPECT_EQ(refused("close_period", month("2025-02")),
+              "La cuenta 5.2.99 no existe o es de agrupación: elige una cuenta de detalle");
+    EXPECT_EQ(at(period("2025-02"), "/status"), "abierto");
+}
+
+TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange) {
+    product("Clavo", 1, 0, 1);
+    buy(bought("Clavo", 100));  // its reference holds a bar
+    string sale = sell_on("2025-02-28");
+    auto computed = journal();
+    call("close_period", month("2025-02"));
+    EXPECT_EQ(last_note(), "Mes 2025-02 cerrado: 3 asientos por 1.428");
+    auto frozen = journal();
+    for (size_t i = 0; i < computed.size(); ++i) {
+        computed[i].at("status") = "contabilizado";
+        computed[i].at("key") = frozen.at(i).at("key");
+    }
+    EXPECT_EQ(frozen, computed);
+
+    annul(sale);
+    sub_account("1.1.07");
+    EXPECT_EQ(journal(), frozen);
+    EXPECT_EQ(json::serialize(period("2025-02")),
+              R"({"period":"2025-02","status":"cerrado","entries":3,"debit_minor":1428,"changed":true,)"
+              R"("current_debit_minor":238,"closed_at":"2025-03-14T18:00:00Z","closed_by":"Dueño"})");
+
+    call("reopen_period", month("2025-02"));
+    EXPECT_EQ(last_note(), "Mes 2025-02 reabierto (3 asientos guardados quedan sin efecto)");
+    EXPECT_EQ(at(journal(), "/1/status"), "calculado");
+    call("close_period", month("2025-02"));
+    EXPECT_EQ(journal().size(), 2u);
+    EXPECT_EQ(at(period("2025-02"), "/changed"), "false");
+}
+
+TEST_F(AccountingJournal, AMonthThatWasEverClosedStaysListedAndIsComparedHoweverOld) {
+    for (auto day : {"2019-05-06", "2020-01-01", "2023-03-01"}) sell_on(day);
+    auto listed = [&](const json::value& periods) {
+        vector<string> texts;
+        for (auto& row : periods.as_array())
+            texts.push_back(fmt::format("{} {} {} {}", at(row, "/period"), at(row, "/status"), at(row, "/entries"),
+                                        at(row, "/changed")));
+        return texts;
+    };
+    call("close_period", month("2024-01"));
+    EXPECT_THAT(listed(call("close_period", month("2019-05"))),
+                ElementsAre("2025-03 abierto 0 false", "2024-01 cerrado 0 false", "2023-03 abierto 1 false",
+                            "2019-05 cerrado 1 false"));
+    sell_on("2019-05-07");
+    EXPECT_EQ(listed(call("accounting_periods")).back(), "2019-05 cerrado 1 true");
+    EXPECT_EQ(listed(call("reopen_period", month("2019-05"))).back(), "2019-05 abierto 2 false");
+}
+
+}  // namespace
+}  // namespace orvane
