@@ -84,7 +84,8 @@ TEST_F(AccountingJournal, ForeignAmountsBecomePesosAndAPaymentIsSplitByWhatItSet
         "INSERT INTO payables (source_type, source_id, due_date, amount_minor)"
         " VALUES ('GAS', 1, '2025-03-01', 30), ('COM', 1, '2025-03-01', 500);"
         "INSERT INTO payments (uid, doc_type, number, direction, money_account_id, payment_date, method, amount_minor,"
-        " created_at) SELECT column1, 'EGR', column1, 'salida', 1, '2025-03-01', 'otro', 100, '' FROM (VALUES ('C'), ('D'));"
+        " created_at) SELECT column1, 'EGR', column1, 'salida', 1, '2025-03-01', 'otro', 100, ''"
+        " FROM (VALUES ('C'), ('D'));"
         "INSERT INTO payment_allocations (payment_id, payable_id, amount_minor, created_at)"
         " VALUES (1, 1, 30, ''), (1, 2, 50, ''), (2, 2, 150, '')");
     EXPECT_THAT(entries(),

@@ -43,7 +43,8 @@ vector<StoredSum> frozen_sums(const View& view, const ClosedMonth& month) {
 vector<StoredSum> manual_lines(const View& view, const string& from, const string& to) {
     return view.rows<StoredSum>(
         "SELECT a.code, l.debit_minor, l.credit_minor FROM journal_entries e INDEXED BY idx_books_manual"
-        " CROSS JOIN journal_entry_lines l ON l.journal_entry_id = e.id JOIN accounting_accounts a ON a.id = l.account_id"
+        " CROSS JOIN journal_entry_lines l ON l.journal_entry_id = e.id"
+        " JOIN accounting_accounts a ON a.id = l.account_id"
         " WHERE " BY_HAND " AND entry_date BETWEEN ?1 AND ?2 AND (status = 'contabilizado' OR origin = 'manual')",
         from, to);
 }

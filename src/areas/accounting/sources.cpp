@@ -102,8 +102,8 @@ const Source sales{
             "  SELECT i.sale_id, sum(i.cost_minor) AS cost_minor"
             "  FROM (SELECT min(id) AS first, max(id) AS last FROM sales INDEXED BY idx_books_sales WHERE " SOLD ")"
             "   CROSS JOIN products p CROSS JOIN sale_items i INDEXED BY idx_books_sold_cost"
-            "  WHERE p.track_stock = 0 AND i.product_id = p.id AND i.sale_id BETWEEN first AND last AND i.cost_minor > 0"
-            "  GROUP BY i.sale_id"
+            "  WHERE p.track_stock = 0 AND i.product_id = p.id AND i.sale_id BETWEEN first AND last"
+            "   AND i.cost_minor > 0 GROUP BY i.sale_id"
             " ) services ON services.sale_id = d.id WHERE " SOLD,
     .date = "d.issue_date",
     .figures = RATE ", d.total_minor, d.tax_minor, d.cost_minor - ifnull(services.cost_minor, 0)",
@@ -240,7 +240,8 @@ const Source stock_entries{
 // Only the costs that became a debt, at the pesos of that debt.
 const Source import_costs{
     .rows = "(SELECT *, ifnull(cost_date, substr(created_at, 1, 10)) AS day FROM import_costs) c"
-            " CROSS JOIN payables d ON d.source_type = 'IMP' AND d.source_id = c.id JOIN imports i ON i.id = c.import_id"
+            " CROSS JOIN payables d ON d.source_type = 'IMP' AND d.source_id = c.id"
+            " JOIN imports i ON i.id = c.import_id"
             " WHERE c.status = 'vigente' AND d.status <> 'anulada' AND day BETWEEN ?1 AND ?2",
     .date = "day",
     .figures = "c.kind = 'iva_importacion' OR c.recoverable_tax, d.amount_minor",

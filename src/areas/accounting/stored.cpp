@@ -39,7 +39,8 @@ vector<JournalEntry> read_entries(const View& view, string_view which, Param fir
     auto entry = entries.begin();
     string lines = fmt::format(
         "SELECT e.uid, a.code, a.name, l.debit_minor, l.credit_minor, l.memo FROM journal_entries e"
-        " CROSS JOIN journal_entry_lines l ON l.journal_entry_id = e.id JOIN accounting_accounts a ON a.id = l.account_id"
+        " CROSS JOIN journal_entry_lines l ON l.journal_entry_id = e.id"
+        " JOIN accounting_accounts a ON a.id = l.account_id"
         " WHERE {} ORDER BY e.id, l.id",
         which);
     view.company.db.select(lines, {first, last}, [&](Row& row) {
@@ -94,8 +95,9 @@ string store_entry(Change& change, const Chart& chart, const JournalEntry& entry
     string uid = change.new_uid();
     bool typed = entry.source_type && std::ranges::count(journal_source_types, *entry.source_type);
     int64_t id = change.insert(
-        "INSERT INTO journal_entries (uid, entry_date, description, origin, source_type, source_id, status, reversal_of,"
-        " rule_set_code, created_by, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, 'propuesto', ?7, ?8, ?9, ?10)",
+        "INSERT INTO journal_entries (uid, entry_date, description, origin, source_type, source_id, status,"
+        " reversal_of, rule_set_code, created_by, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, 'propuesto', ?7, ?8, ?9, ?10)",
         uid, entry.date, entry.description, entry.origin, typed ? entry.source_type : nullopt, source_id(entry.key),
         reversal_of, packed_reference(entry), change.user().id, change.now);
     for (auto& line : entry.lines) {
