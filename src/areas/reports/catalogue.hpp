@@ -33,10 +33,11 @@ struct ReportParams {
 vector<ReportDescriptor> report_catalog(View& view);
 ReportResult build_report(View& view, const ReportParams& params);
 
-ReportBuilder sales_by_period, sales_by_customer, sales_by_product, sales_by_category;  // sales.cpp
-ReportBuilder profit_by_month, break_even_by_month;                                     // profit.cpp
-ReportBuilder purchases_by_supplier, expenses_by_category, imports_summary;             // spending.cpp
-ReportBuilder inventory_valuation;                                                      // inventory.cpp
-ReportBuilder receivables_by_age, payables_by_age, cash_flow_by_month, vat_by_month;    // money.cpp
+ReportBuilder sales_by_period, sales_by_customer, sales_by_product, sales_by_category;    // sales.cpp
+ReportBuilder profit_by_month, break_even_by_month;                                       // profit.cpp
+ReportBuilder purchases_by_supplier, expenses_by_category, imports_summary;               // spending.cpp
+ReportBuilder inventory_valuation;                                                        // inventory.cpp
+ReportBuilder receivables_by_age, payables_by_age, cash_flow_by_month, vat_by_month;      // money.cpp
+ReportBuilder journal_book, ledger_book, trial_balance, income_statement, balance_sheet;  // books.cpp
 
 }  // namespace orvane

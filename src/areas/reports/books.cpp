@@ -1,0 +1,202 @@
+// The five reports that are read from the books, not from the documents.
+#include "areas/accounting/journal.hpp"
+#include "areas/reports/catalogue.hpp"
+#include "areas/reports/wording.hpp"
+#include "base/date.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+using enum ColumnKind;
+
+ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
+Wide above_zero(Wide amount) { return std::max<Wide>(amount, 0); }
+string account_label(const string& code, const string& name) { return code + " " + name; }
+
+ReportKpi figure(string label, Wide amount, bool good) {
+    return {std::move(label), capped(amount), money, good ? KpiTone::success : KpiTone::danger};
+}
+ReportKpi difference(string label, Wide amount) { return figure(std::move(label), amount, amount == 0); }
+
+bool of_result(const AccountSum& sum) {
+    return sum.account.nature == AccountNature::ingreso || sum.account.nature == AccountNature::gasto;
+}
+
+vector<JournalEntry> counted_entries(const ReportRequest& request) {
+    auto entries = load_journal(request.view, request.from, request.to);
+    std::erase_if(entries, [](auto& entry) { return !entry.counts(); });
+    return entries;
+}
+
+struct LedgerPage {
+    string name;
+    Wide balance = 0;
+    vector<std::pair<const JournalEntry*, const JournalLine*>> moves;
+};
+
+// The accounts that come into the period with a balance.
+map<string, LedgerPage> pages_brought_forward(const ReportRequest& request) {
+    map<string, LedgerPage> pages;
+    if (request.from == first_day_ever) return pages;
+    for (auto& sum : accounts_for_report(request.view, first_day_ever, add_days(request.from, -1)))
+        if (sum.balance_minor() != 0) pages[sum.account.code] = {sum.account.name, sum.balance_minor()};
+    return pages;
+}
+
+enum class Heading { sales, cost, expenses, other_income, none };
+
+Heading heading_of(const string& code) {
+    if (code.starts_with("4")) return code.starts_with("4.1") ? Heading::sales : Heading::other_income;
+    if (code.starts_with("5.")) return code.starts_with("5.1") ? Heading::cost : Heading::expenses;
+    return Heading::none;
+}
+
+Wide add_account_section(ReportResult& report, const vector<AccountSum>& sums, AccountNature nature, int sign) {
+    string name(text_of(nature)), section = upper_first(name);
+    Wide total = 0;
+    for (auto& sum : sums) {
+        Wide amount = sign * sum.balance_minor();
+        if (sum.account.nature != nature || amount == 0) continue;
+        report.add({section, account_label(sum.account.code, sum.account.name), capped(amount)});
+        total += amount;
+    }
+    report.add({section, "Total " + name, capped(total)});
+    return total;
+}
+
+}  // namespace
+
+void journal_book(const ReportRequest& request, ReportResult& report) {
+    report.columns = {{"fecha", "Fecha", date},   {"asiento", "Documento", text}, {"glosa", "Glosa", text},
+                      {"cuenta", "Cuenta", text}, {"debe", "Debe", money},        {"haber", "Haber", money}};
+    auto entries = counted_entries(request);
+    Wide debit = 0, credit = 0;
+    for (auto& entry : entries) {
+        if (entry.status == EntryStatus::reversado) entry.description += " (reversado)";
+        for (auto& line : entry.lines) {
+            report.add(
+                {entry.date, entry.reference, entry.description, account_label(line.account_code, line.account_name),
+                 unless_zero(line.debit_minor), unless_zero(line.credit_minor)},
+                entry.link);
+            debit += line.debit_minor;
+            credit += line.credit_minor;
+        }
+    }
+    report.total("Total", {"debe", "haber"});
+    report.kpis = {{"Asientos", std::ssize(entries), count},
+                   {"Total debe", capped(debit)},
+                   difference("Diferencia debe − haber", debit - credit)};
+    report.notes = {
+        "Los meses abiertos se calculan desde tus documentos; los cerrados muestran lo guardado al "
+        "cerrarlos (Impuestos → Contabilidad)."};
+}
+
+void ledger_book(const ReportRequest& request, ReportResult& report) {
+    report.columns = {{"cuenta", "Cuenta", text}, {"fecha", "Fecha", date}, {"documento", "Documento", text},
+                      {"glosa", "Glosa", text},   {"debe", "Debe", money},  {"haber", "Haber", money},
+                      {"saldo", "Saldo", money}};
+    auto pages = pages_brought_forward(request);
+    auto entries = counted_entries(request);
+    for (auto& entry : entries)
+        for (auto& line : entry.lines)
+            pages.try_emplace(line.account_code, line.account_name).first->second.moves.emplace_back(&entry, &line);
+    for (auto& [code, page] : pages) {
+        string label = account_label(code, page.name);
+        report.add({label, {}, {}, "Saldo anterior", {}, {}, capped(page.balance)});
+        for (auto [entry, line] : page.moves) {
+            page.balance += line->debit_minor - line->credit_minor;
+            report.add({label, entry->date, entry->reference, entry->description, unless_zero(line->debit_minor),
+                        unless_zero(line->credit_minor), capped(page.balance)},
+                       entry->link);
+        }
+    }
+    report.notes = {"Saldo positivo = deudor (debe mayor que haber); negativo = acreedor."};
+}
+
+void trial_balance(const ReportRequest& request, ReportResult& report) {
+    report.columns = {{"codigo", "Código", text},        {"cuenta", "Cuenta", text},
+                      {"debitos", "Débitos", money},     {"creditos", "Créditos", money},
+                      {"deudor", "Saldo deudor", money}, {"acreedor", "Saldo acreedor", money},
+                      {"activo", "Activo", money},       {"pasivo", "Pasivo", money},
+                      {"perdidas", "Pérdidas", money},   {"ganancias", "Ganancias", money}};
+    auto add = [&](ReportCell code, string name, std::initializer_list<Wide> amounts) {
+        ReportRow row = {std::move(code), std::move(name)};
+        for (Wide amount : amounts) row.push_back(unless_zero(amount));
+        report.add(std::move(row));
+    };
+    Wide unbalanced = 0, result = 0;
+    for (auto& sum : accounts_for_report(request.view, request.from, request.to)) {
+        auto& [account, debit, credit] = sum;
+        Wide debtor = above_zero(debit - credit), creditor = above_zero(credit - debit);
+        if (of_result(sum)) add(account.code, account.name, {debit, credit, debtor, creditor, 0, 0, debtor, creditor});
+        else add(account.code, account.name, {debit, credit, debtor, creditor, debtor, creditor, 0, 0});
+        unbalanced += debit - credit;
+        if (of_result(sum)) result += credit - debit;
+    }
+    // The result levels both pairs of columns.
+    string outcome = result >= 0 ? "Utilidad del período" : "Pérdida del período";
+    Wide profit = above_zero(result), loss = above_zero(-result);
+    add({}, outcome, {0, 0, 0, 0, loss, profit, profit, loss});
+    report.total("Total", {"debitos", "creditos", "deudor", "acreedor", "activo", "pasivo", "perdidas", "ganancias"});
+    report.kpis = {difference("Diferencia débitos − créditos", unbalanced),
+                   figure(outcome, profit + loss, result >= 0)};
+    report.notes = {"Sumas del período elegido. Para el balance del año, elige «Este año»."};
+}
+
+void income_statement(const ReportRequest& request, ReportResult& report) {
+    report.columns = {{"concepto", "Concepto", text}, {"monto", "Monto", money}, {"part", "% de las ventas", pct}};
+    auto sums = accounts_for_report(request.view, request.from, request.to);
+    Wide sales = 0;
+    for (auto& sum : sums)
+        if (heading_of(sum.account.code) == Heading::sales) sales -= sum.balance_minor();
+    auto add = [&](string label, Wide amount) {
+        report.add({std::move(label), capped(amount), ratio_ppm(capped(amount), capped(sales))});
+    };
+    Wide result = sales;  // so far, as the statement is read downwards
+    auto add_accounts = [&](Heading heading, const char* sign) {
+        for (auto& sum : sums) {
+            if (heading_of(sum.account.code) != heading || sum.balance_minor() == 0) continue;
+            add(fmt::format("  {} {}", sign, sum.account.name), -sum.balance_minor());
+            result -= sum.balance_minor();
+        }
+    };
+    add("Ingresos de explotación (ventas)", sales);
+    add_accounts(Heading::cost, "−");
+    Wide margin = result;
+    add("= Margen bruto", margin);
+    add_accounts(Heading::expenses, "−");
+    add("= Resultado operacional", result);
+    add_accounts(Heading::other_income, "+");
+    add(fmt::format("= {} del período (antes de impuesto)", result >= 0 ? "Utilidad" : "Pérdida"), result);
+    report.kpis = {
+        {"Ventas", capped(sales)}, {"Margen bruto", capped(margin)}, figure("Resultado", result, result >= 0)};
+    report.notes = {
+        "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, gastos, remuneraciones y "
+        "ajustes de inventario. No incluye el impuesto a la renta."};
+}
+
+void balance_sheet(const ReportRequest& request, ReportResult& report) {
+    const string& day = request.to;
+    report.from = day;
+    report.columns = {{"seccion", "Sección", text}, {"cuenta", "Cuenta", text}, {"monto", "Monto", money}};
+    auto sums = accounts_for_report(request.view, first_day_ever, day);
+    Wide assets = add_account_section(report, sums, AccountNature::activo, 1);
+    Wide liabilities = add_account_section(report, sums, AccountNature::pasivo, -1);
+    Wide equity = add_account_section(report, sums, AccountNature::patrimonio, -1);
+    Wide result = 0;
+    for (auto& sum : sums)
+        if (of_result(sum)) result -= sum.balance_minor();
+    report.add({"Patrimonio", "Resultado acumulado (utilidad o pérdida)", capped(result)});
+    report.add({{}, "Pasivo + patrimonio + resultado", capped(liabilities + equity + result)});
+    report.kpis = {{"Lo que tienes (activo)", capped(assets)},
+                   {"Lo que debes (pasivo)", capped(liabilities)},
+                   {"Patrimonio y resultado", capped(equity + result)},
+                   difference("Diferencia", assets - liabilities - equity - result)};
+    report.notes = {
+        fmt::format("Saldos acumulados desde el inicio hasta el {}. Los montos negativos indican una cuenta con saldo "
+                    "contrario a su naturaleza (por ejemplo, ventas aún no facturadas por el proveedor).",
+                    dmy_date_text(day))};
+}
+
+}  // namespace orvane

@@ -1,0 +1,84 @@
+import { BookOpen, ChevronRight } from "lucide-react";
+import { formatMoney, formatMonth, todayIso } from "../../base";
+import { call } from "../../core/backend";
+import { navigate } from "../../core/router";
+import { Card, Loaded, Notice, Row, StatTile, TwoLines, useLoad } from "../../ui";
+
+const BOOKS = [
+  ["libro_diario", "Libro diario", "Cada asiento con su debe y haber, día a día."],
+  ["libro_mayor", "Libro mayor", "Los movimientos de cada cuenta con su saldo."],
+  ["balance_comprobacion", "Balance de comprobación (8 columnas)", "Sumas y saldos, inventario y resultados."],
+  ["estado_resultados", "Estado de resultados", "Ventas, costo, margen, gastos y utilidad."],
+  ["balance_general", "Balance general", "Activo, pasivo y patrimonio a una fecha."],
+] as const;
+type Book = (typeof BOOKS)[number][0];
+
+const open = (book: Book) => () => navigate(`/analisis?r=${book}`);
+
+async function readFigures() {
+  const headlines = async (id: Book) => (await call("report", { params: { id } })).kpis.map(kpi => kpi.value);
+  const [[sales = 0, margin = 0, result = 0], [assets = 0, , , difference = 0]] = await Promise.all([
+    headlines("estado_resultados"),
+    headlines("balance_general"),
+  ]);
+  return { sales, margin, result, assets, difference };
+}
+
+export function Summary() {
+  const figures = useLoad(readFigures, []);
+  return (
+    <>
+      <Loaded from={figures}>
+        {({ sales, margin, result, assets, difference }) => (
+          <div className="tiles">
+            <StatTile
+              label={`Ventas de ${formatMonth(todayIso()).split(" ")[0]}`}
+              value={formatMoney(sales)}
+              hint="Ventas netas contabilizadas"
+              onClick={open("estado_resultados")}
+            />
+            <StatTile
+              label="Margen bruto del mes"
+              value={formatMoney(margin)}
+              hint="Ventas − costo de lo vendido"
+              onClick={open("estado_resultados")}
+            />
+            <StatTile
+              label="Resultado del mes"
+              value={formatMoney(result)}
+              tone={result < 0 ? "danger" : undefined}
+              hint="Antes de impuesto a la renta"
+              onClick={open("estado_resultados")}
+            />
+            <StatTile
+              label="Lo que tienes (activo)"
+              value={formatMoney(assets)}
+              tone={difference === 0 ? undefined : "danger"}
+              hint={difference === 0 ? "El balance cuadra" : `Diferencia ${formatMoney(difference)}`}
+              onClick={open("balance_general")}
+            />
+          </div>
+        )}
+      </Loaded>
+      <Card
+        flush
+        title="Libros contables"
+        subtitle="Ábrelos con el período que necesites y expórtalos a Excel para tu contador."
+      >
+        {BOOKS.map(([id, title, text]) => (
+          <Row key={id} onClick={open(id)}>
+            <BookOpen size={18} className="text-accent" aria-hidden />
+            <TwoLines main={title} sub={text} />
+            <ChevronRight size={16} className="push faint" aria-hidden />
+          </Row>
+        ))}
+      </Card>
+      <Notice title="¿Cómo se arma?">
+        Cada documento genera su asiento: una venta carga «Clientes» y abona «Ventas» e «IVA débito», con su costo; un
+        cobro mueve de «Clientes» a «Caja» o «Bancos»; una compra carga «Mercaderías» e «IVA crédito» contra
+        «Proveedores»; un gasto carga su cuenta de gasto contra «Acreedores». Mientras un mes está abierto se recalcula
+        solo; al cerrarlo queda fijo. Revisa los casos especiales con tu contador.
+      </Notice>
+    </>
+  );
+}
