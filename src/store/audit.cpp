@@ -4,6 +4,7 @@
 #include "base/money.hpp"
 #include "base/random.hpp"
 #include "store/company.hpp"
+#include "store/damage.hpp"
 
 #include <openssl/evp.h>
 
@@ -63,21 +64,22 @@ Stretch prove(Database& db, int64_t first_id, int64_t last_id) {
             stretch.last_hash = entry.hash;
             return !stretch.broken_at;
         });
+    require_undamaged(db);
     return stretch;
 }
 
 // A long chain is proven in several stretches at once, each through a connection of its own.
-vector<Stretch> prove_at_once(OpenCompany& company, int64_t first_id, int64_t last_id) {
+vector<Stretch> prove_at_once(OpenCompany& company, Database& db, int64_t first_id, int64_t last_id) {
     constexpr int64_t worth_a_thread = 5'000;
     Wide ids = Wide(last_id) - first_id + 1;  // an entry put in from outside can have any id
     Wide count = std::min<Wide>(ids / worth_a_thread, std::thread::hardware_concurrency());
-    if (count <= 1) return {prove(company.db, first_id, last_id)};
+    if (count <= 1) return {prove(db, first_id, last_id)};
     vector<std::future<Stretch>> parts;
     for (Wide i = 0; i < count; ++i) {
         auto from = int64_t(first_id + ids * i / count), to = int64_t(first_id + ids * (i + 1) / count - 1);
         parts.push_back(std::async(std::launch::async, [&company, from, to] {
-            Database db = company.connect();
-            return prove(db, from, to);
+            Database own = company.connect();
+            return prove(own, from, to);
         }));
     }
     vector<Stretch> stretches;
@@ -112,11 +114,14 @@ AuditWatch::AuditWatch() : last_hash_(genesis_hash) {}
 
 const AuditCheck& AuditWatch::check_new(OpenCompany& company) {
     if (!result_.ok) return result_;
-    auto id = [&](string_view sql) { return company.db.value<optional<int64_t>>(sql); };
+    // The first look reads the whole log. Damage in it must not spoil the connection of the command that asks.
+    optional<Database> own = last_id_ ? nullopt : optional(company.connect());
+    Database& db = own ? *own : company.db;
+    auto id = [&](string_view sql) { return db.value<optional<int64_t>>(sql); };
     auto last_id = id("SELECT max(id) FROM audit_log");
     if (last_id <= last_id_) return result_;
     int64_t first_id = last_id_ ? *last_id_ + 1 : *id("SELECT min(id) FROM audit_log");
-    for (auto& stretch : prove_at_once(company, first_id, *last_id)) {
+    for (auto& stretch : prove_at_once(company, db, first_id, *last_id)) {
         if (stretch.entries == 0) continue;
         bool joined = stretch.first_link == last_hash_;
         result_.entries += joined ? stretch.entries : 1;

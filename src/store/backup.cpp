@@ -170,15 +170,24 @@ private:
 };
 
 Manifest write(const BackupSource& source, string_view password, const path& file, Progress& progress) {
-    vector<Entry> documents = find_documents(source.documents);
+    vector<Entry> found = find_documents(source.documents);
     Entry database{database_name, source.database, File(source.database, File::read_only).size()};
-    uint64_t total = database.size + total_size(documents);
+    uint64_t total = database.size + total_size(found);
     Piece piece;
 
     progress.begin("Leyendo los datos", total);
     Manifest manifest = source.manifest;
     manifest.files = {describe(database, piece, progress), describe(source.key)};
-    for (auto& document : documents) manifest.files.push_back(describe(document, piece, progress));
+    vector<Entry> documents;
+    for (auto& document : found) {
+        try {
+            manifest.files.push_back(describe(document, piece, progress));
+            documents.push_back(document);
+        } catch (const Error&) {
+            // What the disk no longer gives must not cost the backup of all the rest. The manifest shows that it is
+            // missing.
+        }
+    }
 
     progress.begin("Escribiendo el respaldo", total);
     BackupWriter writer(file, password);

@@ -1,10 +1,34 @@
 #include "store/command.hpp"
 
 #include "base/text.hpp"
+#include "store/damage.hpp"
 
 #include <boost/json.hpp>
 
 namespace orvane {
+namespace {
+
+// What holds for the texts of every command. The system and the engine would take a NUL for the end of the text.
+void check_texts(string_view name, const json::value& value) {
+    constexpr size_t longest_search = 300;
+    if (auto* members = value.if_object())
+        for (auto& [key, member] : *members) check_texts(key, member);
+    if (auto* elements = value.if_array())
+        for (auto& element : *elements) check_texts(name, element);
+    if (!value.is_string()) return;
+    string_view text = value.get_string();
+    if (text.contains('\0')) refuse("el texto contiene un carácter no permitido");
+    if (name == "query" && count_chars(text) > longest_search)
+        refuse("la búsqueda no puede superar {} caracteres", longest_search);
+}
+
+void check_right(const Command& command, const View& view) {
+    string_view right = command.right;
+    if (right == signed_in) view.user();
+    else if (right != anyone) view.require(right);
+}
+
+}  // namespace
 
 string ok_reply(string result) { return std::move(result.insert(0, "{\"ok\":") += '}'); }
 
@@ -39,12 +63,7 @@ void Command::read(const json::object& given, void* const* into) const {
         }
         ++into;
     }
-}
-
-static void check_right(const Command& command, const View& view) {
-    string_view right = command.right;
-    if (right == signed_in) view.user();
-    else if (right != anyone) view.require(right);
+    for (auto& [key, value] : given) check_texts(key, value);
 }
 
 void check_right(const Command& command, Program& program) {
@@ -54,7 +73,9 @@ void check_right(const Command& command, Program& program) {
 string in_view(const Command& command, Program& program, const function<string(View&)>& work) {
     View view(program.company());
     check_right(command, view);
-    return work(view);
+    string answer = work(view);
+    require_undamaged(view.company.db);
+    return answer;
 }
 
 string in_change(const Command& command, Program& program, const function<string(Change&)>& work) {

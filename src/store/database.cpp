@@ -4,6 +4,7 @@
 #include "base/clock.hpp"
 #include "base/random.hpp"
 #include "platform/folders.hpp"
+#include "store/damage.hpp"
 #include "store/search.hpp"
 
 #include <sqlite3.h>
@@ -129,8 +130,7 @@ void database_error(sqlite3* db, int code) {
         throw Error("base_de_datos", "no se puede escribir en la carpeta de datos");
     if (kind == SQLITE_BUSY)
         text = "otra ventana u otro programa la está usando; espera un momento y vuelve a intentar";
-    if (kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB)
-        throw DamagedFile("base_de_datos", "error de base de datos: el archivo está dañado; restaura un respaldo");
+    if (kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB || met_damage(db)) damaged_file();
     throw Error("base_de_datos", "error de base de datos: " + text);
 }
 
@@ -272,6 +272,7 @@ Transaction::~Transaction() {
 }
 
 void Transaction::commit() {
+    require_undamaged(db_);
     db_.run("COMMIT");
     open_ = false;
 }

@@ -1,6 +1,7 @@
 #include "store/integrity.hpp"
 
 #include "base/text.hpp"
+#include "store/damage.hpp"
 
 namespace orvane {
 
@@ -11,6 +12,7 @@ void check_integrity(Database& db) {
         if (text != "ok") add(text);
     for (auto& table : db.rows<string>("SELECT \"table\" FROM pragma_foreign_key_check"))
         add("clave foránea rota en " + table);
+    require_undamaged(db);
     if (!problems.empty())
         throw Error("base_de_datos",
                     "la verificación de integridad encontró problemas: [" + join(problems, ", ") + "]");

@@ -2,6 +2,7 @@
 
 #include "base/random.hpp"
 #include "base/text.hpp"
+#include "store/damage.hpp"
 #include "store/migrate.hpp"
 
 #include <malloc.h>
@@ -15,6 +16,8 @@ constexpr const char* registry_table =
     " name TEXT NOT NULL CHECK (length(trim(name)) > 0),"
     " profile TEXT NOT NULL CHECK (profile IN ('emprendedor','negocio','empresa')), dir TEXT NOT NULL,"
     " created_at TEXT NOT NULL, archived_at TEXT) STRICT";
+
+constexpr const char* large_cache = "PRAGMA cache_size = -65536";  // 64 MB of pages that need not be decrypted again
 
 void make_folder(const path& folder) {
     std::error_code error;
@@ -159,9 +162,11 @@ vector<CompanyRef> Program::companies() {
         "SELECT uid, name, profile, created_at FROM companies WHERE archived_at IS NULL ORDER BY created_at, uid");
 }
 
+// Not the folder that the list noted: the data folder may have been moved or copied since.
 path Program::company_folder(const string& uid) {
-    return found(registry.row<string>("SELECT dir FROM companies WHERE uid = ?1 AND archived_at IS NULL", uid),
-                 "la empresa");
+    if (!registry.value<bool>("SELECT EXISTS (SELECT 1 FROM companies WHERE uid = ?1 AND archived_at IS NULL)", uid))
+        not_found("la empresa");
+    return place.data_folder / "companies" / uid;
 }
 
 path Program::new_company_folder(const string& uid) const {
@@ -187,6 +192,11 @@ void Program::rename_company(const string& uid, const string& name, CompanyProfi
 
 OpenCompany& Program::company() {
     if (!company_) throw Error("interno", "no hay un negocio abierto");
+    if (!company_->db.in_transaction() && met_damage(company_->db.handle())) {
+        company_->db = company_->connect();
+        company_->db.script(large_cache);
+        company_->user_read_at_version.reset();
+    }
     return *company_;
 }
 
@@ -220,7 +230,7 @@ OpenCompany open_company(Program& program, const string& uid) {
     path folder = program.company_folder(uid);
     DataKey key = load_key(program.keys, uid);
     Database db = open_existing(folder / "company.db", key);
-    db.script("PRAGMA cache_size = -65536");  // 64 MB of pages that need not be decrypted again
+    db.script(large_cache);
     migrate(db);
     string profile = meta(db, "profile", "emprendedor");
     auto known = find_text<CompanyProfile>(profile);

@@ -15,10 +15,10 @@ public:
     string store(Bytes content);              // its object id; the same content twice is stored once
     Bytes read(string_view object_id) const;  // refuses what is damaged or was not written by this business
 
-private:
+    bool holds(string_view object_id) const;  // whole
     path file_of(string_view object_id) const;
-    bool holds(string_view object_id) const;
 
+private:
     path folder_;
     DataKey key_;
 };

@@ -1,5 +1,6 @@
 #include "areas/business/backups.hpp"
 #include "other_window.hpp"
+#include "store/vault.hpp"
 
 #include <fstream>
 #include <thread>
@@ -147,6 +148,32 @@ TEST_F(Backups, KilledAtAnyMomentLeaveWholeBusinessesOnly) {
     EXPECT_EQ(names(home / "OrvaneERP" / "companies"), registered);
     EXPECT_EQ(names(home / "keys"), registered);
     EXPECT_THAT(names(backups), testing::Each(testing::EndsWith(".erpbackup")));
+}
+
+TEST_F(Backups, NameTheDocumentsThatTheyCannotBringBack) {
+    Vault vault(business.program.company().folder, business.program.company().key);
+    auto stored = [&](const string& name) {
+        string uid = attach(name);
+        return vault.file_of(
+            business.value<string>("UPDATE attachments SET file_name = ?2 WHERE uid = ?1 RETURNING sha256", uid, name));
+    };
+    path whole = stored("entero.pdf"), missing = stored("falta.pdf"), damaged = stored("dañado.pdf");
+    EXPECT_EQ(at(create(), "/lost_documents"), "[]");
+    fs::remove(missing);
+    std::fstream(damaged, std::ios::in | std::ios::out).seekp(22) << "otra cosa";
+    auto backup = create();
+    EXPECT_EQ(at(backup, "/lost_documents"), R"(["falta.pdf","dañado.pdf"])");
+    restore(backup);
+}
+
+TEST_F(Backups, ARestoredNameCanBeSavedAgain) {
+    auto rename = [&](const string& name) {
+        business.call("update_business", fmt::format(R"({{"patch":{{"name":"{}"}}}})", name));
+    };
+    rename(string(200, 'n'));
+    string name = at(restore(create()), "/name");
+    EXPECT_THAT(name, testing::EndsWith("nnn (restaurada 2025-03-14)"));
+    rename(name);
 }
 
 }  // namespace

@@ -118,5 +118,12 @@ TEST_F(Attachments, OnlyImagesOfAModestSizeHaveAPreview) {
     EXPECT_EQ(preview(large), "null");
 }
 
+TEST_F(Attachments, AFileIsReadToItsEndWhateverItsSizeSays) {
+    std::ifstream whole("/proc/version");
+    string content(std::istreambuf_iterator<char>(whole), {});
+    ASSERT_EQ(fs::file_size("/proc/version"), 0u);
+    EXPECT_EQ(at(attach("/proc/version"), "/size_bytes"), std::to_string(content.size()));
+}
+
 }  // namespace
 }  // namespace orvane

@@ -178,5 +178,13 @@ TEST(PurchaseOrders, OnlyDraftsAreRewritten) {
     EXPECT_EQ(at(voided, "/status") + " " + at(voided, "/void_reason"), "anulada no llegó");
 }
 
+TEST(Purchases, TheInvoicedPriceIsLaterNewsThanTheOrderOfItsDay) {
+    Shop shop;
+    shop.call("issue_purchase_order", with_uid(shop.call("save_purchase_order", shop.purchase(shop.line(1000, 500)))));
+    shop.call("register_purchase", shop.purchase(shop.line(1000, 550)));
+    auto history = shop.call("price_history", R"({"productUid":"harina"})");
+    EXPECT_EQ(at(history, "/0/unit_price_minor") + " " + at(history, "/1/unit_price_minor"), "550 500");
+}
+
 }  // namespace
 }  // namespace orvane

@@ -98,5 +98,25 @@ TEST(Dispatch, OldestReservationsAreCoveredFirst) {
               "No hay stock suficiente de Silla para despachar: registra la compra o la recepción primero");
 }
 
+TEST(Void, ReopensTheAccountAndTheWarehouseThatItTouches) {
+    Shop shop;
+    shop.product("pan", 1000, 1, 400);
+    string sale = shop.draft(Shop::line("pan", 1, 1000));
+    shop.effect(sale);
+    auto accounts = shop.call("create_money_account", R"({"input":{"kind":"banco","name":"Banco","opening_minor":0}})");
+    shop.call("transfer_money",
+              fmt::format(R"({{"input":{{"from_uid":"{}","to_uid":"{}","date":"2025-03-14","amount_minor":1190}}}})",
+                          at(accounts, "/0/uid"), at(accounts, "/1/uid")));
+    shop.call("archive_money_account", Shop::of(at(accounts, "/0/uid")));
+    auto warehouses = shop.call("create_warehouse", R"({"name":"Nueva"})");
+    shop.call("set_default_warehouse", Shop::of(at(warehouses, "/1/uid")));
+    shop.call("archive_warehouse", Shop::of(at(warehouses, "/0/uid")));
+
+    shop.annul(sale);
+    auto till = shop.call("money_accounts").at(0), old = shop.call("warehouses").at(1);
+    EXPECT_EQ(at(till, "/name") + " " + at(till, "/archived") + " " + at(till, "/balance_minor"), "Caja false -1190");
+    EXPECT_EQ(at(old, "/code") + " " + at(old, "/archived") + " " + at(old, "/stock_value_minor"), "B1 false 400");
+}
+
 }  // namespace
 }  // namespace orvane

@@ -55,5 +55,16 @@ TEST(Audit, TheSessionLooksOnlyAtWhatCameSince) {
     EXPECT_EQ(at(business.call("session_info"), "/audit/ok"), "false");
 }
 
+TEST(Audit, AnEntryPutBeforeTheFirstIsSeen) {
+    TestBusiness business;
+    for (int64_t id : {int64_t(0), INT64_MIN}) {
+        business.db().run(
+            "INSERT INTO audit_log (id, ts_utc, user_name, action, entity, prev_hash, hash)"
+            " SELECT ?1, ts_utc, 'otro', action, entity, prev_hash, format('%064x', ?1) FROM audit_log WHERE id = 1",
+            id);
+        EXPECT_EQ(at(business.call("verify_audit"), "/broken_at"), std::to_string(id));
+    }
+}
+
 }  // namespace
 }  // namespace orvane

@@ -3,10 +3,14 @@
 #include "base/random.hpp"
 #include "base/text.hpp"
 #include "platform/files.hpp"
+#include "store/damage.hpp"
 #include "store/integrity.hpp"
 #include "store/migrate.hpp"
+#include "store/vault.hpp"
 
 #include <sqlite3.h>
+
+#include <set>
 
 namespace orvane {
 namespace {
@@ -19,6 +23,7 @@ void copy_database(OpenCompany& company, const path& file) {
     sqlite3_backup* backup = sqlite3_backup_init(copy.handle(), "main", company.db.handle(), "main");
     int code = backup ? sqlite3_backup_step(backup, -1) : sqlite3_errcode(copy.handle());
     sqlite3_backup_finish(backup);
+    require_undamaged(company.db);
     if (code != SQLITE_DONE) database_error(copy.handle(), code);
 }
 
@@ -51,7 +56,30 @@ void prove_backup(const path& file, const string& password, const Manifest& writ
     Database db(scratch / "company.db", OpenMode::existing, opened.key.bytes);
     check_integrity(db);
     if (opened.manifest != written || count_rows(db) != written.counts)
-        refuse("el respaldo se creó pero no pasó la verificación");
+        refuse("el respaldo no pasó la verificación y no se guardó");
+}
+
+struct Document {
+    string sha256, file_name;
+    uint64_t size_bytes;
+    RECORD(sha256, file_name, size_bytes)
+};
+
+// The file names of those that the backup cannot bring back: missing from the vault, or damaged in it.
+vector<string> lost_among(const vector<Document>& documents, const OpenCompany& company, const Manifest& manifest,
+                          Progress& progress) {
+    uint64_t total = 0;
+    for (auto& document : documents) total += document.size_bytes;
+    progress.begin("Revisando los documentos", total);
+    std::set<path> packed;
+    for (auto& file : manifest.files) packed.insert(company.folder / file.path);
+    Vault vault(company.folder, company.key);
+    vector<string> lost;
+    for (auto& [sha256, file_name, size_bytes] : documents) {
+        if (!packed.contains(vault.file_of(sha256)) || !vault.holds(sha256)) lost.push_back(file_name);
+        progress.add(size_bytes);
+    }
+    return lost;
 }
 
 BackupResult make_backup(OpenCompany& company, const path& scratch, const path& backups_folder, const string& password,
@@ -61,6 +89,7 @@ BackupResult make_backup(OpenCompany& company, const path& scratch, const path& 
     BackupSource source{snapshot.folder / "company.db", company.key, company.folder / "documents", {}};
     copy_database(company, source.database);
     string now = now_text();
+    vector<Document> documents;
     {
         Database db(source.database, OpenMode::existing, company.key.bytes);
         check_integrity(db);
@@ -70,13 +99,18 @@ BackupResult make_backup(OpenCompany& company, const path& scratch, const path& 
         source.manifest.company_name = company.name;
         source.manifest.created_at = now;
         source.manifest.counts = count_rows(db);
+        documents = db.rows<Document>(
+            "SELECT sha256, file_name, size_bytes FROM attachments WHERE archived_at IS NULL ORDER BY id");
     }
-    Manifest manifest = write_backup(source, password, unnamed.folder / "backup", progress);
-    path file = move_into_place(unnamed.folder / "backup", backups_folder, company.name, now);
-    prove_backup(file, password, manifest, snapshot.folder, progress);
+    path written = unnamed.folder / "backup";
+    Manifest manifest = write_backup(source, password, written, progress);
+    vector<string> lost = lost_among(documents, company, manifest, progress);
+    prove_backup(written, password, manifest, snapshot.folder, progress);
+    path file = move_into_place(written, backups_folder, company.name, now);
 
-    BackupResult result{file.string(), file.filename().string(), File(file, File::read_only).size(),
-                        std::move(manifest), true};
+    BackupResult result{
+        file.string(), file.filename().string(), File(file, File::read_only).size(), std::move(manifest),
+        true,          std::move(lost)};
     Change change(company);
     change.audit("respaldo.crear", "respaldo", result.file_name, {},
                  fmt::format(R"({{"bytes":{},"verificado":true}})", result.size_bytes));
@@ -106,7 +140,9 @@ void check_counts(Database& db, const Manifest& manifest) {
 // Gives the restored business an identity of its own.
 CompanyRef adopt(Database& db, const string& uid, const Manifest& manifest, const string& file_name,
                  const string& user_name) {
-    string now = now_text(), name = fmt::format("{} (restaurada {})", manifest.company_name, now.substr(0, 10));
+    constexpr size_t longest_name = 200;
+    string now = now_text(), mark = fmt::format(" (restaurada {})", now.substr(0, 10));
+    string name = first_chars(manifest.company_name, longest_name - mark.size()) + mark;
     string profile = db.row<string>("SELECT value FROM app_meta WHERE key = 'profile'").value_or("emprendedor");
     auto known = find_text<CompanyProfile>(profile);
     if (!known) refuse("perfil desconocido: {}", profile);
@@ -155,8 +191,10 @@ Job<BackupResult> create_backup(Program& program, const string& password) {
 }
 
 Job<CompanyRef> restore_backup(Program& program, const string& file, const string& password) {
-    if (!program.company().user) throw Error("sin_permiso", "no tienes permiso para restaurar respaldos");
-    string user_name = program.company().require("respaldos.restaurar").username;
+    string user_name = program.view([](View& view) {
+        if (!view.company.user) throw Error("sin_permiso", "no tienes permiso para restaurar respaldos");
+        return view.require("respaldos.restaurar").username;
+    });
     auto restored = std::make_shared<optional<RestoredCompany>>();
     return {[=, place = program.new_company_folder(new_uid()), progress = program.begin_long_work()] {
                 restored->emplace(restore(place, file, password, user_name, *progress));

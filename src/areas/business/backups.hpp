@@ -11,7 +11,8 @@ struct BackupResult {
     uint64_t size_bytes;
     Manifest manifest;
     bool verified;
-    RECORD(path, file_name, size_bytes, manifest, verified)
+    vector<string> lost_documents;  // file names of those that are missing or damaged, here and so in the backup
+    RECORD(path, file_name, size_bytes, manifest, verified, lost_documents)
 };
 
 Job<BackupResult> create_backup(Program& program, const string& password);

@@ -23,6 +23,10 @@ PricedLine check_line(const View& view, LineInput line, size_t number, string_vi
 
 }  // namespace
 
+void check_document_amount(int64_t amount_minor) {
+    if (amount_minor > 1'000'000'000'000'000) refuse("el monto excede el rango permitido");
+}
+
 PricedLines price_lines(View& view, const vector<LineInput>& lines, string_view price) {
     if (lines.empty()) refuse("agrega al menos un producto o servicio");
     if (lines.size() > 500) refuse("un documento admite hasta 500 líneas");
@@ -33,6 +37,8 @@ PricedLines price_lines(View& view, const vector<LineInput>& lines, string_view 
         figures.push_back({line.qty_milli, line.unit_price_minor, line.discount_ppm, line.taxable});
     }
     LineTotals totals = line_totals(figures, vat_rate_ppm(view));
+    check_document_amount(totals.totals.total_minor);
+    check_document_amount(totals.totals.discount_minor);
     for (size_t i = 0; i < lines.size(); ++i) priced.lines[i].amounts = totals.lines[i];
     priced.totals = totals.totals;
     return priced;

@@ -32,4 +32,7 @@ struct PricedLines {
 // `price` is what the document calls it in a refusal.
 PricedLines price_lines(View& view, const vector<LineInput>& lines, string_view price = "el precio");
 
+// Refuses more than 10^15, so that sums over many documents still fit.
+void check_document_amount(int64_t amount_minor);
+
 }  // namespace orvane

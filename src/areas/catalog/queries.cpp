@@ -17,11 +17,13 @@ const string columns = R"(
 const string from_products = columns + "FROM products p LEFT JOIN categories c ON c.id = p.category_id ";
 const string by_uid = from_products + "WHERE p.uid = ?1";
 const string by_name = from_products + "WHERE p.archived_at IS NULL ORDER BY p.name COLLATE NOCASE, p.id LIMIT ?1";
-// The ranking comes first, so that only what is answered is read.
+// The ranking comes first, so that only what is answered is read. Whoever types a whole code, ?3, means that product.
 const string by_match = columns + R"(
-    FROM (SELECT a.id, bm25(products_fts) AS place FROM products_fts JOIN products a ON a.id = products_fts.rowid
-          WHERE products_fts MATCH ?1 AND a.archived_at IS NULL ORDER BY place, a.id LIMIT min(?2, 300)) hit
-    JOIN products p ON p.id = hit.id LEFT JOIN categories c ON c.id = p.category_id ORDER BY hit.place, p.id
+    FROM (SELECT a.id, a.sku IS NOT ?3 COLLATE NOCASE AS other_code, bm25(products_fts) AS place
+          FROM products_fts JOIN products a ON a.id = products_fts.rowid
+          WHERE products_fts MATCH ?1 AND a.archived_at IS NULL ORDER BY other_code, place, a.id LIMIT min(?2, 300)) hit
+    JOIN products p ON p.id = hit.id LEFT JOIN categories c ON c.id = p.category_id
+    ORDER BY hit.other_code, hit.place, p.id
 )";
 
 constexpr int64_t no_limit = -1;
@@ -70,7 +72,7 @@ vector<ProductSummary> all_products(const View& view) { return read_products(vie
 
 vector<ProductSummary> search_products(View& view, const string& query, optional<int64_t> limit) {
     auto terms = fts_match_terms(query);
-    return hide_costs(view, terms ? read_products(view, by_match, *terms, limit.value_or(300))
+    return hide_costs(view, terms ? read_products(view, by_match, *terms, limit.value_or(300), trim(query))
                                   : read_products(view, by_name, limit.value_or(no_limit)));
 }
 

@@ -29,7 +29,7 @@ constexpr const char* stored_docs =
 constexpr const char* customer_debt =
     "SELECT coalesce(sum(r.amount_minor - r.paid_minor), 0),"
     " coalesce(sum(r.amount_minor - r.paid_minor) FILTER (WHERE r.due_date < ?2), 0)"
-    " FROM receivables r JOIN sales x ON x.id = r.sale_id WHERE x.customer_id = ?1 AND r.status = 'abierta'";
+    " FROM receivables r WHERE r.customer_id = ?1 AND r.status = 'abierta'";
 
 const CreditDocKind& find_kind(const string& kind) {
     auto known = std::ranges::find(credit_doc_kinds, kind, &CreditDocKind::kind);

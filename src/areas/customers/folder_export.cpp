@@ -4,6 +4,7 @@
 #include "areas/customers/customers.hpp"
 #include "base/text.hpp"
 #include "platform/files.hpp"
+#include "store/exports.hpp"
 #include "store/vault.hpp"
 
 #include <sys/stat.h>
@@ -98,8 +99,8 @@ void write_files(const OpenCompany& company, const path& folder, const Contents&
 
 }  // namespace
 
-Job<ExportedFolder> export_customer_folder(Program& program, const string& uid, const string& inside) {
-    return in_background(program, [=](OpenCompany& company) {
+Job<ExportedFolder> export_customer_folder(Program& program, const string& uid, const string& chosen) {
+    return in_background(program, [uid, inside = export_place(program, chosen)](OpenCompany& company) {
         Contents contents = contents_of(View(company), uid);
         path folder = make_folder(inside, contents.customer);
         try {

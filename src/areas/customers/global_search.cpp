@@ -27,29 +27,30 @@ constexpr Search people[] = {
 constexpr Search products[] = {
     {"productos.ver",
      "SELECT 'producto', p.uid, p.name, ifnull(p.sku, '') FROM products p JOIN products_fts f ON f.rowid = p.id"
-     " WHERE products_fts MATCH ?1 AND p.archived_at IS NULL ORDER BY f.rank LIMIT 8"},
+     " WHERE products_fts MATCH ?1 AND p.archived_at IS NULL"
+     " ORDER BY p.sku IS ?2 COLLATE NOCASE DESC, f.rank LIMIT 8"},
 };
 
 // The inner query reads nothing but the index of numbers.
 constexpr Search numbers[] = {
     {"ventas.ver",
      "SELECT 'cotizacion', q.uid, q.number || ' · ' || coalesce(c.name, q.prospect_name, ''), '' FROM quotes q"
-     " LEFT JOIN customers c ON c.id = q.customer_id WHERE q.id IN (SELECT id FROM quotes WHERE number LIKE ?1)"
+     " LEFT JOIN customers c ON c.id = q.customer_id WHERE q.id IN (SELECT id FROM quotes WHERE finds(?1, number))"
      " ORDER BY q.id DESC LIMIT 8"},
     {"ventas.ver",
      "SELECT 'venta', s.uid, s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'), '' FROM sales s"
-     " LEFT JOIN customers c ON c.id = s.customer_id WHERE s.id IN (SELECT id FROM sales WHERE number LIKE ?1)"
+     " LEFT JOIN customers c ON c.id = s.customer_id WHERE s.id IN (SELECT id FROM sales WHERE finds(?1, number))"
      " ORDER BY s.id DESC LIMIT 8"},
     {"compras.ver",
      "SELECT 'orden_compra', o.uid, o.number || ' · ' || p.name, '' FROM purchase_orders o"
      " JOIN suppliers p ON p.id = o.supplier_id"
-     " WHERE o.id IN (SELECT id FROM purchase_orders WHERE number LIKE ?1) ORDER BY o.id DESC LIMIT 8"},
+     " WHERE o.id IN (SELECT id FROM purchase_orders WHERE finds(?1, number)) ORDER BY o.id DESC LIMIT 8"},
 };
 
 constexpr Search files[] = {
     {"documentos.ver",
      "SELECT 'documento', uid, file_name, coalesce(nullif(description, ''), 'Documento adjunto') FROM attachments"
-     " WHERE archived_at IS NULL AND (file_name LIKE ?1 OR description LIKE ?1)"
+     " WHERE archived_at IS NULL AND finds(?1, file_name, description)"
      " ORDER BY created_at DESC, id DESC LIMIT 8"},
 };
 
@@ -67,14 +68,14 @@ vector<SearchHit> global_search(View& view, const string& query) {
     auto terms = fts_match_terms(query);
     if (!terms) return {};
     vector<SearchHit> hits;
-    auto search = [&](span<const Search> searches, const string& wanted) {
+    auto search = [&](span<const Search> searches, const auto&... wanted) {
         for (auto& [right, sql] : searches)
-            if (view.can(right)) std::ranges::move(view.rows<SearchHit>(sql, wanted), std::back_inserter(hits));
+            if (view.can(right)) std::ranges::move(view.rows<SearchHit>(sql, wanted...), std::back_inserter(hits));
     };
     search(people, *fts_match_party(query));
-    search(products, *terms);
-    if (auto number = number_part(query)) search(numbers, '%' + *number + '%');
-    search(files, '%' + trim(query) + '%');
+    search(products, *terms, trim(query));
+    if (auto number = number_part(query)) search(numbers, *number);
+    search(files, query);
     return hits;
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/text.hpp"
 #include "platform/files.hpp"
+#include "store/exports.hpp"
 #include "store/vault.hpp"
 
 #include <openssl/evp.h>
@@ -70,9 +71,15 @@ int64_t record_id(const View& view, const EntityRef& record) {
 Bytes read_document(const string& name) {
     return with_file_errors_as("documento", [&] {
         File file(name, File::read_only);
-        Bytes content(std::min<uint64_t>(file.size(), max_attachment_bytes) +
-                      1);  // one more shows whether it is too large, or has grown
-        content.resize(file.read(content));
+        // A file can hold more than its size says. One byte beyond the limit shows that it is too large.
+        Bytes content;
+        for (uint64_t room = file.size() + 1; content.size() <= max_attachment_bytes; room *= 2) {
+            size_t done = content.size();
+            content.resize(std::min<uint64_t>(room, max_attachment_bytes + 1));
+            size_t wanted = content.size() - done, got = file.read(span(content).subspan(done));
+            content.resize(done + got);
+            if (got < wanted) break;
+        }
         return content;
     });
 }
@@ -90,10 +97,9 @@ vector<AttachmentRow> list_attachments(View& view, const string& query, const op
                                     " WHERE l.entity = ?1 AND l.entity_id = ?2 AND a.archived_at IS NULL" +
                                     newest;
     static const string by_text =
-        select_attachments +
-        "WHERE a.archived_at IS NULL AND (a.file_name LIKE ?1 OR ifnull(a.description, '') LIKE ?1)" + newest;
+        select_attachments + "WHERE a.archived_at IS NULL AND finds(?1, a.file_name, a.description)" + newest;
     auto rows = link ? view.rows<AttachmentRow>(of_record, link->entity, record_id(view, *link))
-                     : view.rows<AttachmentRow>(by_text, "%" + trim(query) + "%");
+                     : view.rows<AttachmentRow>(by_text, query);
     for (auto& row : rows) row = with_links(std::move(row));
     return rows;
 }
@@ -128,9 +134,9 @@ Job<AttachmentRow> add_attachment(Program& program, const string& file, const op
 }
 
 Job<void> export_attachment(Program& program, const string& uid, const string& file) {
-    return in_background(program, [=](OpenCompany& company) {
+    return in_background(program, [uid, place = export_place(program, file)](OpenCompany& company) {
         Bytes content = content_of(company, find_attachment(View(company), uid));
-        NewFile copy(file);
+        NewFile copy(place);
         copy.write(content);
         copy.keep();
         Change change(company);
@@ -156,6 +162,7 @@ Job<optional<string>> attachment_preview(Program& program, const string& uid) {
 void archive_attachment(Change& change, const string& uid, const string& reason) {
     string why = trim(reason);
     if (why.empty()) refuse("escribe por qué quitas el documento: queda en la auditoría");
+    if (count_chars(why) > 500) refuse("el motivo no puede superar 500 caracteres");
     if (change.run("UPDATE attachments SET archived_at = ?2, archived_by = ?3 WHERE uid = ?1 AND archived_at IS NULL",
                    uid, change.now, change.user().username) != 1)
         not_found("el documento");

@@ -2,8 +2,8 @@
 
 #include "areas/inventory/advice.hpp"
 #include "areas/stock/value.hpp"
+#include "base/capped.hpp"
 #include "base/date.hpp"
-#include "base/money.hpp"
 
 #include <algorithm>
 #include <unordered_map>
@@ -173,14 +173,12 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
 
 InventoryOverview inventory_overview(const View& view) {
     auto [products, rows] = analyse(view, nullopt);
-    InventoryOverview overview{window_days, 0, 0, std::move(rows)};
-    for (size_t i = 0; i < products.size(); ++i) {
-        overview.total_value_minor = add(overview.total_value_minor, overview.rows[i].stock_value_minor);
-        if (products[i].on_hand_milli > 0)
-            overview.total_sale_value_minor =
-                add(overview.total_sale_value_minor, mul_div(products[i].on_hand_milli, products[i].price_minor, 1000));
-    }
-    return overview;
+    Wide value = 0, sale_value = 0;
+    for (auto& row : rows) value += row.stock_value_minor;
+    for (auto& product : products)
+        if (product.on_hand_milli > 0)
+            sale_value += divide(Wide(product.on_hand_milli) * product.price_minor, 1000, Rounding::nearest);
+    return {window_days, capped(value), capped(sale_value), std::move(rows)};
 }
 
 optional<StockRow> analyse_stock(const View& view, int64_t product_id) {

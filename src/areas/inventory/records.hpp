@@ -6,10 +6,11 @@
 namespace orvane {
 
 struct WarehouseSummary {
+    int64_t id;
     string uid, code, name;
     bool is_default, archived;
     int64_t stock_value_minor, products_with_stock;
-    RECORD(uid, code, name, is_default, archived, stock_value_minor, products_with_stock)
+    RECORD((row_only, id), uid, code, name, is_default, archived, stock_value_minor, products_with_stock)
 };
 
 struct WarehouseStock {

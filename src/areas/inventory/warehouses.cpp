@@ -2,6 +2,7 @@
 
 #include "areas/catalog/products.hpp"
 #include "areas/stock/movements.hpp"
+#include "areas/stock/value.hpp"
 #include "base/text.hpp"
 
 #include <unordered_map>
@@ -37,14 +38,14 @@ Warehouse require_warehouse(const View& view, const string& uid) {
 
 vector<WarehouseSummary> list_warehouses(const View& view) {
     view.require("inventario.ver");
-    // Multiplied as a real number: quantity times cost can be larger than the engine's integers.
-    return view.rows<WarehouseSummary>(
-        "SELECT w.uid, w.code, w.name, w.is_default, w.archived_at IS NOT NULL,"
-        " ifnull(CAST(round(sum(max(b.on_hand_milli, 0) * 1.0 * b.avg_cost_e4) / 10000000) AS INTEGER), 0) * ?1,"
-        " count(b.product_id) FROM warehouses w"
-        " LEFT JOIN stock_balances b ON b.warehouse_id = w.id AND b.on_hand_milli <> 0"
-        " GROUP BY w.id ORDER BY w.archived_at IS NOT NULL, w.is_default DESC, w.name COLLATE NOCASE, w.id",
-        view.can("costos.ver"));
+    auto warehouses = view.rows<WarehouseSummary>(
+        "SELECT w.id, w.uid, w.code, w.name, w.is_default, w.archived_at IS NOT NULL, 0, count(b.product_id)"
+        " FROM warehouses w LEFT JOIN stock_balances b ON b.warehouse_id = w.id AND b.on_hand_milli <> 0"
+        " GROUP BY w.id ORDER BY w.archived_at IS NOT NULL, w.is_default DESC, w.name COLLATE NOCASE, w.id");
+    if (!view.can("costos.ver")) return warehouses;
+    auto values = warehouse_values(view);
+    for (auto& warehouse : warehouses) warehouse.stock_value_minor = values[warehouse.id];
+    return warehouses;
 }
 
 vector<WarehouseSummary> create_warehouse(Change& change, const string& text) {

@@ -86,6 +86,14 @@ vector<MoneyAccount> archive_money_account(Change& change, const string& uid) {
     return money_accounts(change);
 }
 
+void reopen_account(Change& change, int64_t id) {
+    auto uid = change.row<string>(
+        "UPDATE money_accounts SET archived_at = NULL WHERE id = ?1 AND archived_at IS NOT NULL RETURNING uid", id);
+    if (uid)
+        change.note("cuenta.reabrir", "cuenta", *uid,
+                    fmt::format("Cuenta {} reabierta por una anulación", find_account(change, *uid).name));
+}
+
 vector<LedgerEntry> account_ledger(View& view, const string& uid) {
     // The latest 500 of each kind are picked by index before anybody looks up what they settled.
     return view.rows<LedgerEntry>(

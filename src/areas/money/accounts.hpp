@@ -61,6 +61,8 @@ struct AccountRef {  // an account without its balance, which takes a sum over a
 
 AccountRef find_account(const View& view, const string& uid, string_view thing = "la cuenta");  // archived ones too
 
+void reopen_account(Change& change, int64_t id);  // if it is archived: for whatever takes back a movement of its money
+
 vector<MoneyAccount> money_accounts(View& view);
 vector<MoneyAccount> create_money_account(Change& change, const AccountInput& input);
 vector<MoneyAccount> update_money_account(Change& change, const string& uid, const AccountInput& input);

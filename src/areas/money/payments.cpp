@@ -108,9 +108,12 @@ int64_t void_payments(Change& change, NewPayment::Target target, const vector<in
                          : "(SELECT payment_id FROM payment_allocations WHERE payable_id = ?1)";
     int64_t count = 0;
     for (int64_t id : target_ids) {
-        count += change.run(
-            "UPDATE payments SET status = 'anulado', void_reason = ?2 WHERE status = 'vigente' AND id IN " + settled,
+        auto accounts = change.rows<int64_t>(
+            "UPDATE payments SET status = 'anulado', void_reason = ?2 WHERE status = 'vigente' AND id IN " + settled +
+                " RETURNING money_account_id",
             id, reason);
+        for (int64_t account : accounts) reopen_account(change, account);
+        count += std::ssize(accounts);
         change.run(
             "UPDATE bank_statement_lines"
             " SET status = 'pendiente', payment_id = NULL, note = NULL, reconciled_by = NULL, reconciled_at = NULL"

@@ -19,13 +19,11 @@ const string select_order =
 // The views of the list. A filter that the page does not know shows the registered documents.
 string list_of(string_view condition) {
     return "SELECT " PURCHASE_SUMMARY_COLUMNS PURCHASE_TABLES " WHERE " + string(condition) +
-           " AND (?1 = '%%' OR c.number LIKE ?1 OR s.name LIKE ?1 OR c.supplier_doc_number LIKE ?1)"
+           " AND finds(?1, c.number, s.name, c.supplier_doc_number)"
            " ORDER BY c.issue_date DESC, c.id DESC LIMIT 2000";
 }
 const string registered = list_of("c.status = 'registrada'"), voided = list_of("c.status = 'anulada'"),
              to_pay = list_of("c.status = 'registrada' AND c.payment_state <> 'pagada'");
-
-string like(const optional<string>& query) { return "%" + trim(query.value_or("")) + "%"; }
 
 }  // namespace
 
@@ -33,7 +31,7 @@ vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter)
     return view.rows<PurchaseSummary>(filter.view == "por_pagar"  ? to_pay
                                       : filter.view == "anuladas" ? voided
                                                                   : registered,
-                                      like(filter.query));
+                                      filter.query);
 }
 
 PurchaseDetail find_purchase(const View& view, const string& uid) {
@@ -55,22 +53,25 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
 
 vector<PriceHistoryEntry> price_history(View& view, const string& product_uid) {
     int64_t product = found(view.row<int64_t>("SELECT id FROM products WHERE uid = ?1", product_uid), "el producto");
+    // Within a day, what was invoiced is later news than what was ordered.
     return view.rows<PriceHistoryEntry>(
-        "SELECT s.uid, s.name, c.issue_date, c.number, i.unit_price_minor, i.qty_milli, i.line_no FROM purchase_items i"
-        " JOIN purchases c ON c.id = i.purchase_id JOIN suppliers s ON s.id = c.supplier_id"
+        "SELECT uid, name, day, number, unit_price_minor, qty_milli FROM ("
+        " SELECT s.uid, s.name, c.issue_date AS day, c.number, i.unit_price_minor, i.qty_milli,"
+        " 1 AS invoiced, c.id, i.line_no"
+        " FROM purchase_items i JOIN purchases c ON c.id = i.purchase_id JOIN suppliers s ON s.id = c.supplier_id"
         " WHERE i.product_id = ?1 AND c.status = 'registrada'"
-        " UNION ALL SELECT s.uid, s.name, o.order_date, o.number, i.unit_price_minor, i.qty_milli, i.line_no"
-        " FROM purchase_order_items i"
-        " JOIN purchase_orders o ON o.id = i.purchase_order_id JOIN suppliers s ON s.id = o.supplier_id"
-        " WHERE i.product_id = ?1 AND o.status NOT IN ('borrador', 'anulada') ORDER BY 3 DESC, 4 DESC, 7 LIMIT 20",
+        " UNION ALL SELECT s.uid, s.name, o.order_date, o.number, i.unit_price_minor, i.qty_milli, 0, o.id, i.line_no"
+        " FROM purchase_order_items i JOIN purchase_orders o ON o.id = i.purchase_order_id"
+        " JOIN suppliers s ON s.id = o.supplier_id WHERE i.product_id = ?1 AND o.status NOT IN ('borrador', 'anulada')"
+        ") ORDER BY day DESC, invoiced DESC, id DESC, line_no LIMIT 20",
         product);
 }
 
 vector<PurchaseOrderSummary> list_purchase_orders(View& view, const optional<string>& query) {
     return view.rows<PurchaseOrderSummary>("SELECT " ORDER_SUMMARY_COLUMNS ORDER_TABLES
-                                           " WHERE ?1 = '%%' OR o.number LIKE ?1 OR s.name LIKE ?1"
+                                           " WHERE finds(?1, o.number, s.name)"
                                            " ORDER BY o.order_date DESC, o.id DESC LIMIT 2000",
-                                           like(query));
+                                           query);
 }
 
 PurchaseOrderDetail find_order(const View& view, const string& uid) {

@@ -145,8 +145,8 @@ struct PurchaseOrderDetail {
 
 struct PriceHistoryEntry {
     string supplier_uid, supplier_name, date, document;
-    int64_t unit_price_minor, qty_milli, line_no;
-    RECORD(supplier_uid, supplier_name, date, document, unit_price_minor, qty_milli, (row_only, line_no))
+    int64_t unit_price_minor, qty_milli;
+    RECORD(supplier_uid, supplier_name, date, document, unit_price_minor, qty_milli)
 };
 
 struct NewSupplier {

@@ -68,12 +68,12 @@ SaleDetail sale_detail(View& view, const string& uid) {
 
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter) {
     constexpr int most = 2000;
-    string pattern = "%" + trim(filter.query.value_or("")) + "%";
-    auto list = [&](const char* sql) { return view.rows<SaleListRow>(sql, pattern, most); };
-#define SALES_WHERE(condition)                                                                              \
-    "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES " WHERE " condition                                          \
-    " AND (?1 = '%%' OR s.number LIKE ?1 OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?1)" \
-    "      OR (s.customer_id IS NULL AND 'Cliente ocasional' LIKE ?1))"                                     \
+    string query = filter.query.value_or("");
+    auto list = [&](const char* sql) { return view.rows<SaleListRow>(sql, query, most); };
+#define SALES_WHERE(condition)                                                                       \
+    "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES " WHERE " condition                                   \
+    " AND (finds(?1, s.number) OR s.customer_id IN (SELECT id FROM customers WHERE finds(?1, name))" \
+    "      OR (s.customer_id IS NULL AND finds(?1, 'Cliente ocasional')))"                           \
     " ORDER BY s.issue_date DESC, s.id DESC LIMIT ?2"
     string view_name = filter.view.value_or("");
     if (view_name == "por_cobrar")

@@ -72,6 +72,7 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
                                 sale.doc_type, sale.id, line.id});
         }
     }
+    check_document_amount(goods.cost_minor);
     return goods;
 }
 

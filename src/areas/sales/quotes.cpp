@@ -86,11 +86,10 @@ optional<string> notes_for_sale(const Quote& quote) {
 }  // namespace
 
 vector<QuoteListRow> list_quotes(View& view, const optional<string>& query) {
-    return view.rows<QuoteListRow>(
-        "SELECT " QUOTE_COLUMNS QUOTE_TABLES
-        " WHERE ?2 = '%%' OR q.number LIKE ?2 OR coalesce(c.name, q.prospect_name, '') LIKE ?2"
-        " ORDER BY q.issue_date DESC, q.id DESC LIMIT 1000",
-        view.today, "%" + trim(query.value_or("")) + "%");
+    return view.rows<QuoteListRow>("SELECT " QUOTE_COLUMNS QUOTE_TABLES
+                                   " WHERE finds(?2, q.number, ifnull(c.name, q.prospect_name))"
+                                   " ORDER BY q.issue_date DESC, q.id DESC LIMIT 1000",
+                                   view.today, query);
 }
 
 QuoteDetail quote_detail(View& view, const string& uid) {

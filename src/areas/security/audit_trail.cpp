@@ -3,14 +3,32 @@
 #include "base/text.hpp"
 
 namespace orvane {
+namespace {
+
+// An entry names its document by its uid, and people know it by its number.
+string documents_numbered() {
+    vector<string> selects;
+    for (auto table : {"sales", "quotes", "shipments", "purchases", "purchase_orders", "expenses", "imports",
+                       "stock_entries", "stock_transfers", "stock_adjustments"})
+        selects.push_back(
+            fmt::format("SELECT uid FROM {0} WHERE id IN (SELECT id FROM {0} WHERE finds(?2, number))", table));
+    return join(selects, " UNION ALL ");
+}
+
+}  // namespace
 
 vector<AuditRow> audit_log(View& view, const string& query, optional<int64_t> before_id) {
     constexpr int page_size = 100;
-    return view.rows<AuditRow>(
+    // The search reads its index alone, which is a fifth of the log.
+    static const string sql =
         "SELECT id, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason FROM audit_log"
-        " WHERE id < ?1 AND (user_name LIKE ?2 OR action LIKE ?2 OR entity LIKE ?2 OR ifnull(entity_id, '') LIKE ?2)"
-        " ORDER BY id DESC LIMIT ?3",
-        before_id.value_or(INT64_MAX), "%" + trim(query) + "%", page_size);
+        " WHERE id IN (SELECT id FROM audit_log INDEXED BY ix_audit_search WHERE id < ?1"
+        "  AND (finds(?2, user_name, action, entity, entity_id) OR (?4 AND entity_id IN (" +
+        documents_numbered() +
+        ")))"
+        "  ORDER BY id DESC LIMIT ?3) ORDER BY id DESC";
+    bool may_be_number = query.find_first_of("0123456789") != string::npos;
+    return view.rows<AuditRow>(sql, before_id.value_or(INT64_MAX), query, page_size, may_be_number);
 }
 
 AuditCheck verify_audit(View& view) {

@@ -1,5 +1,7 @@
 #include "areas/security/roles.hpp"
 
+#include "base/text.hpp"
+
 namespace orvane {
 namespace {
 
@@ -24,8 +26,13 @@ RoleRow update_role_permissions(Change& change, const string& code, const vector
     read_permissions(change, role);
     string before = to_json(role.permissions);
     change.run("DELETE FROM role_permissions WHERE role_id = ?1", role.id);
-    for (auto& permission : permissions)
-        change.run("INSERT INTO role_permissions (role_id, permission_code) VALUES (?1, ?2)", role.id, permission);
+    for (auto& permission : permissions) {
+        if (!change.value<bool>("SELECT EXISTS (SELECT 1 FROM permissions WHERE code = ?1)", permission))
+            refuse("permiso desconocido: {}", first_chars(permission, 60));
+        if (change.run("INSERT OR IGNORE INTO role_permissions (role_id, permission_code) VALUES (?1, ?2)", role.id,
+                       permission) == 0)
+            refuse("permiso repetido: {}", permission);
+    }
     read_permissions(change, role);
     change.audit("rol.permisos", "rol", code, before, to_json(role.permissions));
     change.company.user_read_at_version.reset();

@@ -64,6 +64,11 @@ void sign_in(OpenCompany& company, const string& username, const string& passwor
     company.user = std::move(signed_in);
 }
 
+// A log that cannot be read is not whole, but must not lock the user out of all the rest.
+AuditCheck audit_state(OpenCompany& company) try {
+    return company.audit.check_new(company);
+} catch (const DamagedFile&) { return {.ok = false}; }
+
 void auto_sign_in(OpenCompany& company) {
     auto first = any_password_set(company.db) ? nullopt : first_admin(company.db);
     company.user = first ? optional(load_user(company.db, *first)) : nullopt;
@@ -109,7 +114,7 @@ SessionInfo session_info(View& view) {
     info.cipher_version = view.value<string>("PRAGMA cipher_version");
     if (view.can("clientes.ver"))
         info.customers = view.value<int64_t>("SELECT count(*) FROM customers WHERE archived_at IS NULL");
-    info.audit = company.audit.check_new(company);
+    info.audit = audit_state(company);
     info.login_required = !company.user;
     if (auto& user = company.user) {
         info.user = SessionUser{user->uid, user->username, user->display_name, user->roles, user->permissions};

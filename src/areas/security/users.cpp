@@ -5,6 +5,7 @@
 #include "base/text.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace orvane {
 namespace {
@@ -34,6 +35,7 @@ string require_username(const string& text) {
 
 void require_roles(const vector<string>& roles) {
     if (roles.empty()) refuse("asigna al menos un rol al usuario");
+    if (std::set(roles.begin(), roles.end()).size() < roles.size()) refuse("hay un rol repetido");
 }
 
 optional<string> hash_given(const optional<string>& password) {
@@ -45,7 +47,7 @@ void set_roles(Change& change, int64_t user_id, const vector<string>& roles) {
     for (auto& role : roles)
         if (change.run("INSERT INTO user_roles (user_id, role_id) SELECT ?1, id FROM roles WHERE code = ?2", user_id,
                        role) == 0)
-            refuse("rol desconocido: {}", role);
+            refuse("rol desconocido: {}", first_chars(role, 60));
 }
 
 // Once anybody has a password, the program asks for one: then somebody who can manage users must be able to come in.
@@ -69,6 +71,7 @@ UserRow create_user(Program& program, const NewUser& input) {
     require_roles(input.roles);
     auto hash = hash_given(input.password);
     return program.change([&](Change& change) {
+        change.require("usuarios.gestionar");  // still, after the time that the hash took
         string uid = change.new_uid();
         int64_t id = change.insert(
             "INSERT INTO users (uid, username, display_name, password_hash, created_at) VALUES (?1, ?2, ?3, ?4, ?5)",
@@ -97,10 +100,13 @@ UserRow update_user(Change& change, const string& uid, const UserPatch& patch) {
 }
 
 void set_password(Program& program, const string& uid, const optional<string>& password) {
-    OpenCompany& company = program.company();
-    if (uid != company.signed_in().uid) company.require("usuarios.gestionar");
+    auto require_right = [&](const View& view) {
+        if (uid != view.user().uid) view.require("usuarios.gestionar");
+    };
+    program.view(require_right);
     auto hash = hash_given(password);
     program.change([&](Change& change) {
+        require_right(change);
         if (change.run("UPDATE users SET password_hash = ?2, failed_attempts = 0, locked_until = NULL WHERE uid = ?1",
                        uid, hash) == 0)
             not_found("el usuario");

@@ -5,7 +5,16 @@
 namespace orvane {
 namespace {
 
+// Only a void moves goods in an archived warehouse, where nothing could reach them afterwards.
+void reopen_warehouse(Change& change, int64_t id) {
+    auto uid = change.row<string>("SELECT uid FROM warehouses WHERE id = ?1 AND archived_at IS NOT NULL", id);
+    if (!uid) return;
+    auto name = change.value<string>("UPDATE warehouses SET archived_at = NULL WHERE id = ?1 RETURNING name", id);
+    change.note("bodega.reabrir", "bodega", *uid, fmt::format("Bodega {} reabierta por una anulación", name));
+}
+
 void write_movement(Change& change, const StockMovement& movement, int64_t unit_cost_e4, int64_t avg_cost_after_e4) {
+    reopen_warehouse(change, movement.warehouse_id);
     change.run(
         "INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4,"
         " avg_cost_after_e4, source_type, source_id, source_line_id, reason, created_by, created_at)"

@@ -11,4 +11,7 @@ namespace orvane {
 // nothing on hand is left out.
 std::unordered_map<int64_t, int64_t> stock_values(const View& view, const optional<int64_t>& product_id = {});
 
+// The same pesos by warehouse id. One that has sold what lies in another counts below 0.
+std::unordered_map<int64_t, int64_t> warehouse_values(const View& view);
+
 }  // namespace orvane

@@ -45,7 +45,9 @@ function ChainCard() {
         <Notice tone="success">Íntegra: {formatInt(audit.entries)} registros encadenados, ninguno alterado.</Notice>
       ) : (
         <Notice tone="danger">
-          La cadena se rompe en el registro {audit.broken_at}: la base fue modificada fuera de ORVANE.
+          {audit.broken_at === null
+            ? "No se pudo leer toda la auditoría: el archivo está dañado. Restaura un respaldo."
+            : `La cadena se rompe en el registro ${audit.broken_at}: la base fue modificada fuera de ORVANE.`}
         </Notice>
       )}
     </Card>

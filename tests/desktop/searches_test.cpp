@@ -1,0 +1,62 @@
+#include "support.hpp"
+
+#include <fstream>
+
+namespace orvane {
+namespace {
+
+TEST(Searches, EveryListIgnoresCaseAccentsAndZeros) {
+    TestBusiness business;
+    auto make = [&](string_view command, json::object input) {
+        input["issue_date"] = "2025-03-14";
+        input["lines"] =
+            json::parse(R"([{"description":"Flete","qty_milli":1000,"unit_price_minor":1,"unit_cost_minor":1,)"
+                        R"("discount_ppm":0,"taxable":true}])");
+        return at(business.call(command, json::serialize(json::object{{"input", input}})), "/uid");
+    };
+    string customer = make("add_customer", {{"name", "José MUÑOZ"}}),
+           supplier = make("add_supplier", {{"name", "José MUÑOZ"}});
+    business.call("update_sequence", R"({"docType":"VEN","prefix":"VEN","nextNumber":12,"width":6})");
+    string sale = make("save_sale", {{"doc_type", "VEN"}, {"customer_uid", customer}});
+    make("save_quote", {{"customer_uid", customer}});
+    make("save_purchase_order", {{"supplier_uid", supplier}});
+    make("register_purchase", {{"supplier_uid", supplier}, {"receive_stock", false}});
+    path file = business.temporary.folder / "Muñoz.txt";
+    std::ofstream(file) << "hola";
+    business.call("add_attachment", fmt::format(R"({{"path":"{}"}})", file.string()));
+
+    auto search = [](string_view query) {
+        return fmt::format(R"({{"query":"{0}","filter":{{"query":"{0}"}}}})", query);
+    };
+    auto hits = [&](string_view list, string_view query) {
+        return business.call(list, search(query)).as_array().size();
+    };
+    for (auto [list, number] : {std::pair{"list_sales", "ven-12"},
+                                {"list_quotes", "COT-1"},
+                                {"list_purchase_orders", "OC-000001"},
+                                {"list_purchases", "com-1"},
+                                {"list_attachments", ".TXT"}}) {
+        for (auto query : {"", " munoz ", number}) EXPECT_EQ(hits(list, query), 1u) << list << " " << query;
+        for (auto query : {"%", "m_noz"}) EXPECT_EQ(hits(list, query), 0u) << list << " " << query;
+        EXPECT_EQ(business.refused(list, search(string(60'000, 'a'))), "La búsqueda no puede superar 300 caracteres");
+    }
+    EXPECT_EQ(at(business.call("global_search", search("VEN-12")), "/0/uid"), sale);
+    for (auto query : {"VEN-000012", "VENTA.crear"}) {
+        EXPECT_EQ(hits("audit_log", query), 1u) << query;
+        EXPECT_EQ(at(business.call("audit_log", search(query)), "/0/entity_id"), sale);
+    }
+}
+
+TEST(Searches, AnEqualCodeComesFirst) {
+    TestBusiness business;
+    for (auto [sku, name] :
+         {std::pair{"151", "Café 150 g"}, {"15", "Azúcar granulada blanca de un kilo"}, {"152", "Té 15"}})
+        business.call(
+            "add_product",
+            fmt::format(R"({{"input":{{"sku":"{}","name":"{}","kind":"producto","price_minor":1}}}})", sku, name));
+    EXPECT_EQ(at(business.call("search_products", R"({"query":"15 ","limit":1})"), "/0/sku"), "15");
+    EXPECT_EQ(at(business.call("global_search", R"({"query":"15"})"), "/0/subtitle"), "15");
+}
+
+}  // namespace
+}  // namespace orvane
