@@ -1,5 +1,5 @@
 #include "base/text.hpp"
-#include "desktop/dispatch.hpp"
+#include "desktop/head_start.hpp"
 #include "desktop/window.hpp"
 #include "platform/folders.hpp"
 
@@ -28,7 +28,8 @@ void run(const Arguments& arguments) {
     Window window(arguments.mode);
     auto keys = desktop_key_store();
     Program program({data_folder(), documents_folder(), arguments.company}, *keys, window);
-    window.show([&](string_view message, const Reply& reply) { dispatch(program, message, reply); });
+    HeadStart calls(program);
+    window.show([&](string_view message, const Reply& reply) { calls.dispatch(message, reply); });
 }
 
 }  // namespace

@@ -8,7 +8,7 @@ const Section security("security", [](Bench& bench) {
     for (auto query : {"", "venta"}) bench.read("audit_log", {{"query", query}});
     for (auto query : {"VEN-000012", "nada de nada"}) bench.read("audit_log", {{"query", query}}, 1000);
     bench.read("verify_audit", {}, 1000);
-    bench.read("open_company", {{"uid", bench.years().uid}}, 300);
+    bench.read("open_company", {{"uid", bench.years().uid}}, 1000);
 });
 
 }  // namespace

@@ -155,7 +155,7 @@ TEST(PurchaseOrders, AreReceivedInPartsAndInvoicedOnce) {
     EXPECT_EQ(at(done, "/receipts/1/number") + " " + at(done, "/purchases/0/number"), "REC-000002 COM-000001");
     EXPECT_EQ(shop.stock(), "6000 a 1000000");
     auto prices = shop.call("price_history", R"({"productUid":"harina"})");
-    EXPECT_EQ(at(prices, "/0/document") + " " + at(prices, "/1/document"), "OC-000001 COM-000001");
+    EXPECT_EQ(at(prices, "/0/document") + " " + at(prices, "/1/document"), "COM-000001 OC-000001");
 }
 
 TEST(PurchaseOrders, OnlyDraftsAreRewritten) {

@@ -111,7 +111,7 @@ TEST_F(Users, RolesHoldWhatTheBusinessGivesThem) {
     EXPECT_EQ(at(change("dueno", ""), "/refused/message"),
               "Los roles Dueño y Administrador siempre tienen todos los permisos");
     EXPECT_EQ(at(change("Dueno", ""), "/refused/message"), "No se encontró el rol");
-    EXPECT_EQ(at(change("caja", R"("ventas.crear","volar")"), "/refused/code"), "base_de_datos");
+    EXPECT_EQ(at(change("caja", R"("ventas.crear","volar")"), "/refused/code"), "validacion");
     EXPECT_EQ(
         value<string>("SELECT group_concat(permission_code) FROM role_permissions WHERE role_id = (SELECT id FROM roles"
                       " WHERE code = 'caja')"),

@@ -38,9 +38,9 @@ vector<ProductStock> product_stocks(const View& view, const optional<int64_t>& p
     static constexpr string_view sql =
         "SELECT p.id, p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, p.avg_cost_e4,"
         " ifnull(p.min_stock_milli, 0),"
-        " v.on_hand_milli, v.reserved_milli, v.in_purchase_milli + v.in_import_milli, v.in_receiving_milli,"
+        " v.on_hand_milli, v.reserved_milli, v.in_purchase_milli + v.in_import_milli, ifnull(r.qty_milli, 0),"
         " (SELECT min(day) FROM ("
-        "  SELECT o.expected_date AS day FROM purchase_order_items i"
+        "  SELECT o.expected_date AS day FROM purchase_order_items i INDEXED BY idx_po_items_product"
         " JOIN purchase_orders o ON o.id = i.purchase_order_id"
         "  WHERE i.product_id = p.id AND i.received_milli < i.qty_milli AND o.status IN ('emitida', 'parcial')"
         "  UNION ALL SELECT m.eta FROM import_items i JOIN imports m ON m.id = i.import_id WHERE i.product_id = p.id"
@@ -51,6 +51,9 @@ vector<ProductStock> product_stocks(const View& view, const optional<int64_t>& p
         " s.lead_time_days"
         " FROM products p JOIN v_stock_position v ON v.product_id = p.id"
         " LEFT JOIN reorder_settings s ON s.product_id = p.id"
+        // The view would look through all that was ever received of each product.
+        " LEFT JOIN (SELECT product_id, sum(qty_milli - rejected_milli) AS qty_milli FROM receipts c"
+        "  CROSS JOIN receipt_items ON receipt_id = c.id WHERE c.status = 'pendiente' GROUP BY 1) r ON r.product_id = p.id"
         " WHERE p.archived_at IS NULL AND {} ORDER BY p.name COLLATE NOCASE, p.id";
     return view.rows<ProductStock>(for_product(sql, "p.id", product_id), product_id);
 }

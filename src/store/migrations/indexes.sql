@@ -15,6 +15,7 @@ CREATE INDEX IF NOT EXISTS ix_purchase_orders_list ON purchase_orders (order_dat
 CREATE INDEX IF NOT EXISTS ix_purchase_order_items_product ON purchase_order_items (product_id);
 CREATE INDEX IF NOT EXISTS idx_stock_movements_day ON stock_movements (movement_date, product_id, kind, source_type, qty_milli);
 CREATE INDEX IF NOT EXISTS ix_receipt_items_product ON receipt_items (product_id, receipt_id);
+CREATE INDEX IF NOT EXISTS ix_receipts_pending ON receipts (status) WHERE status = 'pendiente';
 CREATE INDEX IF NOT EXISTS ix_sales_voided ON sales (issue_date) WHERE commercial_state = 'anulada';
 CREATE INDEX IF NOT EXISTS idx_import_items_import ON import_items (import_id);
 CREATE INDEX IF NOT EXISTS idx_eta_changes_import ON eta_changes (import_id);
