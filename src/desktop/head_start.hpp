@@ -1,5 +1,5 @@
-// Opening a business of ten years proves its whole audit log, which takes about as long as the page needs to load. So the business
-// that the page is going to ask for is opened meanwhile.
+// Opening a business of ten years proves its whole audit log, which takes about as long as the page needs to load. So
+// the business that the page is going to ask for is opened meanwhile.
 #pragma once
 
 #include "desktop/dispatch.hpp"

@@ -16,9 +16,10 @@ TEST(HeadStart, OpensTheLastBusinessAndNeverAnswersForAnother) {
         start.dispatch(R"({"call":"app_info","args":{}})", [](const string&) {});
         string names = program.company().name;
         for (auto& uid : uids)
-            start.dispatch(fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", uid), [&](const string& answer) {
-                names += fmt::format(" {}={}", at(json::parse(answer), "/ok/company/name"), program.company().name);
-            });
+            start.dispatch(
+                fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", uid), [&](const string& answer) {
+                    names += fmt::format(" {}={}", at(json::parse(answer), "/ok/company/name"), program.company().name);
+                });
         return names;
     };
     EXPECT_EQ(names_after_opening({last, business.uid, last}), "Última Última=Última Prueba=Prueba Última=Última");

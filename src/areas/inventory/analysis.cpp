@@ -53,7 +53,8 @@ vector<ProductStock> product_stocks(const View& view, const optional<int64_t>& p
         " LEFT JOIN reorder_settings s ON s.product_id = p.id"
         // The view would look through all that was ever received of each product.
         " LEFT JOIN (SELECT product_id, sum(qty_milli - rejected_milli) AS qty_milli FROM receipts c"
-        "  CROSS JOIN receipt_items ON receipt_id = c.id WHERE c.status = 'pendiente' GROUP BY 1) r ON r.product_id = p.id"
+        "  CROSS JOIN receipt_items ON receipt_id = c.id WHERE c.status = 'pendiente' GROUP BY 1) r"
+        "  ON r.product_id = p.id"
         " WHERE p.archived_at IS NULL AND {} ORDER BY p.name COLLATE NOCASE, p.id";
     return view.rows<ProductStock>(for_product(sql, "p.id", product_id), product_id);
 }
