@@ -1,4 +1,5 @@
 // Writes the page's types with its table of commands, and the tables that both sides need: page_types API TABLES.
+#include "areas/security/roles.hpp"
 #include "desktop/dispatch.hpp"
 #include "store/migrate.hpp"
 #include "store/page_table.hpp"
@@ -11,12 +12,24 @@ using namespace orvane;
 
 namespace {
 
+// As a new business has them.
+RoleCatalog role_catalog() {
+    OpenCompany empty{.key = DataKey(), .db = Database(":memory:", OpenMode::create)};
+    migrate(empty.db);
+    View view(empty);
+    return roles(view);
+}
+const PageTable role_catalog_for_page("ROLE_CATALOG", role_catalog);
+
+const PageTable command_rights_for_page("COMMAND_RIGHTS", [] {
+    map<string, string> rights;
+    for (auto& command : all_commands()) rights[command.name] = command.right;
+    return rights;
+});
+
 string rights() {
-    Database db(":memory:", OpenMode::create);
-    migrate(db);
     string text = "\nexport type Right =";
-    for (auto& code : db.rows<string>("SELECT code FROM permissions ORDER BY code"))
-        text += fmt::format("\n    | \"{}\"", code);
+    for (auto& right : role_catalog().permissions) text += fmt::format("\n    | \"{}\"", right.code);
     return text + ";\n";
 }
 
@@ -49,7 +62,7 @@ string tables(Describer& page, string& types) {
         text += fmt::format("\nexport const {0}: Tables[\"{0}\"] = {1};\n", name, table->json());
     }
     types += "};\n";
-    return PageTable::all().empty() ? "export {};\n" : text;
+    return text;
 }
 
 // An unchanged file keeps its time.

@@ -5,7 +5,7 @@ import { StartFlow } from "./app/start";
 import { areas } from "./areas";
 import { AreasProvider } from "./core/area";
 import { type Backend, setBackend } from "./core/backend";
-import { desktop } from "./core/desktop";
+import { desktop, inProgram } from "./core/desktop";
 import { loadPrefs, PrefsProvider } from "./core/prefs";
 import { ToastProvider } from "./ui";
 import { steadyHand } from "./ui/hand";
@@ -24,7 +24,7 @@ async function show(backend: Backend) {
       <AreasProvider value={[...areas, frameArea]}>
         <ToastProvider>
           <Guard title="ORVANE tuvo un problema">
-            <StartFlow />
+            <StartFlow onExplore={backend === desktop ? () => explore(prefs) : undefined} />
           </Guard>
         </ToastProvider>
       </AreasProvider>
@@ -32,4 +32,11 @@ async function show(backend: Backend) {
   );
 }
 
-show(desktop);
+async function explore(prefs?: object) {
+  const { openDemo } = await import("./demo");
+  await show(openDemo({ ...prefs }));
+}
+
+// In an ordinary browser there is no program behind the page.
+if (inProgram) show(desktop);
+else explore();

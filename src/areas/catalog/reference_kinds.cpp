@@ -1,6 +1,7 @@
 #include "areas/catalog/reference_kinds.hpp"
 
 #include "base/text.hpp"
+#include "store/page_table.hpp"
 
 namespace orvane {
 
@@ -19,6 +20,7 @@ const vector<ReferenceKindRow> builtin_reference_kinds = {
     {"RRSS", "Pedido por redes sociales"},
     {"OTRO", "Otro"},
 };
+const PageTable reference_kinds_for_page("REFERENCE_KINDS", [] { return builtin_reference_kinds; });
 
 vector<ReferenceKindRow> reference_kind_list(View& view) {
     view.require("ventas.ver");

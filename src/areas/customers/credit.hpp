@@ -12,6 +12,7 @@ struct CreditDocKind {
     bool company_only;
     int64_t fresh_days;
     string source, verify, look_for;
+    RECORD(kind, label, company_only, fresh_days, source, verify, look_for)
 };
 extern const vector<CreditDocKind> credit_doc_kinds;
 

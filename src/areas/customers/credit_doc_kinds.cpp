@@ -1,4 +1,5 @@
 #include "areas/customers/credit.hpp"
+#include "store/page_table.hpp"
 
 namespace orvane {
 
@@ -44,5 +45,7 @@ const vector<CreditDocKind> credit_doc_kinds = {
      "Revisa que lo haya firmado quien corresponde y guarda el original.",
      "El monto, la fecha de pago, y el nombre, el RUT y la firma de quien se obliga a pagar."},
 };
+
+const PageTable credit_doc_kinds_for_page("CREDIT_DOC_KINDS", [] { return credit_doc_kinds; });
 
 }  // namespace orvane

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { findPage, useAreas } from "../core/area";
-import { call } from "../core/backend";
+import { backend, call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { navigate, useRoute, useVisit } from "../core/router";
 import { useSession } from "../core/session";
@@ -32,6 +32,9 @@ export function AppFrame() {
 
   return (
     <div className="frame">
+      {backend.kind === "demo" && (
+        <p className="demo-strip no-print">Demostración con datos ficticios · nada de lo que hagas aquí se guarda</p>
+      )}
       <Sidebar {...sidebar} logo={logo} />
       <div className="frame-column">
         <TopBar onSearch={() => setSearching(true)} />

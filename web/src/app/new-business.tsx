@@ -16,13 +16,16 @@ const PROMISES: [LucideIcon, string][] = [
 export function NewBusinessPage({
   onCreated,
   onCancel,
+  onExplore,
 }: {
   onCreated(created: CompanyCreated): void;
   onCancel?(): void;
+  onExplore?(): Promise<void>;
 }) {
   const [name, setName] = useState("");
   const [profile, setProfile] = useState<CompanyProfile>("emprendedor");
   const create = useAction(async () => onCreated(await call("create_company", { name, profile })));
+  const explore = useAction(async () => onExplore?.());
 
   return (
     <main className="welcome">
@@ -56,11 +59,16 @@ export function NewBusinessPage({
           <legend className="field-label">Perfil de operación</legend>
           <ProfileCards texts={PROFILE_TEXTS} value={profile} onChange={setProfile} />
         </fieldset>
-        <Problem text={create.error} />
+        <Problem text={create.error ?? explore.error} />
         <footer>
           <Button type="submit" size="lg" disabled={create.busy || !name.trim()}>
             {create.busy ? "Creando…" : "Crear negocio"}
           </Button>
+          {onExplore && (
+            <Button size="lg" variant="ghost" disabled={create.busy || explore.busy} onClick={() => explore.run()}>
+              Explorar con datos de ejemplo
+            </Button>
+          )}
           {onCancel && (
             <Button size="lg" variant="ghost" onClick={onCancel}>
               Volver

@@ -22,7 +22,7 @@ interface Start {
 }
 
 /** From the loaded page to an open business with somebody signed in. */
-export function StartFlow() {
+export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
   const [start, setStart] = useState<Start>();
   const [created, setCreated] = useState<CompanyCreated>();
   const [locked, setLocked] = useState(false);
@@ -89,7 +89,7 @@ export function StartFlow() {
     );
   if (start.error !== undefined)
     return <StartErrorPage {...start} error={start.error} open={open} onCreated={setCreated} />;
-  if (!start.info || !session) return <NewBusinessPage onCreated={setCreated} />;
+  if (!start.info || !session) return <NewBusinessPage onCreated={setCreated} onExplore={onExplore} />;
 
   const { info } = start;
   const { company, user } = session;

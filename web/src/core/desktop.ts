@@ -4,16 +4,17 @@ import { anyUnsaved, whenLeaving } from "./unsaved";
 
 declare global {
   interface Window {
-    webkit?: { messageHandlers: { orvane?: { postMessage(message: string): Promise<string> } } };
+    webkit?: { messageHandlers?: { orvane?: { postMessage(message: string): Promise<string> } } };
   }
 }
 
 type Reply<T> = { ok: T } | { refused: string | { code: string; message: string } };
 
+const shell = window.webkit?.messageHandlers?.orvane;
+export const inProgram = !!shell;
+
 async function ask<T>(message: object): Promise<T> {
-  const shell = window.webkit?.messageHandlers.orvane;
-  if (!shell) throw new BackendError("interno", "Esta página funciona dentro del programa ORVANE ERP.");
-  const reply: Reply<T> = JSON.parse(await shell.postMessage(JSON.stringify(message)));
+  const reply: Reply<T> = JSON.parse(await shell!.postMessage(JSON.stringify(message)));
   if ("ok" in reply) return reply.ok;
   if (typeof reply.refused === "string") throw new BackendError("interno", reply.refused);
   throw new BackendError(reply.refused.code, reply.refused.message);

@@ -29,13 +29,20 @@ export default function BackupsSection() {
   });
 
   const step = useLongWork(work.busy);
-  const idle = !work.busy && !step;
+  const demo = backend.kind === "demo";
+  const idle = !work.busy && !step && !demo;
   const creating = kind === "create" && work.busy,
     restoring = kind === "restore" && work.busy;
   const bar = step && <StepBar {...step} />;
   const success = done && <Notice tone="success">{done}</Notice>;
   return (
     <div className="stack">
+      {demo && (
+        <Notice>
+          En la demostración no se crean ni restauran respaldos. En el programa instalado quedan cifrados en tu
+          computador.
+        </Notice>
+      )}
       {!work.busy && bar}
       <CreateCard idle={idle} working={creating} start={task => work.run("create", task)}>
         {creating && bar}
@@ -141,7 +148,7 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
     <Card title="Restaurar respaldo" subtitle="Se restaura como un negocio nuevo: nunca reemplaza al actual.">
       <form className="stack" onSubmit={submits(() => start(restore))}>
         <div className="line">
-          <Button variant="secondary" disabled={working} onClick={choose}>
+          <Button variant="secondary" disabled={working || backend.kind === "demo"} onClick={choose}>
             Elegir archivo .erpbackup
           </Button>
           {file ? (

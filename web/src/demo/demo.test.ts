@@ -1,0 +1,56 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openDemo, perform } from ".";
+import type { Call } from "./both";
+
+const call = perform as Call;
+afterEach(() => void vi.useRealTimers());
+
+function openOn(day: string) {
+  vi.useFakeTimers({ now: new Date(`${day}T12:00:00`), toFake: ["Date"] });
+  openDemo();
+}
+
+const DAYS = ["2027-01-01", "2028-02-29", "2026-10-31", "2026-12-15"];
+
+test.each(DAYS)("the invented business holds together on %s", async day => {
+  openOn(day);
+  const sales = await call("list_sales", { filter: {} });
+  expect(sales).toHaveLength(80);
+  expect(sales.filter(sale => sale.issue_date > day)).toEqual([]);
+  expect(sales.at(-1)!.issue_date < `${day.slice(0, 7)}-01`).toBe(true);
+  for (const { uid, name, on_hand_milli } of (await call("inventory_overview", {})).rows) {
+    for (const warehouseUid of ["wh-principal", "wh-sala"]) {
+      const { kardex } = await call("product_inventory", { uid, warehouseUid });
+      expect(
+        kardex.filter(entry => entry.balance_milli < 0 || entry.date > day),
+        name,
+      ).toEqual([]);
+    }
+    expect(on_hand_milli, name).toBeGreaterThan(0);
+  }
+  for (const { uid, name, balance_minor } of await call("money_accounts", {})) {
+    expect(balance_minor, name).toBeGreaterThanOrEqual(0);
+    expect((await call("account_ledger", { uid })).filter(entry => entry.date > day)).toEqual([]);
+  }
+});
+
+test("a refusal leaves everything as it was, and an answer shares nothing with the state", async () => {
+  openOn(DAYS[0]!);
+  const before = await call("list_users", {});
+  const seller = { username: "nuevo", display_name: "Nuevo", roles: ["ventas"], password: "12345678" };
+  await expect(call("create_user", { input: seller })).rejects.toThrow("Primero asigna una contraseña");
+  (await call("list_users", {}))[0]!.roles.length = 0;
+  expect(await call("list_users", {})).toEqual(before);
+});
+
+test("with passwords, a seller signs in, is held to his rights, and is audited", async () => {
+  openOn(DAYS[0]!);
+  for (const uid of ["usr-dueno", "usr-vendedora"]) await call("set_password", { uid, password: "12345678" });
+  expect((await call("logout", {})).login_required).toBe(true);
+  await expect(call("business", {})).rejects.toMatchObject({ code: "inicio_sesion" });
+  await call("login", { username: " Vendedora", password: "12345678" });
+  await expect(call("money_accounts", {})).rejects.toMatchObject({ code: "sin_permiso" });
+  const { uid } = await call("add_customer", { input: { name: "Nueva" } });
+  await call("login", { username: "dueno", password: "12345678" });
+  expect(await call("audit_log", { query: uid })).toMatchObject([{ user_name: "vendedora", action: "cliente.crear" }]);
+});

@@ -1,0 +1,211 @@
+import { formatQty, joined, mulDiv } from "../base";
+import type { ProductInventory, StockDocument } from "../base/api";
+import { productView } from "./catalog";
+import { supplierOf } from "./customers";
+import { byUid, change, found, type Operations, refuse, required, sorted, sum, text } from "./operation";
+import { newUid, nextNumber, part } from "./state";
+import {
+  averageCost,
+  goodOf,
+  goods,
+  movementsOf,
+  moveStock,
+  onHand,
+  productOf,
+  stock,
+  stockValue,
+  warehouseOf,
+} from "./stock";
+import { reorder, reorderOf, stockRow, WINDOW_DAYS } from "./stock-analysis";
+import { me } from "./users";
+
+const inventory = part(() => ({ documents: [] as StockDocument[] }));
+
+const goodsByName = () => sorted(goods(), good => good.name);
+
+const warehouseRows = () =>
+  stock.warehouses.map(warehouse => ({
+    ...warehouse,
+    stock_value_minor: sum(goods(), good => stockValue(good, [warehouse.uid])),
+    products_with_stock: goods().filter(good => onHand(good, warehouse.uid) !== 0).length,
+  }));
+
+const warehouseName = (name: string) => required(name, "El nombre de la bodega es obligatorio.", "nombre");
+
+function productInventory(uid: string, warehouse?: string | null): ProductInventory {
+  const product = productOf(uid);
+  let balance_milli = 0;
+  const kardex = sorted(movementsOf(product, warehouse), one => one.date).map(
+    ({ product_uid: _, warehouse_uid, ...movement }) => {
+      balance_milli += movement.qty_milli;
+      return { ...movement, warehouse_name: warehouseOf(warehouse_uid).name, balance_milli };
+    },
+  );
+  return {
+    product: productView(product),
+    by_warehouse: stock.warehouses
+      .filter(one => !one.archived)
+      .map(({ uid, name }) => ({
+        warehouse_uid: uid,
+        warehouse_name: name,
+        on_hand_milli: onHand(product, uid),
+        avg_cost_e4: averageCost(product, uid),
+      })),
+    kardex: kardex.reverse(),
+    analysis: product.kind === "producto" ? stockRow(product) : null,
+    settings: reorderOf(product),
+  };
+}
+
+/** A new stock document, and the source of its movements. */
+function begin(
+  type: string,
+  kind: StockDocument["kind"],
+  { date, lines }: { date: string; lines: unknown[] },
+  description: string,
+) {
+  if (lines.length === 0) refuse("Agrega al menos un producto.", "sin_lineas");
+  const document = {
+    uid: newUid(type.toLowerCase()),
+    number: nextNumber(type),
+    kind,
+    date,
+    description,
+    lines: lines.length,
+    created_by: me().display_name,
+  };
+  inventory.documents.unshift(document);
+  return { document, source: { type, uid: document.uid, number: document.number, date } };
+}
+
+function stockedProduct(uid: string) {
+  const product = found(byUid(stock.products, uid), "uno de los productos");
+  return product.kind === "producto" ? product : refuse(`${product.name} es un servicio: no lleva stock.`, "servicio");
+}
+
+export const inventoryOperations = {
+  inventory_overview() {
+    const rows = goodsByName().map(stockRow);
+    return {
+      window_days: WINDOW_DAYS,
+      rows,
+      total_value_minor: sum(rows, row => row.stock_value_minor),
+      total_sale_value_minor: sum(goods(), good => mulDiv(Math.max(onHand(good), 0), good.price_minor, 1000)),
+    };
+  },
+  product_inventory: ({ uid, warehouseUid }) => productInventory(uid, warehouseUid),
+  update_reorder_settings: change("producto.reorden", ({ uid, input: { min_milli, ...settings } }) => {
+    if (settings.excess_coverage_days <= settings.target_coverage_days)
+      refuse("El umbral de exceso debe ser mayor que la cobertura objetivo.", "valores");
+    productOf(uid).min_milli = min_milli;
+    reorder.byProduct[uid] = { ...settings, lead_time_days: settings.lead_time_days ?? null };
+    return productInventory(uid);
+  }),
+
+  stock_documents: () => inventory.documents,
+  add_stock: change("inventario.ingreso", ({ input }) => {
+    const { uid: warehouse_uid, name, archived } = warehouseOf(input.warehouse_uid);
+    if (archived) refuse("La bodega está archivada.", "bodega");
+    const reason = joined(
+      " · ",
+      input.supplier_uid && supplierOf(input.supplier_uid).name,
+      text(input.reference),
+      text(input.notes),
+    );
+    const { source } = begin("ING", "ingreso", input, joined(" · ", name, reason));
+    for (const { product_uid, qty_milli, unit_cost_minor = null } of input.lines) {
+      const good = stockedProduct(product_uid);
+      if (qty_milli <= 0) refuse(`${good.name}: la cantidad que llegó debe ser mayor que cero.`, "cantidad");
+      if ((unit_cost_minor ?? 0) < 0) refuse(`Revisa el costo de ${good.name}.`, "costo");
+      const cost_e4 = unit_cost_minor === null ? undefined : unit_cost_minor * 10_000;
+      moveStock(good, "entrada", qty_milli, { ...source, warehouse_uid, reason: reason || null }, cost_e4);
+    }
+    return { number: source.number, moved_lines: input.lines.length };
+  }),
+  transfer_stock: change("inventario.transferir", ({ input }) => {
+    const [from, to] = [warehouseOf(input.from_uid), warehouseOf(input.to_uid)];
+    if (from === to) refuse("Elige bodegas de origen y destino distintas.", "bodegas");
+    const { source } = begin("TRA", "transferencia", input, `${from.name} → ${to.name}`);
+    for (const { product_uid, qty_milli } of input.lines) {
+      const good = stockedProduct(product_uid);
+      const held = onHand(good, from.uid);
+      if (qty_milli <= 0) refuse("Las cantidades a transferir deben ser mayores que cero.", "cantidad");
+      if (qty_milli > held)
+        refuse(
+          `${good.name}: en ${from.name} hay ${formatQty(held)} y quieres mover ${formatQty(qty_milli)}.`,
+          "sin_stock",
+        );
+      const cost_e4 = moveStock(good, "transferencia_salida", -qty_milli, {
+        ...source,
+        warehouse_uid: from.uid,
+        reason: `A ${to.name}`,
+      });
+      moveStock(
+        good,
+        "transferencia_entrada",
+        qty_milli,
+        { ...source, warehouse_uid: to.uid, reason: `Desde ${from.name}` },
+        cost_e4,
+      );
+    }
+    return { number: source.number, moved_lines: input.lines.length };
+  }),
+  adjust_stock: change("inventario.ajustar", ({ input }) => {
+    const reason = required(
+      input.reason,
+      "Escribe el motivo del ajuste (queda en el kárdex y la auditoría).",
+      "motivo",
+    );
+    const { uid: warehouse_uid, name } = warehouseOf(input.warehouse_uid);
+    const counting = input.kind === "conteo";
+    const { document, source } = begin("AJU", counting ? "conteo" : "ajuste", input, `${name} · ${reason}`);
+    document.lines = 0;
+    for (const line of input.lines) {
+      const good = goodOf(line.product_uid);
+      const difference = good && line.qty_milli - (counting ? onHand(good, warehouse_uid) : 0);
+      if (!difference) continue;
+      moveStock(good, "ajuste", difference, { ...source, warehouse_uid, reason });
+      document.lines++;
+    }
+    if (document.lines === 0)
+      refuse(
+        counting
+          ? "Lo contado coincide con el stock registrado: no hay nada que ajustar."
+          : "Indica al menos una diferencia distinta de cero.",
+        "sin_cambios",
+      );
+    return { number: source.number, moved_lines: document.lines };
+  }),
+
+  warehouses: warehouseRows,
+  create_warehouse: change("bodega.crear", ({ name }) => {
+    const code = `B${stock.warehouses.length + 1}`;
+    stock.warehouses.push({ uid: newUid("wh"), code, name: warehouseName(name), is_default: false, archived: false });
+    return warehouseRows();
+  }),
+  rename_warehouse: change("bodega.editar", ({ uid, name }) => {
+    warehouseOf(uid).name = warehouseName(name);
+    return warehouseRows();
+  }),
+  set_default_warehouse: change("bodega.principal", ({ uid }) => {
+    warehouseOf(uid).archived = false;
+    for (const warehouse of stock.warehouses) warehouse.is_default = warehouse.uid === uid;
+    return warehouseRows();
+  }),
+  archive_warehouse: change("bodega.archivar", ({ uid }) => {
+    const warehouse = warehouseOf(uid);
+    if (warehouse.is_default)
+      refuse("La bodega principal no se archiva: elige otra como principal primero.", "principal");
+    if (goods().some(good => onHand(good, uid) !== 0))
+      refuse("La bodega tiene stock: transfiérelo antes de archivarla.", "con_stock");
+    warehouse.archived = true;
+    return warehouseRows();
+  }),
+  warehouse_stock: ({ warehouseUid }) =>
+    goodsByName().map(good => ({ product: productView(good), on_hand_milli: onHand(good, warehouseUid) })),
+  inventory_settings: () => ({ allow_negative: stock.allow_negative }),
+  update_inventory_settings: change("inventario.config", ({ settings }) => {
+    stock.allow_negative = settings.allow_negative;
+    return settings;
+  }),
+} satisfies Operations;

@@ -1,0 +1,73 @@
+// What every operation is written with.
+import { normalizeText } from "../base";
+import type { TimelineEntry } from "../base/api";
+import { BackendError, type Handlers } from "../core/backend";
+import { now } from "./state";
+
+/** The operations of one area, under their commands' names. */
+export type Operations = Partial<Handlers>;
+
+export type Action<Args> = string | ((args: Args) => string);
+
+/** An operation that writes. It is audited under `action`, and when it fails the state is put back. */
+export const change = <Args, Answer>(
+  action: Action<NoInfer<Args>>,
+  work: (args: Args) => Answer,
+): ((args: Args) => Answer) => Object.assign(work, { action });
+
+/** The action of a command that makes a record when it is given no uid. */
+export const saved = (entity: string) => (args: { uid?: string | null }) =>
+  `${entity}.${args.uid ? "editar" : "crear"}`;
+
+export function refuse(message: string, code = "validacion"): never {
+  throw new BackendError(code, message);
+}
+
+/** `thing` comes with its article: "ese cliente". */
+export const found = <T>(value: T | undefined, thing: string): T =>
+  value ?? refuse(`No encontramos ${thing}.`, "no_encontrado");
+
+export const byUid = <T extends { uid: string }>(list: T[], uid: string | null | undefined) =>
+  list.find(one => one.uid === uid);
+
+/** Trimmed; a blank one is none. */
+export const text = (given: string | null | undefined) => given?.trim() || null;
+
+export const required = (given: string | null | undefined, message: string, code = "validacion", most = Infinity) => {
+  const kept = text(given);
+  return kept && kept.length <= most ? kept : refuse(message, code);
+};
+
+/** The listed members of a form as they are kept. */
+export const texts = <Key extends string>(form: Partial<Record<NoInfer<Key>, string | null>>, keys: readonly Key[]) =>
+  Object.fromEntries(keys.map(key => [key, text(form[key])])) as Record<Key, string | null>;
+
+/** As the program's lists search: whatever the case and accents, and a number also without its zeros. */
+export function finds(query: string | null | undefined, ...held: (string | null | undefined)[]) {
+  const typed = normalizeText(query ?? "");
+  const all = normalizeText(held.join(" "));
+  return all.includes(typed) || all.replace(/-0+(?=\d)/g, "-").includes(typed);
+}
+
+export const sameText = (a: string, b: string) => normalizeText(a) === normalizeText(b);
+
+export const sum = <T>(list: readonly T[], amount: (one: T) => number) =>
+  list.reduce((total, one) => total + amount(one), 0);
+
+/** A copy in the order of a text. */
+export const sorted = <T>(list: readonly T[], key: (one: T) => string) =>
+  list.toSorted((a, b) => key(a).localeCompare(key(b), "es"));
+
+export const newestFirst = <T extends { issue_date: string; number: string }>(list: readonly T[]) =>
+  sorted(list, one => one.issue_date + one.number).reverse();
+
+/** Adds to a record's history. */
+export const tell = (record: { timeline: TimelineEntry[] }, text: string) =>
+  void record.timeline.push({ at: now(), text });
+
+export function download(content: Blob, name: string) {
+  const href = URL.createObjectURL(content);
+  Object.assign(document.createElement("a"), { href, download: name }).click();
+  setTimeout(() => URL.revokeObjectURL(href), 5000);
+  return null;
+}

@@ -1,0 +1,30 @@
+import { businessOperations } from "./business";
+import { catalogOperations } from "./catalog";
+import { customerCardOperations } from "./customer-card";
+import { partyOperations } from "./customers";
+import { documentOperations } from "./documents";
+import { inventoryOperations } from "./inventory";
+import { moneyOperations } from "./money";
+import type { Operations } from "./operation";
+import { promotionOperations } from "./promotions";
+import { purchaseOperations } from "./purchases";
+import { saleOperations } from "./sales";
+import { searchOperations } from "./search";
+import { securityOperations } from "./security";
+import { shipmentOperations } from "./shipments";
+
+export const operations = {
+  ...securityOperations,
+  ...businessOperations,
+  ...documentOperations,
+  ...catalogOperations,
+  ...partyOperations,
+  ...customerCardOperations,
+  ...searchOperations,
+  ...inventoryOperations,
+  ...moneyOperations,
+  ...purchaseOperations,
+  ...saleOperations,
+  ...promotionOperations,
+  ...shipmentOperations,
+} satisfies Operations;

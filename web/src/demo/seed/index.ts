@@ -1,0 +1,25 @@
+import { on } from "../state";
+import { log } from "../users";
+import { daysAgo } from "./draw";
+import {
+  OPENED_DAYS_AGO,
+  seedAccounts,
+  seedPromotions,
+  seedPurchases,
+  seedSales,
+  seedShelves,
+  seedShipments,
+  seedStockHistory,
+} from "./shop";
+
+/** Gives the invented business its months of life. The steps draw from one source, so their order is part of the data. */
+export function seed() {
+  on(daysAgo(OPENED_DAYS_AGO), () => log("empresa.crear"));
+  seedShelves();
+  seedAccounts();
+  seedSales();
+  seedPurchases();
+  seedPromotions();
+  seedShipments();
+  seedStockHistory();
+}

@@ -1,0 +1,125 @@
+// The ledger of stock. What is on hand is always the sum of its movements.
+import type { KardexEntry, ProductSummary } from "../base/api";
+import { byUid, found, sum } from "./operation";
+import { part } from "./state";
+
+export type Product = Omit<ProductSummary, "on_hand_milli" | "has_movements" | "category" | "extra_categories">;
+
+export type Movement = Omit<KardexEntry, "warehouse_name" | "balance_milli"> & {
+  product_uid: string;
+  warehouse_uid: string;
+};
+
+export interface Reservation {
+  id: number;
+  sale_uid: string;
+  product_uid: string;
+  warehouse_uid: string;
+  qty_milli: number;
+  dispatched_milli: number;
+  status: "activa" | "consumida" | "liberada";
+}
+
+export const stock = part(() => ({
+  products: [] as Product[],
+  warehouses: [
+    { uid: "wh-principal", code: "B1", name: "Bodega principal", is_default: true, archived: false },
+    { uid: "wh-sala", code: "B2", name: "Sala de ventas", is_default: false, archived: false },
+  ],
+  movements: [] as Movement[],
+  reservations: [] as Reservation[],
+  allow_negative: true,
+}));
+
+export const productOf = (uid: string | null | undefined) => found(byUid(stock.products, uid), "ese producto");
+export const warehouseOf = (uid: string) => found(byUid(stock.warehouses, uid), "esa bodega");
+export const defaultWarehouse = () => stock.warehouses.find(warehouse => warehouse.is_default)!.uid;
+
+/** The products that keep stock. */
+export const goods = () => stock.products.filter(product => product.kind === "producto");
+export const goodOf = (uid: string | null | undefined) => byUid(goods(), uid);
+
+export const movementsOf = (product: Product, warehouse?: string | null) =>
+  stock.movements.filter(one => one.product_uid === product.uid && (!warehouse || one.warehouse_uid === warehouse));
+
+export const onHand = (product: Product, warehouse?: string) =>
+  sum(movementsOf(product, warehouse), one => one.qty_milli);
+
+export const averageCost = (product: Product, warehouse: string) =>
+  movementsOf(product, warehouse).at(-1)?.avg_cost_after_e4 ?? product.cost_e4;
+
+export const activeReservations = () => stock.reservations.filter(one => one.status === "activa");
+
+export const reserved = (product: Product) =>
+  sum(activeReservations(), one => (one.product_uid === product.uid ? one.qty_milli - one.dispatched_milli : 0));
+
+/** Halves go to the even neighbour, as the program rounds costs. Neither number is negative. */
+export function divideEven(value: bigint, by: bigint) {
+  const [whole, twice] = [value / by, (value % by) * 2n];
+  return Number(twice > by || (twice === by && whole % 2n === 1n) ? whole + 1n : whole);
+}
+
+/** The signed sum over its warehouses, each at its own average, and never below 0. */
+export function stockValue(product: Product, warehouses = stock.warehouses.map(one => one.uid)) {
+  const value = warehouses.reduce(
+    (all, uid) => all + BigInt(onHand(product, uid)) * BigInt(averageCost(product, uid)),
+    0n,
+  );
+  return onHand(product) > 0 && value > 0n ? divideEven(value, 10_000_000n) : 0;
+}
+
+function averageAfter(held_milli: number, average_e4: number, qty_milli: number, cost_e4: number) {
+  if (qty_milli > 0 && held_milli <= 0) return cost_e4;
+  const value = BigInt(held_milli) * BigInt(average_e4) + BigInt(qty_milli) * BigInt(cost_e4);
+  return held_milli + qty_milli > 0 && value >= 0n ? divideEven(value, BigInt(held_milli + qty_milli)) : average_e4;
+}
+
+/** The document that moves goods. */
+export interface Source {
+  type: string;
+  uid: string | null;
+  number: string;
+  date: string;
+  warehouse_uid?: string;
+  reason?: string | null;
+}
+
+/** Goods move at the warehouse's average, or at a cost of their own, which shifts it. Answers the cost. */
+export function moveStock(
+  product: Product,
+  kind: Movement["kind"],
+  qty_milli: number,
+  source: Source,
+  cost_e4?: number,
+) {
+  const warehouse_uid = source.warehouse_uid ?? defaultWarehouse();
+  const average = averageCost(product, warehouse_uid);
+  const unit_cost_e4 = cost_e4 ?? average;
+  product.cost_e4 = averageAfter(onHand(product, warehouse_uid), average, qty_milli, unit_cost_e4);
+  warehouseOf(warehouse_uid).archived = false;
+  stock.movements.push({
+    id: stock.movements.length + 1,
+    date: source.date,
+    product_uid: product.uid,
+    warehouse_uid,
+    kind,
+    document: source.number,
+    source_type: source.type,
+    source_uid: source.uid,
+    qty_milli,
+    unit_cost_e4,
+    avg_cost_after_e4: product.cost_e4,
+    reason: source.reason ?? null,
+  });
+  return unit_cost_e4;
+}
+
+/** Takes back what a document moved, at the cost at which it moved. False when that was nothing. */
+export function takeBack(source: Source) {
+  const moved = stock.movements.filter(one => one.source_uid === source.uid);
+  for (const { product_uid, warehouse_uid, qty_milli, unit_cost_e4, document } of moved) {
+    const back = { ...source, number: document, warehouse_uid, reason: `Anulación de ${source.number}` };
+    moveStock(productOf(product_uid), "ajuste", -qty_milli, back, unit_cost_e4 || undefined);
+  }
+  return moved.length > 0;
+}

@@ -1,0 +1,108 @@
+import { expect, test } from "vitest";
+import { type Call, expectAlike, TODAY } from "./both";
+
+async function shop(call: Call) {
+  const opening = { opening_minor: 500_000, opening_date: "2026-01-01" };
+  await call("create_money_account", { input: { kind: "caja", name: "Caja", ...opening } });
+  await call("create_money_account", { input: { kind: "banco", name: "Banco", ...opening } });
+  const product = (sku: string, stock_policy: string) =>
+    call("add_product", {
+      input: {
+        sku,
+        name: sku,
+        kind: "producto",
+        price_minor: 9_990,
+        cost_minor: 4_333,
+        initial_stock_milli: 7_000,
+        stock_policy,
+      },
+    });
+  const [drill, ladder] = [await product("Taladro", "bloquear"), await product("Escalera", "reservar")];
+  async function books() {
+    for (const { uid } of await call("money_accounts", {})) await call("account_ledger", { uid });
+    await call("inventory_overview", {});
+    await call("warehouses", {});
+    await call("product_inventory", { uid: drill.uid });
+  }
+  return { drill, ladder, books };
+}
+
+test("a quote becomes a sale on credit, which is collected, dispatched and voided as in the program", () =>
+  expectAlike(async call => {
+    const { drill, ladder, books } = await shop(call);
+    const customer = await call("add_customer", {
+      input: { name: "Ana Muñoz", rut: "12.345.678-5", credit_enabled: true, credit_limit_minor: 20_000 },
+    });
+    const lines = [drill, ladder].map(({ uid, name }) => ({
+      product_uid: uid,
+      description: name,
+      qty_milli: 2_500,
+      unit_price_minor: 9_990,
+      discount_ppm: 75_000,
+      taxable: true,
+    }));
+    const quote = await call("save_quote", { input: { customer_uid: customer.uid, issue_date: TODAY, lines } });
+    const { uid } = await call("convert_quote", { uid: quote.uid });
+    const { total_minor, dispatch } = await call("effect_sale", {
+      uid,
+      input: { mode: "credito", method: "", due_date: "2026-04-13" },
+    });
+    const pay = (amountMinor: number, method: string) =>
+      call("register_payment", { uid, amountMinor, method, date: TODAY });
+    await pay(10_000, "Efectivo");
+    await call("customer_credit", { uid: customer.uid });
+    await expect(pay(total_minor, "Efectivo")).rejects.toThrow();
+    await call("dispatch_items", { id: dispatch[0]!.id, qtyMilli: 1_000 });
+    await pay(total_minor - 10_000, "Transferencia");
+    await call("mark_documented", { uid, reference: { doc_kind: "Factura", external_number: "77" } });
+    await call("customer", { uid: customer.uid });
+    await books();
+
+    const tooMuch = await call("save_sale", {
+      input: { doc_type: "FV", issue_date: TODAY, lines: [lines[0]!, lines[0]!] },
+    });
+    await expect(
+      call("effect_sale", { uid: tooMuch.uid, input: { mode: "contado", method: "Efectivo" } }),
+    ).rejects.toThrow();
+    await call("void_sale", { uid, reason: "Se arrepintió" });
+    await call("list_sales", { filter: { view: "anuladas", query: "munoz" } });
+    await books();
+  }));
+
+test("goods are ordered, received, paid, moved and counted as in the program", () =>
+  expectAlike(async call => {
+    const { drill, books } = await shop(call);
+    const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Sur", payment_terms_days: 30 } });
+    const lines = [
+      { product_uid: drill.uid, description: "Taladro", qty_milli: 10_000, unit_cost_minor: 4_777, taxable: true },
+    ];
+    const order = await call("save_purchase_order", {
+      input: { supplier_uid, issue_date: "2026-03-10", expected_date: "2026-03-20", lines },
+    });
+    await call("issue_purchase_order", { uid: order.uid });
+    await call("receive_purchase_order", { uid: order.uid, lines: [{ line_no: 1, qty_milli: 4_000 }], date: TODAY });
+    const document = { supplier_uid, issue_date: TODAY, doc_kind: "Factura", lines };
+    const { uid } = await call("register_purchase", {
+      input: { ...document, doc_number: "1", order_uid: order.uid, receive_stock: false },
+    });
+    await call("pay_purchase", { uid, amountMinor: 20_000, method: "Transferencia", date: TODAY });
+    const wrong = await call("register_purchase", {
+      input: { ...document, doc_number: "2", receive_stock: true, paid_method: "Efectivo" },
+    });
+    await books();
+
+    await call("void_purchase", { uid: wrong.uid, reason: "Repetida" });
+    const [from, to] = await call("create_warehouse", { name: "Sala" });
+    const some = [{ product_uid: drill.uid, qty_milli: 3_000 }];
+    await call("transfer_stock", { input: { from_uid: from!.uid, to_uid: to!.uid, date: TODAY, lines: some } });
+    await call("add_stock", {
+      input: { warehouse_uid: to!.uid, date: TODAY, lines: [{ ...some[0]!, unit_cost_minor: 6_001 }] },
+    });
+    const count = { warehouse_uid: from!.uid, date: TODAY, kind: "conteo", reason: "Conteo", lines: some };
+    await call("adjust_stock", { input: count });
+    await expect(call("adjust_stock", { input: count })).rejects.toThrow();
+    await call("stock_documents", {});
+    await call("supplier", { uid: supplier_uid });
+    await call("price_history", { productUid: drill.uid });
+    await books();
+  }));
