@@ -121,6 +121,18 @@ export class Window {
     });
   }
 
+  /** Clicks a button that asks for a file, and gives it this one. A driven window cancels its own file dialog. */
+  async pick(button, path) {
+    await this.run(() => {
+      HTMLInputElement.prototype.click = function () {
+        delete HTMLInputElement.prototype.click;
+        this.ariaLabel = "asked for";
+      };
+    });
+    await this.click(button);
+    await this.upload("asked for", path);
+  }
+
   /** Presses one key after the other: press("Control", "k"). */
   async press(...keys) {
     const codes = {

@@ -5,6 +5,7 @@ import type { Right } from "../base/api";
 import type { Path } from "../core/paths";
 import { goBack, goToList, useQuery } from "../core/router";
 import { useSession } from "../core/session";
+import { whenLeaving } from "../core/unsaved";
 import { BackLink, Card, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
 import { Button } from "./controls";
 import { TextField } from "./fields";
@@ -48,7 +49,8 @@ export function ListPage<Value extends string = string>({
     const dropped = Object.keys(query)
       .filter(name => !keep.includes(name))
       .map(name => [name, null]);
-    setQuery({ ...Object.fromEntries(dropped), [param]: value === tabs[0]?.value ? null : value });
+    if (value !== tab)
+      whenLeaving(() => setQuery({ ...Object.fromEntries(dropped), [param]: value === tabs[0]?.value ? null : value }));
   };
   return (
     <div className="stack list-page">

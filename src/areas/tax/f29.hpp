@@ -1,0 +1,99 @@
+// The monthly return of VAT and PPM, box by box. It knows no database; the page has the same calculation in f29.ts.
+#pragma once
+
+#include "areas/tax/codes.hpp"
+
+namespace orvane {
+
+enum class TaxDirection { venta, compra };
+TEXTS(TaxDirection, venta, compra)
+
+enum class PurchaseKind { giro, supermercado, activo_fijo, uso_comun, sin_derecho, bien_raiz };
+TEXTS(PurchaseKind, giro, supermercado, activo_fijo, uso_comun, sin_derecho, bien_raiz)
+
+// One document, or a line that sums up several, in pesos.
+struct F29Doc {
+    TaxDirection direction;
+    uint32_t sii_type;
+    int64_t count = 1, exempt_minor = 0, net_minor = 0, tax_minor = 0, tax_non_rec_minor = 0, common_use_tax_minor = 0;
+    optional<PurchaseKind> kind;  // none counts as giro
+    bool not_of_business = false;
+    RECORD(direction, sii_type, (may_miss, count), (may_miss, exempt_minor), (may_miss, net_minor),
+           (may_miss, tax_minor), (may_miss, tax_non_rec_minor), (may_miss, common_use_tax_minor), kind,
+           (may_miss, not_of_business))
+};
+
+struct F29Ppm {
+    int64_t ppm_rate_ppm;
+    optional<int64_t> ppm_base_override;
+    int64_t ppm_credit = 0;
+    bool ppm_loss = false;
+    RECORD(ppm_rate_ppm, ppm_base_override, (may_miss, ppm_credit), (may_miss, ppm_loss))
+};
+
+struct F29Remnant {
+    int64_t remnant_amount, utm_prev, utm_cur;  // a UTM that was not given is 0
+    optional<uint32_t> utm_decimals;
+    RECORD(remnant_amount, utm_prev, utm_cur, utm_decimals)
+};
+
+struct F29CalcInput {
+    vector<F29Doc> docs;
+    Codes manual;
+    optional<int64_t> common_use_ppm;
+    optional<F29Ppm> ppm;
+    optional<F29Remnant> remnant;
+    RECORD((may_miss, docs), (may_miss, manual), common_use_ppm, ppm, remnant)
+};
+
+struct F29Result {
+    Codes codes;
+    Notes said;
+    RECORD(codes, (flat, said))
+};
+
+F29Result f29_calculate(const F29CalcInput& input);
+
+// The form as tables, which the build also prints for the page.
+
+enum class F29BoxKind { amount, subtracted, total, count, rate, flag };  // a total is there even when it is 0
+TEXTS(F29BoxKind, amount, subtracted, total, count, rate, flag)
+
+struct F29Box {
+    uint32_t code;
+    string label;
+    F29BoxKind kind = F29BoxKind::amount;
+    RECORD(code, label, kind)
+};
+
+struct F29Section {
+    optional<string> title;  // none for the boxes that only repeat another
+    vector<F29Box> boxes;
+    RECORD(title, boxes)
+};
+
+enum class F29Takes { tax, base, less_base, nothing };  // the base is net and exempt together
+TEXTS(F29Takes, tax, base, less_base, nothing)
+
+// Where a document goes. The first route that fits is its own, and without one it is left out.
+struct F29Route {
+    TaxDirection direction;
+    vector<uint32_t> types;
+    string only;  // a purchase's kind, or "no_giro" for a sale outside the line of business; empty for any
+    uint32_t count_code, amount_code;
+    F29Takes takes;
+    int ppm_sign = 0;
+    RECORD(direction, types, only, count_code, amount_code, takes, ppm_sign)
+};
+
+struct F29Form {
+    vector<F29Section> sections;
+    vector<F29Route> routes;
+    vector<uint32_t> manual_codes;
+    map<uint32_t, string> document_types;
+    RECORD(sections, routes, manual_codes, document_types)
+};
+
+const F29Form& f29_form();
+
+}  // namespace orvane

@@ -1,0 +1,212 @@
+#include "areas/imports/worth.hpp"
+#include "areas/tax/tax.hpp"
+#include "base/month.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+using enum NoteSeverity;
+using enum TaxDirection;
+
+// A sale or a purchase, in its own currency, with what was noted of its tax document.
+struct OwnDocument {
+    string number;
+    optional<string> kind, folio;
+    string date;
+    optional<string> counterpart;
+    string currency;
+    optional<int64_t> rate_e6;
+    int64_t exempt_minor, net_minor, tax_minor, total_minor;
+    RECORD(number, kind, folio, date, counterpart, currency, rate_e6, exempt_minor, net_minor, tax_minor, total_minor)
+
+    optional<int64_t> pesos(int64_t amount_minor) const { return amount_in_clp(amount_minor, currency, rate_e6); }
+};
+
+struct OwnSale {
+    OwnDocument document;
+    bool returned, voided;
+    string documentation;
+    RECORD(document, returned, voided, documentation)
+};
+
+struct ImportVat {
+    int64_t cost_id;
+    string import_number;
+    optional<string> declaration;
+    string date;
+    bool estimate, recoverable;
+    RECORD(cost_id, import_number, declaration, date, estimate, recoverable)
+};
+
+struct Tally {
+    int64_t count = 0;
+    Wide total = 0;
+
+    void add(const OwnDocument& own) { ++count, total += own.pesos(own.total_minor).value_or(0); }
+    string pesos() const { return format_clp(capped(total)); }
+};
+
+template <class... Args>
+void check(F29View& month, NoteSeverity severity, fmt::format_string<Args...> text, Args&&... args) {
+    month.checks.emplace_back(nullopt, severity, fmt::format(text, std::forward<Args>(args)...));
+}
+
+// None for a dispatch guide, and for what cannot be had in pesos.
+optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirection direction, bool returned = false) {
+    auto exempt = own.pesos(own.exempt_minor), net = own.pesos(own.net_minor), tax = own.pesos(own.tax_minor);
+    if (!exempt || !net || !tax) {
+        check(month, aviso, "La {} {} está en {} sin tipo de cambio: no se incluyó.", text_of(direction), own.number,
+              own.currency);
+        return nullopt;
+    }
+    auto type = returned ? 61 : classify_sii_doc_type(own.kind, *tax, *exempt);
+    if (!type) return nullopt;
+    F29Doc doc{direction, *type, 1, *exempt, *net, *tax};
+    if (direction == compra) doc.kind = PurchaseKind::giro;
+    return F29DocView{.folio = own.folio,
+                      .issue_date = own.date,
+                      .counterpart = own.counterpart,
+                      .doc = doc,
+                      .reference = own.number};
+}
+
+// A sale belongs to the month of its tax document, and while that has no date, to its own.
+vector<OwnSale> sales_of(const View& view, const string& period) {
+    auto [first, last] = period_bounds(period);
+    return view.rows<OwnSale>(
+        "SELECT s.number, x.doc_kind, x.external_number, coalesce(x.issue_date, s.issue_date) AS day,"
+        " coalesce(c.name, c.rut), s.currency_code, s.rate_e6, s.exempt_minor, s.net_minor, s.tax_minor, s.total_minor,"
+        " s.doc_type = 'DEV', s.commercial_state = 'anulada', s.documentation_state"
+        " FROM sales s LEFT JOIN external_doc_refs x ON x.sale_id = s.id LEFT JOIN customers c ON c.id = s.customer_id"
+        " WHERE s.id IN (SELECT id FROM sales WHERE issue_date BETWEEN ?1 AND ?2"
+        "  UNION ALL SELECT sale_id FROM external_doc_refs WHERE issue_date BETWEEN ?1 AND ?2)"
+        " AND s.commercial_state IN ('efectuada', 'cerrada', 'anulada') AND day BETWEEN ?1 AND ?2"
+        " ORDER BY day, s.number",
+        first, last);
+}
+
+void add_purchases(const View& view, F29View& month) {
+    auto [first, last] = period_bounds(month.period);
+    for (auto& own : view.rows<OwnDocument>(
+             "SELECT p.number, p.supplier_doc_kind, p.supplier_doc_number, p.issue_date, s.name,"
+             " p.currency_code, p.rate_e6, p.exempt_minor, p.net_minor, p.tax_minor, p.total_minor"
+             " FROM purchases p JOIN suppliers s ON s.id = p.supplier_id"
+             " WHERE p.status = 'registrada' AND p.issue_date BETWEEN ?1 AND ?2 ORDER BY p.issue_date, p.number",
+             first, last)) {
+        auto line = line_of(month, own, compra);
+        if (line && own.currency == "CLP") month.docs.push_back(*line);
+        else if (line)
+            check(month, info,
+                  "La compra {} es en {}: las compras al extranjero no llevan IVA en el F29 salvo la"
+                  " declaración de ingreso.",
+                  own.number, own.currency);
+    }
+}
+
+void add_expenses(const View& view, F29View& month) {
+    auto [first, last] = period_bounds(month.period);
+    auto expenses = view.rows<OwnDocument>(
+        "SELECT e.number, 'factura', NULL, e.expense_date, coalesce(s.name, e.description), e.currency_code, NULL, 0,"
+        " e.net_minor, e.tax_minor, e.total_minor FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id"
+        " WHERE e.status = 'registrado' AND e.tax_minor > 0 AND e.currency_code = 'CLP'"
+        " AND e.expense_date BETWEEN ?1 AND ?2 ORDER BY e.expense_date, e.number",
+        first, last);
+    for (auto& own : expenses) month.docs.push_back(*line_of(month, own, compra));
+    if (!expenses.empty())
+        check(month, aviso,
+              "{} gasto(s) con IVA se tomaron como facturas del giro. Si alguno se pagó con boleta,"
+              " su IVA no da crédito: importa el registro de compras del SII para usar lo que realmente recibiste.",
+              expenses.size());
+}
+
+// The costs that name one import declaration make one document.
+void add_import_vat(const View& view, F29View& month) {
+    auto [first, last] = period_bounds(month.period);
+    map<string, F29DocView> declarations;
+    int estimates = 0;
+    for (auto& vat : view.rows<ImportVat>(
+             "SELECT c.id, i.number, c.document_ref, c.cost_date, c.is_estimate, c.recoverable_tax FROM import_costs c"
+             " JOIN imports i ON i.id = c.import_id WHERE c.kind = 'iva_importacion' AND c.status = 'vigente'"
+             " AND i.is_scenario = 0 AND i.stage <> 'anulada' AND c.cost_date BETWEEN ?1 AND ?2"
+             " ORDER BY c.cost_date, i.number, c.id",
+             first, last)) {
+        estimates += vat.estimate;
+        int64_t pesos = vat.estimate ? 0 : import_cost_clp(view, vat.cost_id);
+        if (pesos == 0) continue;
+        if (!vat.declaration)
+            check(month, aviso,
+                  "El IVA de importación de {} no tiene número de declaración de ingreso: agrégalo en la carpeta.",
+                  vat.import_number);
+        F29DocView opened{.folio = vat.declaration,
+                          .issue_date = vat.date,
+                          .counterpart = "Servicio Nacional de Aduanas",
+                          .doc = {.direction = compra,
+                                  .sii_type = 914,
+                                  .kind = vat.recoverable ? PurchaseKind::giro : PurchaseKind::sin_derecho},
+                          .reference = vat.import_number};
+        auto& doc = declarations.try_emplace(vat.declaration.value_or(vat.import_number + "·" + vat.date), opened)
+                        .first->second.doc;
+        int64_t& tax = vat.recoverable ? doc.tax_minor : doc.tax_non_rec_minor;
+        tax = capped(Wide(tax) + pesos);
+        if (vat.recoverable) doc.kind = PurchaseKind::giro;  // or its credit would hang on which cost came first
+    }
+    for (auto& [key, line] : declarations) month.docs.push_back(line);
+    if (estimates > 0)
+        check(month, aviso,
+              "{} IVA de importación del mes todavía es estimado:"
+              " no entra al borrador hasta que ingreses el monto real de la declaración de ingreso.",
+              estimates);
+}
+
+}  // namespace
+
+optional<uint32_t> classify_sii_doc_type(const optional<string>& kind, int64_t tax, int64_t exempt) {
+    string said = " " + fold(kind.value_or("")) + " ";
+    if (said.contains("credito") || said.contains(" nc ")) return 61;
+    if (said.contains("debito") || said.contains(" nd ")) return 56;
+    if (said.contains("guia")) return nullopt;
+    if (said.contains("boleta")) return tax > 0 ? 39 : 41;
+    if (said.contains("export")) return 110;
+    if (said.contains("comprobante") || said.contains("voucher")) return 48;
+    return said.contains("exent") || (exempt > 0 && tax <= 0) ? 34 : 33;
+}
+
+void add_own_sales(const View& view, F29View& month) {
+    Tally pending, voided, without_document;
+    for (auto& sale : sales_of(view, month.period)) {
+        bool documented = sale.documentation == "documentada";
+        if (sale.voided) {
+            if (documented) voided.add(sale.document);
+        } else if (documented) {
+            if (auto line = line_of(month, sale.document, venta, sale.returned)) month.docs.push_back(*line);
+        } else if (sale.documentation == "pendiente") {
+            pending.add(sale.document);
+        } else if (sale.document.tax_minor > 0) {
+            without_document.add(sale.document);
+        }
+    }
+    if (pending.count > 0)
+        check(month, aviso,
+              "{} venta(s) del mes por {} siguen sin documentar:"
+              " no entran al borrador hasta que anotes su factura o boleta.",
+              pending.count, pending.pesos());
+    if (voided.count > 0)
+        check(month, aviso,
+              "{} venta(s) documentada(s) se anularon:"
+              " si emitiste la factura o boleta, regístrala con su nota de crédito.",
+              voided.count);
+    if (without_document.count > 0)
+        check(month, aviso,
+              "{} venta(s) del mes con IVA por {} tienen su documentación como «no aplica»: no entran al borrador."
+              " Si emitiste factura o boleta, anótala en la venta o importa el registro de ventas del SII.",
+              without_document.count, without_document.pesos());
+}
+
+void add_own_purchases(const View& view, F29View& month) {
+    add_purchases(view, month);
+    add_expenses(view, month);
+    add_import_vat(view, month);
+}
+
+}  // namespace orvane

@@ -1,0 +1,81 @@
+// The cases worked by hand, which the page runs through as well. A code that is 0 is not listed in them, and a note is
+// given by its beginning.
+#include "areas/tax/rcv.hpp"
+#include "areas/tax/tax.hpp"
+#include "support.hpp"
+
+namespace orvane {
+namespace {
+
+using namespace testing;
+
+void expect_as_worked(const json::value& worked, Codes codes, const Notes& said) {
+    SCOPED_TRACE(at(worked, "/name"));
+    std::erase_if(codes, [](auto& code) { return code.second == 0; });
+    EXPECT_EQ(codes, from_json<Codes>(at(worked, "/codes")));
+    vector<string> notes;
+    for (auto& [code, severity, text] : said.notes)
+        notes.push_back(fmt::format("{} {} {}", text_of(severity), code ? std::to_string(*code) : "-", text));
+    vector<Matcher<string>> beginnings;
+    for (auto& note : worked.at("notes").as_array()) beginnings.push_back(StartsWith(string(note.as_string())));
+    EXPECT_THAT(notes, ElementsAreArray(beginnings));
+    EXPECT_EQ(said.complete, !at(worked, "/notes").contains("\"falta "));
+}
+
+TEST(TaxForms, F29AsWorkedByHand) {
+    for (auto cases = shared_cases("f29"); auto& worked : cases.as_array()) {
+        auto [codes, said] = f29_calculate(from_json<F29CalcInput>(at(worked, "/input")));
+        expect_as_worked(worked, codes, said);
+    }
+    EXPECT_EQ(to_json(f29_calculate({}).codes), R"({"77":0,"89":0,"91":0,"537":0,"538":0,"547":0,"595":0})");
+}
+
+TEST(TaxForms, F22AsWorkedByHand) {
+    for (auto cases = shared_cases("f22"); auto& worked : cases.as_array()) {
+        auto result = f22_draft(from_json<F22Facts>(at(worked, "/input"))).result;
+        expect_as_worked(worked, result.codes, result.said);
+    }
+    EXPECT_EQ(to_json(f22_calculate({}).codes), R"({"18":0,"20":0,"305":0,"1410":0,"1430":0,"1440":0,"1729":0})");
+}
+
+TEST(TaxForms, RegistersAsReadByHand) {
+    for (auto cases = shared_cases("rcv"); auto& worked : cases.as_array()) {
+        SCOPED_TRACE(at(worked, "/name"));
+        if (worked.as_object().contains("refused")) {
+            EXPECT_EQ(refusal([&] { parse_rcv_csv(at(worked, "/text")); }), at(worked, "/refused"));
+            continue;
+        }
+        auto read = json::parse(to_json(parse_rcv_csv(at(worked, "/text"))));
+        EXPECT_EQ(read.at("skipped"), worked.at("skipped"));
+        ASSERT_EQ(read.at("rows").as_array().size(), worked.at("rows").as_array().size());
+        for (size_t place = 0; auto& row : worked.at("rows").as_array()) {
+            for (auto& member : row.as_object())
+                EXPECT_EQ(read.at("rows").at(place).at(member.key()), member.value()) << place << " " << member.key();
+            ++place;
+        }
+    }
+}
+
+TEST(TaxForms, TheKindThatTheUserNotedGivesTheType) {
+    struct Case {
+        optional<string> kind;
+        int64_t tax, exempt;
+        optional<uint32_t> type;
+    };
+    for (auto [kind, tax, exempt, type] : vector<Case>{{"Nota de CRÉDITO", 19, 0, 61},
+                                                       {"NC 123", 19, 0, 61},
+                                                       {"Licencia", 19, 0, 33},
+                                                       {"nd", 19, 0, 56},
+                                                       {"Guía de Despacho", 19, 0, nullopt},
+                                                       {"Boleta", 19, 0, 39},
+                                                       {"Boleta", 0, 5, 41},
+                                                       {"Factura de Exportación", 0, 5, 110},
+                                                       {"Voucher", 19, 0, 48},
+                                                       {"Factura Exenta", 0, 0, 34},
+                                                       {nullopt, 0, 5, 34},
+                                                       {nullopt, 19, 5, 33}})
+        EXPECT_EQ(classify_sii_doc_type(kind, tax, exempt), type) << kind.value_or("");
+}
+
+}  // namespace
+}  // namespace orvane

@@ -1,0 +1,231 @@
+#include "taxpayer.hpp"
+
+namespace orvane {
+namespace {
+
+using namespace testing;
+
+const auto own_data = StartsWith("info Parte del borrador usa los datos de ORVANE");
+const string declared = "Este F29 está marcado como declarado: reábrelo para cambiarlo";
+
+vector<string> documents(const json::value& month) {
+    return listed(month.at("docs"), {"origin", "direction", "sii_type", "tax_minor", "reference"});
+}
+
+TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
+    Taxpayer shop;
+    shop.document(shop.sell(1000), "Factura");
+    shop.document(shop.sell(2000, "2025-02-27"), "Boleta", "2025-03-01");
+    shop.document(shop.sell(3000, "2025-03-01"), "Factura", "2025-02-28");
+    shop.document(shop.sell(4000), "Guía de despacho");
+    shop.annul(shop.document(shop.sell(5000), "Factura"));
+    shop.annul(shop.sell(6000));
+    shop.sell(7000);
+    shop.call("set_documentation_not_applicable", Shop::of(shop.sell(8000)));
+    shop.draft(Shop::line("Silla", 1, 9000));
+
+    auto march = shop.f29();
+    EXPECT_THAT(documents(march), ElementsAre("orvane venta 39 380 VEN-000002", "orvane venta 33 190 VEN-000001"));
+    EXPECT_EQ(
+        at(march, "/docs/0/counterpart") + " " + at(march, "/docs/0/folio") + " " + at(march, "/docs/0/issue_date"),
+        "Ana Rojas 77 2025-03-01");
+    EXPECT_EQ(at(march, "/result/codes/538"), "570");
+    EXPECT_THAT(checks(march), ElementsAre(StartsWith("aviso 1 venta(s) del mes por $8.330 siguen sin documentar"),
+                                           StartsWith("aviso 1 venta(s) documentada(s) se anularon"),
+                                           StartsWith("aviso 1 venta(s) del mes con IVA por $9.520"), own_data));
+    EXPECT_THAT(documents(shop.f29("2025-02")), ElementsAre("orvane venta 33 570 VEN-000003"));
+}
+
+TEST(F29, PurchasesAndExpensesGiveTheirCredit) {
+    Taxpayer shop;
+    shop.buy(10'000);
+    shop.buy(1'000, "Nota de crédito", "2025-03-01");
+    shop.buy(2'000, "Factura", "2025-02-28");
+    shop.call("void_purchase", fmt::format(R"({{"uid":"{}","reason":"repetida"}})", shop.buy(3'000)));
+    shop.spend(1'190, true);
+    shop.spend(500, false);
+    shop.call("void_expense", fmt::format(R"({{"uid":"{}","reason":"repetido"}})", shop.spend(2'380, true)));
+
+    auto march = shop.f29();
+    EXPECT_THAT(documents(march), ElementsAre("orvane compra 61 190 COM-000002", "orvane compra 33 1900 COM-000001",
+                                              "orvane compra 33 190 GAS-000001"));
+    EXPECT_EQ(at(march, "/result/codes/77"), "1900");
+    EXPECT_THAT(checks(march), ElementsAre(StartsWith("aviso 1 gasto(s) con IVA se tomaron como facturas"), own_data));
+}
+
+// No command makes these today; a restored business may hold them.
+TEST(F29, ForeignCurrencyAndReturns) {
+    Taxpayer shop;
+    for (int made = 0; made < 3; ++made) shop.document(shop.sell(65'000), "Factura"), shop.buy(100);
+    shop.rewrite_sales(
+        "UPDATE sales SET currency_code = 'USD', rate_e6 = iif(id = 1, 950500000, NULL) WHERE id < 3;"
+        "UPDATE sales SET doc_type = 'DEV', related_sale_id = 1 WHERE id = 3;"
+        "UPDATE purchases SET currency_code = 'USD', rate_e6 = iif(id = 1, 950000000, NULL) WHERE id < 3");
+    auto march = shop.f29();
+    EXPECT_THAT(documents(march), ElementsAre("orvane venta 33 117387 VEN-000001", "orvane venta 61 12350 VEN-000003",
+                                              "orvane compra 33 19 COM-000003"));
+    EXPECT_THAT(checks(march),
+                ElementsAre("aviso La venta VEN-000002 está en USD sin tipo de cambio: no se incluyó.",
+                            StartsWith("info La compra COM-000001 es en USD"),
+                            StartsWith("aviso La compra COM-000002 está en USD sin tipo de cambio"), own_data));
+}
+
+TEST(F29, ARegisterTakesThePlaceOfItsOwnSideOnly) {
+    Taxpayer shop;
+    shop.document(shop.sell(1000), "Factura");
+    shop.buy(100);
+    shop.call(
+        "add_tax_document",
+        shop.march(R"("input":{"direction":"venta","sii_type":39,"doc_count":30,"net_minor":500,"tax_minor":95})"));
+    shop.call("import_rcv", shop.with_register("venta", "33;1;01/03/2025;1;1"));
+    auto answer = shop.call(
+        "import_rcv",
+        shop.with_register("venta", "33;8;28/02/2025;2000;380;Activo fijo\n33;9;;100;19\n\nTotal;;;2100;399"));
+
+    EXPECT_EQ(at(answer, "/rows") + " " + at(answer, "/other_period") + " " + at(answer, "/skipped"),
+              R"x(2 1 ["Línea 5: sin tipo de documento («Total»)"])x");
+    EXPECT_EQ(shop.last_note(), "Importó el registro de ventas del SII (2 documentos, rcv.csv)");
+    auto& march = answer.at("view");
+    EXPECT_THAT(listed(march.at("sources"), {"direction", "source", "file_name", "rows"}),
+                ElementsAre("venta rcv rcv.csv 2", "compra orvane null 0"));
+    EXPECT_THAT(documents(march), ElementsAre("rcv venta 33 19 null", "manual venta 39 95 null",
+                                              "rcv venta 33 380 null", "orvane compra 33 19 COM-000001"));
+    EXPECT_EQ(at(march, "/result/codes/717") + " " + at(march, "/result/codes/110"), "380 30");
+    EXPECT_THAT(checks(shop.call("import_rcv", shop.with_register("compra", "33;1;;0;0")).at("view")), IsEmpty());
+
+    EXPECT_THAT(documents(shop.call("clear_rcv", shop.march(R"("direction":"venta")"))),
+                ElementsAre("manual venta 39 95 null", "rcv compra 33 0 null", "orvane venta 33 190 VEN-000001"));
+}
+
+TEST(F29, ARefusedRegisterLeavesTheEarlierOne) {
+    Taxpayer shop;
+    auto before = shop.call("import_rcv", shop.with_register("compra", "33;1;01/03/2025;100;19")).at("view");
+    string good = "33;2;01/03/2025;200;38\n";
+    for (auto [args, message] : vector<std::pair<string, string>>{
+             {shop.with_register("Compra", good), "Indica si es el registro de compras o de ventas"},
+             {shop.with_register("compra", "Total;;;1"), "El archivo no tiene documentos"},
+             {shop.with_register("compra", good + "33;3;31/02/2025;1;0"), "Revisa la línea 3 del archivo: la fecha"},
+             {shop.with_register("compra", good + "33;3;;1;99999999999999999999"),
+              "Revisa la línea 3 del archivo: el monto"},
+             {shop.with_register("compra", good + string(20'000'000, ' ')), "El archivo es demasiado grande"},
+             {shop.march(R"("direction":"compra","text":"PK\u0003\u0004")"), "No parece un registro"}}) {
+        EXPECT_THAT(shop.refused("import_rcv", args), StartsWith(message));
+        EXPECT_EQ(shop.f29(), before);
+    }
+    shop.db().script(
+        "CREATE TEMP TRIGGER fails BEFORE INSERT ON tax_documents WHEN new.folio = '3' BEGIN"
+        " SELECT raise(ABORT, 'no'); END");
+    shop.refused("import_rcv", shop.with_register("compra", good + "33;3;;1;0"));
+    EXPECT_EQ(shop.f29(), before);
+}
+
+TEST(F29, DocumentsAreClassifiedAndOnlyThoseTypedInAreRemoved) {
+    Taxpayer shop;
+    shop.call("save_tax_profile", R"({"profile":{"regime":"14d3","common_use_ppm":500000}})");
+    shop.call("import_rcv", shop.with_register("compra", "33;41;;1000;190"));
+    shop.call("add_tax_document",
+              shop.march(R"("input":{"direction":"venta","sii_type":33,"net_minor":-500,"tax_minor":-95,"folio":" 5 ",)"
+                         R"("counterpart_rut":"1-9"})"));
+    EXPECT_EQ(shop.value<string>("SELECT folio || ' ' || total_minor FROM tax_documents WHERE id = 2"), "5 -595");
+    EXPECT_EQ(at(shop.f29(), "/docs/0/counterpart"), "1-9");
+
+    EXPECT_EQ(at(shop.call("set_tax_document_kind", R"({"id":1,"kind":"uso_comun"})"), "/result/codes/520"), "95");
+    EXPECT_EQ(shop.last_note(), "Clasificó la compra folio 41 como uso_comun");
+    EXPECT_EQ(
+        at(shop.call("save_f29_inputs", shop.march(R"("inputs":{"common_use_ppm":100000})")), "/result/codes/520"),
+        "19");
+    EXPECT_EQ(shop.refused("set_tax_document_kind", R"({"id":2,"kind":"giro"})"), "Clasificación no válida");
+    EXPECT_EQ(shop.refused("set_tax_document_kind", R"({"id":1,"kind":""})"), "Clasificación no válida");
+    EXPECT_THAT(shop.refused("delete_tax_document", R"({"id":1})"),
+                StartsWith("Solo se quitan documentos ingresados a mano"));
+    EXPECT_THAT(documents(shop.call("delete_tax_document", R"({"id":2})")), ElementsAre("rcv compra 33 190 null"));
+    EXPECT_EQ(shop.refused("delete_tax_document", R"({"id":2})"), "No se encontró el documento");
+}
+
+TEST(F29, ADeclaredMonthIsLockedAndHandsOnItsRemnant) {
+    Taxpayer shop;
+    shop.call("save_tax_profile",
+              R"({"profile":{"regime":"14d3","ppm_rate_ppm":10000,"due_day":20,"utm_decimals":2}})");
+    shop.call("add_tax_document", shop.march(R"("input":{"direction":"compra","sii_type":33,"tax_minor":690})"));
+    shop.document(shop.sell(1000), "Factura");
+    auto march = shop.call("mark_f29_declared", shop.march(R"("declared77":500,"declared91":4,"folio":" 8812 ")"));
+    EXPECT_EQ(at(march, "/status") + " " + at(march, "/declared/folio") + " " + at(march, "/due_date"),
+              "declarado 8812 2025-04-20");
+    EXPECT_EQ(shop.last_note(), "Marcó el F29 como declarado: total $4 · remanente $500 · difiere del borrador en −$6");
+    for (auto [command, args] : vector<std::pair<string, string>>{
+             {"save_f29_inputs", shop.march(R"("inputs":{})")},
+             {"mark_f29_declared", shop.march(R"("declared77":0,"declared91":0)")},
+             {"add_tax_document", shop.march(R"("input":{"direction":"venta","sii_type":33})")},
+             {"delete_tax_document", R"({"id":1})"},
+             {"set_tax_document_kind", R"({"id":1,"kind":"giro"})"},
+             {"import_rcv", shop.with_register("venta", "33;1;;1;0")},
+             {"clear_rcv", shop.march(R"("direction":"venta")")}})
+        EXPECT_EQ(shop.refused(command, args), declared) << command;
+
+    auto april = shop.f29("2025-04");
+    EXPECT_EQ(at(april, "/remnant_suggested") + " " + at(april, "/remnant_from") + " " + at(april, "/result/complete"),
+              "500 2025-03 false");
+    auto typed = [&](string_view inputs) {
+        return shop.call("save_f29_inputs", shop.of_month("2025-04", fmt::format(R"("inputs":{{{}}})", inputs)));
+    };
+    EXPECT_EQ(at(typed(R"("remnant_amount":0)"), "/result/complete"), "true");
+    EXPECT_EQ(at(typed(R"("remnant_amount":1000000000000,"utm_prev":1,"utm_cur":10000000)"), "/result/notes/0/code"),
+              "504");
+    april = typed(R"("utm_prev":300,"utm_cur":330)");
+    EXPECT_EQ(at(april, "/result/codes/504"), "551");
+    EXPECT_THAT(listed(april.at("periods"), {"period", "status", "declared_91"}),
+                ElementsAre("2025-04 borrador null", "2025-03 declarado 4"));
+
+    march = shop.call("reopen_f29", shop.march(R"("reason":" rectifiqué ")"));
+    EXPECT_EQ(shop.value<string>("SELECT reason FROM audit_log ORDER BY id DESC"), "rectifiqué");
+    EXPECT_EQ(at(march, "/declared") + " " + at(march, "/periods/1/declared_91"), "null null");
+    EXPECT_EQ(at(shop.f29("2025-04"), "/remnant_suggested"), "null");
+}
+
+TEST(F29, WhatIsTypedIsChecked) {
+    Taxpayer shop;
+    auto profile = [](string_view members) { return fmt::format(R"({{"profile":{{"regime":{}}}}})", members); };
+    auto inputs = [&](string_view members) { return shop.march(fmt::format(R"("inputs":{{{}}})", members)); };
+    auto document = [&](string_view members) {
+        return shop.march(fmt::format(R"("input":{{"direction":"venta","sii_type":{}}})", members));
+    };
+    for (auto [command, args, message] : vector<std::tuple<string, string, string>>{
+             {"f29", shop.of_month("2025-13"), "El período debe tener el formato AAAA-MM"},
+             {"save_tax_profile", profile(R"("14D3","due_day":0)"), "Régimen tributario no válido"},
+             {"save_tax_profile", profile(R"("14a","ppm_rate_ppm":100001)"), "La tasa de PPM debe estar"},
+             {"save_tax_profile", profile(R"("14a","common_use_ppm":-1)"), "La proporción de uso común"},
+             {"save_tax_profile", profile(R"("14a","due_day":29)"), "Revisa los decimales de UTM"},
+             {"save_tax_profile", profile(R"("14a","utm_decimals":7)"), "Revisa los decimales de UTM"},
+             {"save_f29_inputs", inputs(R"("utm_cur":0)"), "Revisa los montos ingresados"},
+             {"save_f29_inputs", inputs(R"("ppm_credit":-3)"), "Revisa los montos ingresados"},
+             {"save_f29_inputs", inputs(R"("manual":{"49b":1})"), "Código 49b no válido"},
+             {"save_f29_inputs", inputs(R"("manual":{"50":-1,"100":1})"), "El código 100 no se ingresa a mano"},
+             {"save_f29_inputs", inputs(R"("manual":{"151":-1})"), "Revisa el monto del código 151"},
+             {"mark_f29_declared", shop.march(R"("declared77":-1,"declared91":0)"), "Revisa los montos declarados"},
+             {"reopen_f29", shop.march(R"("reason":" ")"), "Indica por qué se reabre"},
+             {"add_tax_document", document("1000"), "Revisa el tipo de documento"},
+             {"add_tax_document", document(R"(33,"purchase_kind":"Giro")"), "Clasificación de compra no válida"},
+             {"add_tax_document", document(R"(33,"doc_count":0)"), "Revisa la cantidad y los montos"},
+             {"add_tax_document", document(R"(33,"tax_minor":-1000000000001)"), "Revisa la cantidad y los montos"},
+             {"add_tax_document", document(R"(33,"issue_date":" ")"), "La fecha no es una fecha válida"}})
+        EXPECT_THAT(shop.refused(command, args), StartsWith(message)) << args;
+}
+
+TEST(TaxForms, NothingStoredKeepsADraftFromShowing) {
+    Taxpayer shop;
+    shop.db().script(
+        R"(INSERT INTO settings (key, value_json, updated_at)
+            VALUES ('impuestos.perfil', '{"regime":"14a","due_day":-5}', '');
+        INSERT INTO f29_periods (period, inputs_json, updated_at) VALUES ('2025-03', '{"ppm_credit":null}', '');
+        INSERT INTO f22_years (year, inputs_json, updated_at) VALUES (2025, '{"art21":"x"}', ''))");
+    EXPECT_EQ(at(shop.f29(), "/profile/regime") + " " + at(shop.f29(), "/inputs/ppm_credit") + " " +
+                  at(shop.f22(), "/inputs/art21"),
+              "14d3 0 0");
+
+    for (int made = 0; made < 3; ++made) shop.document(shop.sell(100), "Factura");
+    shop.rewrite_sales("UPDATE sales SET net_minor = 4000000000000000000, tax_minor = 4000000000000000000");
+    EXPECT_EQ(at(shop.f29(), "/result/codes/91"), std::to_string(INT64_MAX));
+}
+
+}  // namespace
+}  // namespace orvane

@@ -1,0 +1,78 @@
+// What the forms take from imports and from payroll.
+#include "imports/importer.hpp"
+#include "payroll/employer.hpp"
+#include "taxpayer.hpp"
+
+namespace orvane {
+namespace {
+
+using namespace testing;
+
+TEST(TaxForms, ImportVatIsACreditInPesosAndTheOtherCostsAnExpense) {
+    Importer shop;
+    shop.stage("ordenada");
+    auto add = [&](string_view members) { shop.call("add_import_cost", shop.cost(members)); };
+    auto add_vat = [&](string_view members) {
+        add(fmt::format(R"("kind":"iva_importacion","cost_date":"2025-03-10",{})", members));
+    };
+    add_vat(R"("amount_minor":700,"document_ref":"DIN-1","payment":"no_registrar")");
+    add_vat(R"("amount_minor":1000,"currency_code":"USD","recoverable_tax":true,"document_ref":"DIN-1",)"
+            R"("payment":"pagado","paid_method":"Transferencia")");
+    add_vat(R"("amount_minor":500,"recoverable_tax":true,"payment":"no_registrar")");
+    add_vat(R"("amount_minor":1000,"currency_code":"USD","recoverable_tax":true,"document_ref":"DIN-2",)"
+            R"("payment":"no_registrar")");
+    add_vat(R"("recoverable_tax":true,"is_estimate":true)");
+    add(R"("amount_minor":10000,"currency_code":"USD","rate_e6":950000000,"payment":"pagado",)"
+        R"("paid_method":"Transferencia")");
+    add(R"("amount_minor":2000,"currency_code":"USD","payment":"pagado","paid_method":"Transferencia")");
+    shop.db().script("UPDATE import_costs SET currency_code = 'EUR', rate_e6 = NULL WHERE document_ref = 'DIN-2'");
+
+    auto march = shop.call("f29", Taxpayer::march());
+    EXPECT_THAT(listed(march.at("docs"), {"sii_type", "folio", "tax_minor", "tax_non_rec_minor"}),
+                ElementsAre("914 DIN-1 9000 700", "914 null 500 0"));
+    EXPECT_EQ(at(march, "/result/codes/534") + " " + at(march, "/result/codes/535"), "2 9500");
+    EXPECT_THAT(checks(march), ElementsAre(StartsWith("aviso El IVA de importación de IMP-000001 no tiene número"),
+                                           StartsWith("aviso 1 IVA de importación del mes todavía es estimado"), _));
+    EXPECT_THAT(listed(shop.call("f22", R"({"year":2025})").at("derived"), {"code", "amount", "count"}),
+                ElementsAre("1409 113000 2"));
+}
+
+TEST(TaxForms, PayslipsCountWhenTheyArePaid) {
+    Employer shop;
+    int64_t worker = shop.hire(R"({"terms":{"base_salary":2000000}})");
+    auto emit = [&](string_view period, string_view paid) {
+        shop.indicators(period);
+        return shop
+            .call("emit_payslip",
+                  fmt::format(R"({{"workerId":{},"period":"{}","payDate":"{}"}})", worker, period, paid))
+            .at("result");
+    };
+    auto result = emit("2024-11", "2024-11-30");
+    emit("2024-12", "2025-01-03");
+    emit("2025-01", "2025-01-31");
+    int64_t tax = shop.value<int64_t>("SELECT tax_minor FROM payslips"),
+            net = shop.value<int64_t>("SELECT to_pay_minor FROM payslips"),
+            contributions = result.at("total_earnings").as_int64() - net + result.at("employer_total").as_int64();
+    ASSERT_GT(tax, 0);
+
+    auto code_48 = [&](string_view manual) {
+        auto month = shop.call("save_f29_inputs",
+                               Taxpayer::of_month("2025-01", fmt::format(R"("inputs":{{"manual":{{{}}}}})", manual)));
+        return at(month, "/result/codes/48") + " " + at(month, "/payroll_tax/applied") + " " + checks(month).back();
+    };
+    EXPECT_THAT(code_48(""),
+                StartsWith(fmt::format("{} true info El código 48 suma el impuesto único de 2 liq", 2 * tax)));
+    EXPECT_THAT(code_48(R"("+48":7)"), StartsWith("7 false aviso Ingresaste el código 48 a mano"));
+    EXPECT_THAT(code_48(fmt::format(R"("48":{})", 2 * tax)), HasSubstr(" false info Parte del borrador"));
+    EXPECT_EQ(at(shop.call("f29", Taxpayer::of_month("2024-12")), "/payroll_tax"), "null");
+
+    auto f22 = [&](int year) { return shop.call("f22", fmt::format(R"({{"year":{}}})", year)); };
+    EXPECT_EQ(at(f22(2024), "/result/codes/1411"), std::to_string(net + contributions));
+    EXPECT_EQ(at(f22(2025), "/result/codes/1411"), std::to_string(2 * (net + contributions)));
+    shop.replace_snapshot(3, "{}");
+    EXPECT_EQ(at(f22(2025), "/result/codes/1411"), std::to_string(net + contributions));
+    EXPECT_THAT(checks(f22(2025)), Contains(HasSubstr("del F22")));
+}
+
+}  // namespace
+}  // namespace orvane

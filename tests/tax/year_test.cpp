@@ -1,0 +1,92 @@
+#include "taxpayer.hpp"
+
+namespace orvane {
+namespace {
+
+using namespace testing;
+
+vector<string> derived(const json::value& year) {
+    return listed(year.at("derived"), {"code", "used", "count", "source"});
+}
+
+void pay(Taxpayer& shop, string_view command, const string& uid, int64_t amount, string_view date = "2025-03-14") {
+    shop.call(command, fmt::format(R"({{"uid":"{}","amountMinor":{},"method":"Transferencia","date":"{}"}})", uid,
+                                   amount, date));
+}
+
+TEST(F22, CountsWhatWasCollectedAndPaidInTheYearWithoutItsVat) {
+    Taxpayer shop;
+    string old_sale = shop.sell(100'000, "2024-12-20"), sale = shop.sell(200'000), voided = shop.sell(1'000);
+    pay(shop, "register_payment", old_sale, 23'800, "2024-12-31");
+    pay(shop, "register_payment", old_sale, 59'500, "2025-01-01");
+    pay(shop, "register_payment", sale, 1);  // rounded once, on what the year collected
+    pay(shop, "register_payment", sale, 118'999);
+    pay(shop, "register_payment", voided, 1'190);
+    shop.annul(voided);
+    shop.sell(5'000);
+    pay(shop, "pay_purchase", shop.buy(10'000, "Factura", "2024-12-30"), 11'900);
+    pay(shop, "pay_purchase", shop.buy(30'000), 11'900);
+    pay(shop, "pay_expense", shop.spend(400'000, false, "Arriendo"), 400'000);
+    pay(shop, "pay_expense", shop.spend(11'900, true), 5'950);
+    pay(shop, "pay_expense", shop.spend(70'000, false, "Remuneraciones"), 70'000);
+
+    auto year = shop.f22();
+    EXPECT_THAT(derived(year), ElementsAre("1400 100000 1 cobros de ventas", "1409 10000 1 pagos de compras",
+                                           "1411 70000 1 pagos de gastos", "1415 400000 1 pagos de gastos",
+                                           "1424 5000 1 pagos de gastos", "1817 50000 1 cobros de ventas",
+                                           "1818 10000 1 pagos de compras"));
+    EXPECT_THAT(checks(year),
+                ElementsAre(StartsWith("aviso El gasto GAS-000003 está en la categoría Remuneraciones"),
+                            StartsWith("aviso 3 mes(es) sin PPM"), StartsWith("info El año 2025 aún no termina")));
+    EXPECT_THAT(derived(shop.f22(2024)), ElementsAre("1400 20000 1 cobros de ventas"));
+
+    shop.rewrite_sales("UPDATE sales SET currency_code = 'USD', rate_e6 = iif(id = 2, 900000000, NULL)");
+    year = shop.f22();
+    EXPECT_EQ(derived(year).at(0), "1400 900000 1 cobros de ventas");
+    EXPECT_THAT(checks(year), Contains(StartsWith("aviso 1 cobro(s) o pago(s) en moneda extranjera")));
+}
+
+TEST(F22, ThePpmIsTheOneFrozenWhenItsMonthWasDeclared) {
+    Taxpayer shop;
+    shop.call("save_tax_profile", R"({"profile":{"regime":"14a","ppm_rate_ppm":10000}})");
+    for (string month : {"2024-01", "2024-02", "2024-03", "2024-12", "2025-01"}) {
+        if (month != "2024-12") shop.document(shop.sell(100'000, month + "-10"), "Factura");
+        shop.call("mark_f29_declared", shop.of_month(month, R"("declared77":0,"declared91":1)"));
+    }
+    shop.document(shop.sell(900'000, "2024-01-11"), "Factura");
+    shop.call("reopen_f29", shop.of_month("2024-03", R"("reason":"error")"));
+
+    auto year =
+        shop.call("save_f22_inputs", R"({"year":2024,"inputs":{"ppm_overrides":{"02":700},"ppm_factors":{"01":1030000},
+        "overrides":{"1426":5},"incentive":true}})");
+    EXPECT_EQ(year, shop.f22(2024));
+    EXPECT_THAT(listed(year.at("ppm"), {"period", "amount", "source", "declared"}),
+                IsSupersetOf({"2024-01 1000 declarado 1000", "2024-02 700 manual 1000", "2024-03 null sin_dato null",
+                              "2024-12 0 declarado 0"}));
+    EXPECT_EQ(at(year, "/result/codes/36") + " " + at(year, "/without_incentive/codes/36"), "1730 1730");
+    EXPECT_THAT(derived(year), ElementsAre("1426 5 0 ingresado a mano"));
+    EXPECT_THAT(checks(year),
+                ElementsAre(StartsWith("aviso 9 mes(es) sin PPM"), StartsWith("falta Por ahora ORVANE prepara")));
+}
+
+TEST(F22, WhatIsTypedIsChecked) {
+    Taxpayer shop;
+    EXPECT_EQ(shop.refused("f22", R"({"year":2201})"), "Año no válido");
+    for (auto [inputs, message] :
+         vector<std::pair<string, string>>{{R"("params":{"idpc_rate_ppm":1000001})", "Revisa la tasa"},
+                                           {R"("params":{"uf_e2":1000000000001})", "Revisa la tasa"},
+                                           {R"("overrides":{"1410":1})", "El código 1410 no es del recuadro 17"},
+                                           {R"("overrides":{"-1411":1})", "El código -1411 no es del recuadro 17"},
+                                           {R"("extra":[{"code":18,"amount":1}])", "Cada partida agregada"},
+                                           {R"("ppm_factors":{"01":499999})", "Los factores de reajuste"},
+                                           {R"("art21":1000000000001)", "Revisa los montos"},
+                                           {R"("registers":{"rex_increase":-1000000000001})", "Revisa los montos"},
+                                           {R"("overrides":{"1400":1000000000001})", "Revisa los montos"},
+                                           {R"("ppm_overrides":{"01":9223372036854775807})", "Revisa los montos"},
+                                           {R"("extra":[{"code":1426,"amount":1000000000001}])", "Revisa los montos"}})
+        EXPECT_THAT(shop.refused("save_f22_inputs", fmt::format(R"({{"year":2025,"inputs":{{{}}}}})", inputs)),
+                    StartsWith(message));
+}
+
+}  // namespace
+}  // namespace orvane

@@ -1,0 +1,51 @@
+import { mulDiv } from "../../base";
+import type { Note } from "../../base/api";
+
+// What both tax forms are made of.
+
+/** Pesos under the codes of a form's boxes. */
+export type Codes = Record<number, number>;
+
+/** Of anything typed into a form or read from a register. */
+export const MOST_PESOS = 1e12;
+
+export const atRate = (amount: number, rate_ppm: number) => mulDiv(amount, rate_ppm, 1_000_000);
+
+export const sum = (amounts: readonly (number | undefined)[]) =>
+  amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0);
+
+/** Amounts as they are typed and stored, under the text of their code: "+48" is 48. */
+export const byCode = (typed: Record<string, number>): Codes =>
+  Object.fromEntries(
+    Object.entries(typed).flatMap(([key, amount]) => (/^\+?\d+$/.test(key) ? [[Number(key), amount]] : [])),
+  );
+
+/** The same amounts with one of them changed, or without it when its field was cleared. */
+export function withAmount(typed: Record<string, number>, key: string | number, amount: number | null) {
+  const { [key]: _, ...others } = typed;
+  return amount === null ? others : { ...others, [key]: amount };
+}
+
+/** A form while it is being filled: a box that nothing was put in reads 0, and nothing is said twice. */
+export class Sheet {
+  codes: Codes = {};
+  notes: Note[] = [];
+
+  at = (...codes: number[]) => sum(codes.map(code => this.codes[code]));
+
+  add(code: number, amount: number) {
+    this.codes[code] = this.at(code) + amount;
+  }
+
+  setUnlessZero(amounts: Codes) {
+    for (const [code, amount] of Object.entries(amounts)) if (amount !== 0) this.codes[Number(code)] = amount;
+  }
+
+  note(severity: Note["severity"], code: number | null, text: string) {
+    if (!this.notes.some(note => note.text === text)) this.notes.push({ code, severity, text });
+  }
+
+  get complete() {
+    return !this.notes.some(note => note.severity === "falta");
+  }
+}

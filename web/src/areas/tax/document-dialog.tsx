@@ -1,0 +1,98 @@
+import { useState } from "react";
+import type { PurchaseKind, TaxDirection } from "../../base/api";
+import { call } from "../../core/backend";
+import { Checkbox, DateField, FormDialog, MoneyField, SelectField, TextField, WholeField } from "../../ui";
+import type { Month } from "./drafts";
+import { documentTypeName } from "./f29";
+import { KIND_OPTIONS, SIDES } from "./labels";
+
+export function DocumentDialog({
+  view,
+  show,
+  direction,
+  onClose,
+}: Month & { direction: TaxDirection; onClose(): void }) {
+  const side = SIDES[direction];
+  const [form, setForm] = useState({
+    sii_type: side.usualType,
+    doc_count: 1 as number | null,
+    folio: "",
+    issue_date: null as string | null,
+    counterpart_name: "",
+    counterpart_rut: "",
+    net_minor: 0,
+    exempt_minor: 0,
+    tax_minor: 0,
+    purchase_kind: (direction === "compra" ? "giro" : null) as PurchaseKind | null,
+    not_of_business: false,
+  });
+  const change = (change: Partial<typeof form>) => setForm({ ...form, ...change });
+  const text = (key: "folio" | "counterpart_name" | "counterpart_rut") => ({
+    optional: true,
+    value: form[key],
+    onChange: (text: string) => change({ [key]: text }),
+  });
+  const amount = (key: "net_minor" | "exempt_minor" | "tax_minor") => ({
+    placeholder: "$0",
+    value: form[key] || null,
+    onChange: (amount: number | null) => change({ [key]: amount ?? 0 }),
+  });
+  const save = async () => {
+    show(await call("add_tax_document", { period: view.period, input: { ...form, direction } }));
+    onClose();
+  };
+  return (
+    <FormDialog
+      size="lg"
+      title={`Agregar documento de ${direction}`}
+      subtitle="Para lo que no está en el registro importado ni en ORVANE: por ejemplo, el resumen de boletas del mes o una declaración de ingreso."
+      action="Agregar"
+      onSave={save}
+      onClose={onClose}
+    >
+      <div className="columns">
+        <SelectField
+          label="Tipo de documento"
+          options={side.types.map(type => ({ value: String(type), label: `${type} · ${documentTypeName(type)}` }))}
+          value={String(form.sii_type)}
+          onChange={type => change({ sii_type: Number(type) })}
+        />
+        <WholeField
+          label="Cantidad de documentos"
+          hint="Más de 1 para un resumen"
+          placeholder="1"
+          value={form.doc_count}
+          onChange={doc_count => change({ doc_count })}
+        />
+      </div>
+      <div className="columns">
+        <TextField label="Folio" maxLength={20} {...text("folio")} />
+        <DateField label="Fecha" optional value={form.issue_date} onChange={issue_date => change({ issue_date })} />
+      </div>
+      <div className="columns">
+        <TextField label={side.party} maxLength={100} {...text("counterpart_name")} />
+        <TextField label="RUT" maxLength={12} {...text("counterpart_rut")} />
+      </div>
+      <div className="columns">
+        <MoneyField label="Neto" {...amount("net_minor")} />
+        <MoneyField label="Exento" {...amount("exempt_minor")} />
+        <MoneyField label="IVA" {...amount("tax_minor")} />
+      </div>
+      {form.purchase_kind ? (
+        <SelectField
+          label="Crédito fiscal"
+          options={KIND_OPTIONS}
+          value={form.purchase_kind}
+          onChange={purchase_kind => change({ purchase_kind })}
+        />
+      ) : (
+        <Checkbox
+          label="No es del giro"
+          hint="Venta de un activo fijo, por ejemplo"
+          checked={form.not_of_business}
+          onChange={not_of_business => change({ not_of_business })}
+        />
+      )}
+    </FormDialog>
+  );
+}

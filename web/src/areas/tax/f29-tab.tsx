@@ -1,0 +1,165 @@
+import { Fragment } from "react";
+import { formatLocalDate, formatMoney, formatMonth, formatPpm, groupDigits, plainDecimal } from "../../base";
+import type { F29Box, F29Source, F29View } from "../../base/api";
+import { F29_FORM } from "../../base/tables";
+import { Link, navigate } from "../../core/router";
+import { Badge, Button, Card } from "../../ui";
+import { CodeLine, CopyCodes, explanations, type Month, NoteList, useTyped, Warnings } from "./drafts";
+import { F29_BOXES } from "./f29";
+import { InputsCard } from "./f29-inputs";
+import { TotalCard } from "./f29-total";
+import { RegisterButtons } from "./register-tab";
+
+export function F29Tab(month: Month) {
+  const { view } = month;
+  const typed = useTyped(view.inputs);
+  const notes = [...view.result.notes, ...view.checks];
+  return (
+    <>
+      <Warnings
+        title={view.result.complete ? "Revisa antes de declarar" : "Falta información para completar el borrador"}
+        notes={notes}
+        actions={
+          view.profile.ppm_rate_ppm === null && (
+            <Button
+              size="sm"
+              variant="secondary"
+              onClick={() => navigate(`/contabilidad?tab=configuracion&periodo=${view.period}`)}
+            >
+              Ingresar la tasa de PPM
+            </Button>
+          )
+        }
+      />
+      <div className="with-side">
+        <div className="stack">
+          <SourcesCard {...month} />
+          <FormCard view={view} />
+          <InputsCard {...month} typed={typed} />
+        </div>
+        <aside className="stack">
+          <TotalCard {...month} changed={month.editable && typed.changed} />
+          <Card title="Cómo se calcula">
+            <div className="stack tight small muted">
+              <p>
+                <strong>Débito</strong>: IVA de tus facturas, boletas y notas de débito, menos el de tus notas de
+                crédito.
+              </p>
+              <p>
+                <strong>Crédito</strong>: IVA de las facturas de compra con derecho, de tus importaciones (DIN) y el
+                remanente del mes anterior reajustado.
+              </p>
+              <p>
+                <strong>PPM</strong>: tus ingresos netos del mes × la tasa de tu empresa.
+              </p>
+              <p>Las boletas que recibes y las compras sin derecho a crédito no rebajan el IVA.</p>
+              <NoteList notes={explanations(notes)} />
+              <p className="faint">
+                Borrador referencial según las instrucciones del F29 del SII. Revísalo con tu contador: ORVANE no
+                declara ni envía nada.
+              </p>
+            </div>
+          </Card>
+        </aside>
+      </div>
+    </>
+  );
+}
+
+function sourceText({ direction, source, rows, file_name, imported_at }: F29Source) {
+  if (source === "rcv")
+    return [
+      `${groupDigits(rows)} documento(s)`,
+      file_name,
+      imported_at && `importado el ${formatLocalDate(imported_at)}`,
+    ]
+      .filter(Boolean)
+      .join(" · ");
+  return direction === "venta"
+    ? "Ventas documentadas en ORVANE (factura, boleta, nota de crédito)."
+    : "Compras, gastos con IVA e IVA real de importaciones registrados en ORVANE.";
+}
+
+function SourcesCard(month: Month) {
+  const { sources, docs, period } = month.view;
+  return (
+    <Card
+      title="De dónde salen los datos"
+      subtitle="Para que coincida con el SII, importa el registro que descargas en sii.cl: Servicios online → IVA → Registro de Compras y Ventas → Descargar detalles."
+    >
+      <div className="stack tight">
+        <div className="tax-sources">
+          {sources.map(side => (
+            <div key={side.direction} className="box stack tight">
+              <div className="line">
+                <strong>{side.direction === "venta" ? "Ventas" : "Compras"}</strong>
+                {side.source === "rcv" ? (
+                  <Badge tone="success">Registro del SII</Badge>
+                ) : (
+                  <Badge>Datos de ORVANE</Badge>
+                )}
+              </div>
+              <small className="muted grow">{sourceText(side)}</small>
+              {month.editable && (
+                <div className="line">
+                  <RegisterButtons {...month} direction={side.direction} size="sm" />
+                </div>
+              )}
+            </div>
+          ))}
+        </div>
+        <Link className="small" to={`/contabilidad?tab=registro&periodo=${period}`}>
+          Ver los {groupDigits(docs.length)} documentos del mes
+        </Link>
+      </div>
+    </Card>
+  );
+}
+
+function boxText({ kind }: F29Box, value: number) {
+  if (kind === "rate") return formatPpm(value, 3);
+  if (kind === "flag") return "Sí";
+  return kind === "count" ? groupDigits(value) : formatMoney(value);
+}
+
+function FormCard({ view: { period, result } }: { view: F29View }) {
+  const { codes } = result;
+  const sections = F29_FORM.sections
+    .map(({ title, boxes }) => ({ title, boxes: boxes.filter(box => box.code in codes) }))
+    .filter(({ title, boxes }) => title && boxes.length > 0);
+  const copied = F29_BOXES.filter(({ code }) => codes[code] || code === 89 || code === 91)
+    .sort((a, b) => a.code - b.code)
+    .map(({ code, label, kind }) => [code, label, plainDecimal(codes[code] ?? 0, kind === "rate" ? 4 : 0)]);
+  return (
+    <Card
+      title={`Formulario 29 · ${formatMonth(period)}`}
+      subtitle="Los códigos que ORVANE completa; otras operaciones se agregan en sii.cl."
+      actions={
+        <CopyCodes
+          title={`F29 ${period}`}
+          rows={copied}
+          done="Códigos copiados: pégalos en una planilla o tenlos a mano al llenar el F29 en sii.cl."
+        />
+      }
+    >
+      {sections.map(({ title, boxes }) => (
+        <Fragment key={title}>
+          <h3 className="tax-section">{title}</h3>
+          <dl className="tax-codes">
+            {boxes.map(box => (
+              <CodeLine
+                key={box.code}
+                code={box.code}
+                label={(box.kind === "subtracted" ? "− " : "") + box.label}
+                strong={box.kind === "total"}
+                className={box.code === 91 ? "to-pay" : undefined}
+              >
+                {boxText(box, codes[box.code]!)}
+              </CodeLine>
+            ))}
+          </dl>
+        </Fragment>
+      ))}
+    </Card>
+  );
+}

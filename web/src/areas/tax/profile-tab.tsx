@@ -1,0 +1,85 @@
+import { useState } from "react";
+import type { TaxProfile } from "../../base/api";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { Loaded, Notice, PercentField, SelectField, SettingsSection, useLoad, useToast, WholeField } from "../../ui";
+import { REGIME_LABELS } from "./labels";
+
+const UTM_DECIMALS = [
+  { value: "", label: "Sin redondeo intermedio" },
+  ...["0", "2", "4"].map(value => ({ value, label: `${value} decimales` })),
+];
+
+export function ProfileTab({ onSaved }: { onSaved(): void }) {
+  const stored = useLoad(() => call("tax_profile"), []);
+  return (
+    <>
+      <Loaded from={stored}>{profile => <ProfileForm stored={profile} onSaved={onSaved} />}</Loaded>
+      <Notice title="Qué viene">
+        La renta anual (F22) del régimen Pro Pyme general está en la pestaña «Renta anual»; los otros regímenes vienen
+        después. El impuesto único del sueldo empresarial pasa directo al código 48 del F29.
+      </Notice>
+    </>
+  );
+}
+
+function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void }) {
+  const toast = useToast();
+  const editable = useSession().can("contabilidad.editar");
+  const [profile, setProfile] = useState(stored);
+  const change = (change: Partial<TaxProfile>) => setProfile({ ...profile, ...change });
+  const save = async () => {
+    const due_day = profile.due_day && profile.due_day <= 28 ? profile.due_day : null;
+    setProfile(await call("save_tax_profile", { profile: { ...profile, due_day } }));
+    toast("success", "Configuración tributaria guardada.");
+    onSaved();
+  };
+  return (
+    <SettingsSection
+      title="Tu empresa ante el SII"
+      subtitle="Se ingresa una sola vez. Lo ves en sii.cl, en los datos de tu empresa, o te lo indica tu contador."
+      action="Guardar"
+      onSave={editable ? save : undefined}
+    >
+      <fieldset className="columns tax-profile" disabled={!editable}>
+        <SelectField
+          label="Régimen tributario"
+          hint="Define cómo se preparará la renta anual (F22)"
+          options={Object.entries(REGIME_LABELS).map(([value, label]) => ({ value, label }))}
+          value={profile.regime}
+          onChange={regime => change({ regime })}
+        />
+        <PercentField
+          label="Tasa de PPM de la empresa"
+          optional
+          exact
+          hint="La que te asignó el SII (aparece en tu propuesta de F29) o te indica tu contador"
+          value={profile.ppm_rate_ppm}
+          onChange={ppm_rate_ppm => change({ ppm_rate_ppm })}
+        />
+        <WholeField
+          label="Día de vencimiento del F29"
+          hint="Del mes siguiente; depende de cómo declaras (pregúntale a tu contador)"
+          placeholder="1 a 28"
+          value={profile.due_day}
+          onChange={due_day => change({ due_day })}
+        />
+        <SelectField
+          label="Reajuste del remanente: decimales de UTM"
+          hint="Cómo convierte tu contador el remanente a UTM"
+          options={UTM_DECIMALS}
+          value={String(profile.utm_decimals ?? "")}
+          onChange={decimals => change({ utm_decimals: decimals ? Number(decimals) : null })}
+        />
+        <PercentField
+          label="Proporción del IVA de uso común"
+          optional
+          exact
+          hint="Solo si tienes ventas afectas y exentas a la vez: la define tu contador"
+          value={profile.common_use_ppm}
+          onChange={common_use_ppm => change({ common_use_ppm })}
+        />
+      </fieldset>
+    </SettingsSection>
+  );
+}

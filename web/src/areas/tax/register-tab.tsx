@@ -1,0 +1,194 @@
+import { Plus, Trash2, Upload } from "lucide-react";
+import { useMemo, useState } from "react";
+import { formatDate, formatMoney, groupDigits } from "../../base";
+import type { F29DocView, F29View, RcvImportResult, TaxDirection } from "../../base/api";
+import { backend, call } from "../../core/backend";
+import {
+  Badge,
+  Button,
+  type Columns,
+  DataTable,
+  IconButton,
+  Notice,
+  Segmented,
+  SelectField,
+  TwoLines,
+  useAction,
+  useToast,
+} from "../../ui";
+import { sum } from "./codes";
+import { DocumentDialog } from "./document-dialog";
+import type { Month } from "./drafts";
+import { documentTypeName } from "./f29";
+import { KIND_LABELS, KIND_OPTIONS, SIDES } from "./labels";
+import { decodeRegister } from "./rcv";
+
+const ORIGINS = {
+  rcv: <Badge tone="success">SII</Badge>,
+  orvane: <Badge>ORVANE</Badge>,
+  manual: <Badge tone="info">A mano</Badge>,
+};
+
+const isImported = (view: F29View, direction: TaxDirection) =>
+  view.sources.some(side => side.direction === direction && side.source === "rcv");
+
+export function RegisterTab(month: Month) {
+  const { view, editable } = month;
+  const [direction, setDirection] = useState<TaxDirection>("venta");
+  const [adding, setAdding] = useState(false);
+  const side = SIDES[direction];
+  const docs = useMemo(() => view.docs.filter(doc => doc.direction === direction), [view, direction]);
+  const columns = useColumns(month, direction);
+  return (
+    <>
+      <div className="line">
+        <Segmented
+          label="Registro"
+          bare
+          value={direction}
+          onChange={setDirection}
+          options={(["venta", "compra"] as const).map(value => ({ value, label: SIDES[value].title }))}
+        />
+        {editable && (
+          <div className="line push">
+            <RegisterButtons {...month} direction={direction} />
+            <Button variant="secondary" icon={Plus} onClick={() => setAdding(true)}>
+              Agregar a mano
+            </Button>
+          </div>
+        )}
+      </div>
+      {!isImported(view, direction) && (
+        <Notice>
+          Estos son los documentos registrados en ORVANE. Para que el F29 coincida con el SII, descarga el detalle del
+          Registro de {side.title} del mes en sii.cl e impórtalo aquí.
+        </Notice>
+      )}
+      <div className="stack tight tax-register">
+        <h3>Documentos de {side.plural}</h3>
+        <DataTable
+          key={direction}
+          label={`Documentos de ${side.plural}`}
+          columns={columns}
+          rows={docs}
+          rowKey={doc => doc.id ?? `${doc.reference} ${doc.folio} ${doc.issue_date}`}
+          empty={`No hay documentos de ${side.plural} en este mes.`}
+        />
+        <small className="muted right">
+          {groupDigits(docs.length)} fila(s) · neto + exento{" "}
+          {formatMoney(sum(docs.map(doc => doc.net_minor + doc.exempt_minor)))} · IVA{" "}
+          {formatMoney(sum(docs.map(doc => doc.tax_minor)))}
+        </small>
+      </div>
+      {adding && <DocumentDialog {...month} direction={direction} onClose={() => setAdding(false)} />}
+    </>
+  );
+}
+
+function useColumns({ view, show, editable }: Month, direction: TaxDirection): Columns<F29DocView> {
+  const change = useAction(async (answer: () => Promise<F29View>) => show(await answer()), { errorAsToast: true });
+  const typeText = ({ sii_type, count }: F29DocView) =>
+    `${sii_type} ${documentTypeName(sii_type)}${count > 1 ? ` × ${groupDigits(count)}` : ""}`;
+  const titled = (text: string) => <span title={text}>{text}</span>;
+  const credit = ({ id, sii_type, kind, folio }: F29DocView) =>
+    editable && id !== null && [30, 33, 914].includes(sii_type) ? (
+      <SelectField
+        aria-label={`Crédito del folio ${folio ?? "s/n"}`}
+        options={KIND_OPTIONS}
+        value={kind ?? "giro"}
+        onChange={kind => change.run(() => call("set_tax_document_kind", { id, kind }))}
+      />
+    ) : (
+      KIND_LABELS[kind ?? "giro"]
+    );
+  return [
+    { key: "origin", header: "Origen", width: "max-content", render: doc => ORIGINS[doc.origin] },
+    { key: "type", header: "Documento", width: "minmax(6rem, 1.3fr)", render: doc => titled(typeText(doc)) },
+    { key: "folio", header: "Folio", width: "max-content", render: doc => doc.folio ?? doc.reference ?? "—" },
+    { key: "date", header: "Fecha", width: "max-content", render: doc => formatDate(doc.issue_date) },
+    {
+      key: "party",
+      header: SIDES[direction].party,
+      width: "minmax(6rem, 1.3fr)",
+      render: doc => titled(doc.counterpart ?? "—"),
+    },
+    {
+      key: "base",
+      header: "Neto + exento",
+      width: "max-content",
+      align: "right",
+      render: doc => formatMoney(doc.net_minor + doc.exempt_minor),
+    },
+    {
+      key: "tax",
+      header: "IVA",
+      width: "max-content",
+      align: "right",
+      render: doc => (
+        <TwoLines
+          main={formatMoney(doc.tax_minor)}
+          sub={doc.tax_non_rec_minor !== 0 && `no rec. ${formatMoney(doc.tax_non_rec_minor)}`}
+        />
+      ),
+    },
+    direction === "compra" && { key: "credit", header: "Crédito", width: "minmax(8rem, 11.5rem)", render: credit },
+    editable &&
+      view.docs.some(doc => doc.origin === "manual" && doc.direction === direction) && {
+        key: "remove",
+        header: "",
+        width: "max-content",
+        render: ({ origin, id }) =>
+          origin === "manual" && (
+            <IconButton
+              icon={Trash2}
+              label="Quitar"
+              onClick={() => change.run(() => call("delete_tax_document", { id: id! }))}
+            />
+          ),
+      },
+  ];
+}
+
+function importedText(plural: string, { rows, skipped, other_period }: RcvImportResult) {
+  const parts = [
+    `Registro de ${plural}: ${groupDigits(rows)} documento(s) importado(s)`,
+    skipped.length > 0 && `${groupDigits(skipped.length)} fila(s) ignorada(s)`,
+    other_period > 0 && `${groupDigits(other_period)} con fecha de otro mes (normal si llegaron tarde)`,
+  ];
+  return `${parts.filter(Boolean).join(" · ")}.`;
+}
+
+export function RegisterButtons({ view, show, direction, size }: Month & { direction: TaxDirection; size?: "sm" }) {
+  const toast = useToast();
+  const { period } = view;
+  const { plural } = SIDES[direction];
+  const imported = isImported(view, direction);
+  const read = useAction(
+    async (file: File) => {
+      // A workbook is then told that it is no register, not that it has a forbidden character.
+      const text = decodeRegister(await file.arrayBuffer()).replaceAll("\0", "");
+      const answer = await call("import_rcv", { period, direction, fileName: file.name, text });
+      show(answer.view);
+      toast("success", importedText(plural, answer));
+    },
+    { errorAsToast: true },
+  );
+  const clear = useAction(async () => show(await call("clear_rcv", { period, direction })), {
+    done: `Se quitó el registro de ${plural}: se usan los datos de ORVANE.`,
+    errorAsToast: true,
+  });
+  const pick = () => backend.pickFile(".csv,.txt,text/csv").then(file => file && read.run(file));
+  const busy = read.busy || clear.busy;
+  return (
+    <>
+      <Button variant="secondary" size={size} icon={Upload} disabled={busy} onClick={pick}>
+        {read.busy ? "Importando…" : imported ? "Reemplazar archivo" : `Importar registro de ${plural}`}
+      </Button>
+      {imported && (
+        <Button variant="ghost" size={size} disabled={busy} onClick={clear.run}>
+          Quitar
+        </Button>
+      )}
+    </>
+  );
+}
