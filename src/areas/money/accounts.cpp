@@ -6,14 +6,16 @@
 namespace orvane {
 namespace {
 
-constexpr int64_t most_money = 10'000'000'000'000;
-
-#define BALANCE                                                                                    \
-    "a.opening_minor"                                                                              \
-    " + ifnull((SELECT sum(iif(direction = 'entrada', amount_minor, -amount_minor)) FROM payments" \
-    "           WHERE money_account_id = a.id AND status = 'vigente'), 0)"                         \
-    " + ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE to_account_id = a.id), 0)"     \
+const string select_accounts =
+    "SELECT a.uid, a.kind, a.name, a.bank_name, a.account_label, a.opening_minor, a.opening_date,"
+    " a.archived_at IS NOT NULL, a.opening_minor"
+    " + ifnull((SELECT sum(amount_minor) FROM payments"
+    "           WHERE money_account_id = a.id AND status = 'vigente' AND direction = 'entrada'), 0)"
+    " - ifnull((SELECT sum(amount_minor) FROM payments"
+    "           WHERE money_account_id = a.id AND status = 'vigente' AND direction = 'salida'), 0)"
+    " + ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE to_account_id = a.id), 0)"
     " - ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE from_account_id = a.id), 0)"
+    " FROM money_accounts a";
 
 // The form as it is stored.
 AccountInput checked(const AccountInput& input) {
@@ -34,6 +36,11 @@ AccountInput checked(const AccountInput& input) {
 
 }  // namespace
 
+int64_t require_amount(Wide amount_minor) {
+    if (amount_minor < 1 || amount_minor > most_money) refuse("el monto debe ser mayor que cero");
+    return int64_t(amount_minor);
+}
+
 AccountRef find_account(const View& view, const string& uid, string_view thing) {
     return found(view.row<AccountRef>(
                      "SELECT id, name, opening_minor, archived_at IS NOT NULL FROM money_accounts WHERE uid = ?1", uid),
@@ -42,11 +49,13 @@ AccountRef find_account(const View& view, const string& uid, string_view thing) 
 
 vector<MoneyAccount> money_accounts(View& view) {
     view.require("dinero.ver");
-    return view.rows<MoneyAccount>(
-        "SELECT a.uid, a.kind, a.name, a.bank_name, a.account_label, a.opening_minor, a.opening_date,"
-        " a.archived_at IS NOT NULL, " BALANCE
-        " FROM money_accounts a ORDER BY a.archived_at IS NOT NULL, CASE a.kind WHEN 'caja' THEN 0 WHEN 'banco' THEN 1"
-        " ELSE 2 END, a.id");
+    return view.rows<MoneyAccount>(select_accounts +
+                                   " ORDER BY a.archived_at IS NOT NULL, CASE a.kind"
+                                   " WHEN 'caja' THEN 0 WHEN 'banco' THEN 1 ELSE 2 END, a.id");
+}
+
+MoneyAccount money_account(const View& view, int64_t id) {
+    return view.value<MoneyAccount>(select_accounts + " WHERE a.id = ?1", id);
 }
 
 vector<MoneyAccount> create_money_account(Change& change, const AccountInput& input) {
@@ -79,7 +88,7 @@ vector<MoneyAccount> update_money_account(Change& change, const string& uid, con
 
 vector<MoneyAccount> archive_money_account(Change& change, const string& uid) {
     AccountRef account = find_account(change, uid);
-    if (change.value<int64_t>("SELECT " BALANCE " FROM money_accounts a WHERE a.id = ?1", account.id) != 0)
+    if (money_account(change, account.id).balance_minor != 0)
         refuse("la cuenta tiene saldo: traspásalo a otra cuenta antes de archivarla");
     change.run("UPDATE money_accounts SET archived_at = ?2 WHERE id = ?1", account.id, change.now);
     change.note("cuenta.archivar", "cuenta", uid, fmt::format("Cuenta {} archivada", account.name));
@@ -137,7 +146,7 @@ int64_t transfer_between_accounts(Change& change, const MoneyTransferInput& inpu
     AccountRef to = find_account(change, input.to_uid, "la cuenta de destino");
     if (from.id == to.id) refuse("elige cuentas distintas");
     if (from.archived || to.archived) refuse("una de las cuentas está archivada");
-    if (input.amount_minor < 1 || input.amount_minor > most_money) refuse("el monto debe ser mayor que cero");
+    require_amount(input.amount_minor);
     string date = require_date("la fecha", input.date);
     auto notes = optional_text(input.notes, 200, "la nota");
     string uid = change.new_uid();

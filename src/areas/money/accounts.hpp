@@ -1,9 +1,13 @@
 // Where the business keeps its money. A balance is never stored: it follows from the payments and transfers.
 #pragma once
 
+#include "base/money.hpp"
 #include "store/company.hpp"
 
 namespace orvane {
+
+constexpr int64_t most_money = 10'000'000'000'000;
+int64_t require_amount(Wide amount_minor);  // from one peso up to that
 
 enum class AccountKind { caja, banco, billetera };
 TEXTS(AccountKind, caja, banco, billetera)
@@ -63,6 +67,7 @@ AccountRef find_account(const View& view, const string& uid, string_view thing =
 
 void reopen_account(Change& change, int64_t id);  // if it is archived: for whatever takes back a movement of its money
 
+MoneyAccount money_account(const View& view, int64_t id);
 vector<MoneyAccount> money_accounts(View& view);
 vector<MoneyAccount> create_money_account(Change& change, const AccountInput& input);
 vector<MoneyAccount> update_money_account(Change& change, const string& uid, const AccountInput& input);

@@ -1,12 +1,17 @@
 -- Indexes of our own, run after the migrations; user_version does not count them.
 CREATE INDEX IF NOT EXISTS idx_reservations_source ON stock_reservations (source_type, source_id);
-CREATE INDEX IF NOT EXISTS idx_payments_balance ON payments (money_account_id, direction, amount_minor) WHERE status = 'vigente';
+DROP INDEX IF EXISTS idx_payments_balance;
+CREATE INDEX IF NOT EXISTS idx_payments_amount ON payments (money_account_id, direction, amount_minor, payment_date) WHERE status = 'vigente';
 CREATE INDEX IF NOT EXISTS idx_transfers_from ON money_transfers (from_account_id, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_transfers_to ON money_transfers (to_account_id, transfer_date);
 DROP INDEX IF EXISTS idx_sales_list;
 CREATE INDEX IF NOT EXISTS ix_sales_search ON sales (issue_date, id, number, customer_id, commercial_state);
 CREATE INDEX IF NOT EXISTS ix_sales_of_customer ON sales (customer_id, issue_date, commercial_state, total_minor, paid_minor);
 CREATE INDEX IF NOT EXISTS ix_audit_search ON audit_log (id, user_name, action, entity, entity_id);
+CREATE INDEX IF NOT EXISTS idx_transfers_amount ON money_transfers (amount_minor, transfer_date);
+CREATE INDEX IF NOT EXISTS idx_expenses_list ON expenses (expense_date);
+CREATE INDEX IF NOT EXISTS idx_bank_lines_statement ON bank_statement_lines (statement_id);
+CREATE INDEX IF NOT EXISTS idx_bank_lines_pending ON bank_statement_lines (money_account_id, line_date) WHERE status = 'pendiente';
 CREATE INDEX IF NOT EXISTS idx_sales_drafts ON sales (issue_date) WHERE commercial_state IN ('borrador', 'cotizada', 'aceptada');
 CREATE INDEX IF NOT EXISTS idx_sales_owed ON sales (issue_date) WHERE commercial_state IN ('efectuada', 'cerrada') AND payment_state <> 'pagada';
 CREATE INDEX IF NOT EXISTS ix_attachment_links_attachment ON attachment_links (attachment_id);

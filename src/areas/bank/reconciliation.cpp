@@ -1,0 +1,113 @@
+// An account's statements beside its books.
+#include "areas/bank/bank.hpp"
+#include "base/date.hpp"
+
+namespace orvane {
+namespace {
+
+constexpr int days_shown = 400;
+
+struct LineRow {
+    StatementLine line;
+    optional<string> payment, payment_link, transfer;
+    RECORD(line, payment, payment_link, transfer)
+};
+
+vector<StatementLine> recent_lines(const View& view, int64_t account_id) {
+    auto rows = view.rows<LineRow>(
+        "SELECT l.uid, l.line_date, l.description, l.reference, l.amount_minor, l.balance_minor, l.status, l.note,"
+        " iif(p.direction = 'entrada', 'Cobro ', 'Pago ') || p.number || ifnull(' · ' || coalesce(s.number,"
+        "  b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number, g.number || ' · ' || g.description), ''),"
+        " coalesce('/ventas/' || s.uid, '/compras/doc/' || b.uid, '/gastos/gasto/' || g.uid),"
+        " iif(t.to_account_id = ?1, 'Traspaso desde ', 'Traspaso a ') || other.name"
+        " FROM bank_statement_lines l LEFT JOIN payments p ON p.id = l.payment_id"
+        " LEFT JOIN payment_allocations a ON a.id = (SELECT min(id) FROM payment_allocations WHERE payment_id = p.id)"
+        " LEFT JOIN receivables r ON r.id = a.receivable_id LEFT JOIN sales s ON s.id = r.sale_id"
+        " LEFT JOIN payables o ON o.id = a.payable_id"
+        " LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id"
+        " LEFT JOIN expenses g ON o.source_type = 'GAS' AND g.id = o.source_id"
+        " LEFT JOIN money_transfers t ON t.id = l.transfer_id"
+        " LEFT JOIN money_accounts other ON other.id = iif(t.to_account_id = ?1, t.from_account_id, t.to_account_id)"
+        " WHERE l.money_account_id = ?1 AND l.line_date >= ?2 ORDER BY l.line_date DESC, l.id DESC",
+        account_id, add_days(view.today, -days_shown));
+    vector<StatementLine> lines;
+    lines.reserve(rows.size());
+    for (auto& [line, payment, payment_link, transfer] : rows) {
+        if (payment) line.matched = LineMatch{MovementKind::pago, std::move(*payment), std::move(payment_link)};
+        if (transfer) line.matched = LineMatch{MovementKind::traspaso, std::move(*transfer), "/dinero?tab=cuentas"};
+        lines.push_back(std::move(line));
+    }
+    return lines;
+}
+
+struct BankBalance {
+    string date;
+    int64_t balance_minor;
+    RECORD(date, balance_minor)
+};
+
+void compare_balances(const View& view, int64_t account_id, BankReconciliation& answer) {
+    auto bank = view.row<BankBalance>(
+        "SELECT line_date, balance_minor FROM bank_statement_lines WHERE money_account_id = ?1"
+        " AND balance_minor IS NOT NULL ORDER BY line_date DESC, id DESC LIMIT 1",
+        account_id);
+    if (!bank) return;
+    answer.statement_date = bank->date;
+    answer.statement_balance_minor = bank->balance_minor;
+    // Counted back from today's balance: few movements lie after a statement, and ten years of them before it.
+    answer.orvane_balance_minor =
+        answer.account.balance_minor -
+        view.value<int64_t>(
+            "SELECT (SELECT ifnull(sum(iif(direction = 'entrada', amount_minor, -amount_minor)), 0)"
+            " FROM payments"
+            "  WHERE money_account_id = ?1 AND status = 'vigente' AND payment_date > ?2)"
+            " + (SELECT ifnull(sum(iif(to_account_id = ?1, amount_minor, -amount_minor)), 0)"
+            " FROM money_transfers"
+            "  WHERE ?1 IN (from_account_id, to_account_id) AND transfer_date > ?2)",
+            account_id, bank->date);
+}
+
+// Between the first and the last line of all statements.
+vector<UnmatchedMovement> unmatched_movements(const View& view, int64_t account_id) {
+    auto edge = [&](const char* sql) { return view.value<optional<string>>(sql, account_id); };
+    return view.rows<UnmatchedMovement>(
+        "SELECT date, document, detail, amount, NULL FROM (SELECT * FROM ("
+        " SELECT payment_date AS date, number AS document,"
+        "  iif(direction = 'entrada', 'Cobro registrado', 'Pago registrado') || ifnull(' · ' || nullif(reference, ''),"
+        " '') AS detail,"
+        "  iif(direction = 'entrada', amount_minor, -amount_minor) AS amount, id"
+        " FROM payments p WHERE money_account_id = ?1 AND status = 'vigente' AND payment_date BETWEEN ?2 AND ?3"
+        "  AND NOT EXISTS (SELECT 1 FROM bank_statement_lines WHERE payment_id = p.id)"
+        " ORDER BY payment_date DESC, id DESC LIMIT 200)"
+        " UNION ALL"
+        " SELECT transfer_date, 'Traspaso', 'Traspaso entre cuentas' || ifnull(' · ' || nullif(notes, ''), ''),"
+        "  iif(to_account_id = ?1, amount_minor, -amount_minor), -id"
+        " FROM money_transfers t WHERE ?1 IN (from_account_id, to_account_id) AND transfer_date BETWEEN ?2 AND ?3"
+        "  AND NOT EXISTS (SELECT 1 FROM bank_statement_lines WHERE transfer_id = t.id AND money_account_id = ?1)"
+        ") ORDER BY date DESC, id DESC LIMIT 200",
+        account_id, edge("SELECT min(line_date) FROM bank_statement_lines WHERE money_account_id = ?1"),
+        edge("SELECT max(line_date) FROM bank_statement_lines WHERE money_account_id = ?1"));
+}
+
+}  // namespace
+
+BankReconciliation bank_reconciliation_view(View& view, const string& account_uid) {
+    view.require("dinero.ver");
+    int64_t account_id = find_account(view, account_uid).id;
+    BankReconciliation answer{money_account(view, account_id)};
+    answer.statements = view.rows<StatementSummary>(
+        "SELECT uid, file_name, period_from, period_to, lines_count, imported_at FROM bank_statements"
+        " WHERE money_account_id = ?1 ORDER BY id DESC LIMIT 50",
+        account_id);
+    answer.lines = recent_lines(view, account_id);
+    suggest_matches(view, account_id, answer.lines);
+    auto count = [&](LineStatus status) { return std::ranges::count(answer.lines, status, &StatementLine::status); };
+    answer.pending = count(LineStatus::pendiente);
+    answer.reconciled = count(LineStatus::conciliado);
+    answer.ignored = count(LineStatus::ignorado);
+    compare_balances(view, account_id, answer);
+    answer.unmatched = unmatched_movements(view, account_id);
+    return answer;
+}
+
+}  // namespace orvane

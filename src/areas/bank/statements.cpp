@@ -1,0 +1,77 @@
+// Storing what the page read from the bank's file. A movement that the account holds already is not stored again.
+#include "areas/bank/bank.hpp"
+#include "base/date.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+constexpr size_t most_lines = 5000;
+
+StatementLineInput cleaned(const StatementLineInput& line, size_t row) {
+    string date = require_date(fmt::format("la fecha de la fila {}", row), line.date);
+    if (line.amount_minor == 0 || line.amount_minor < -most_money || line.amount_minor > most_money)
+        refuse("revisa el monto de la fila {}", row);
+    string description = first_chars(trim(line.description), 300);
+    string reference = first_chars(trim(line.reference.value_or("")), 80);
+    return {date, description.empty() ? "Movimiento" : description, line.amount_minor, line.balance_minor,
+            reference.empty() ? nullopt : optional(reference)};
+}
+
+// Oldest first, whichever way the bank lists them: the last balance of a day is that of its last stored line.
+vector<StatementLineInput> cleaned(const vector<StatementLineInput>& given) {
+    if (given.empty()) refuse("la cartola no trae movimientos");
+    if (given.size() > most_lines) refuse("hasta {} movimientos por cartola", most_lines);
+    vector<StatementLineInput> lines;
+    for (auto& line : given) lines.push_back(cleaned(line, lines.size() + 1));
+    if (lines.front().date > lines.back().date) std::ranges::reverse(lines);
+    return lines;
+}
+
+// Equal movements of one file are told apart by their count, so that both are kept and neither comes twice.
+string bank_line_fingerprint(const StatementLineInput& line, map<string, int>& occurrences) {
+    string movement = fmt::format("{}|{}|{}|{}", line.date, line.amount_minor, normalize_match_text(line.description),
+                                  normalize_match_text(line.reference.value_or("")));
+    return fmt::format("{}|{}", movement, occurrences[movement]++);
+}
+
+}  // namespace
+
+StatementImportResult import_bank_statement(Change& change, const ImportStatementInput& input) {
+    AccountRef account = find_account(change, input.account_uid);
+    auto lines = cleaned(input.lines);
+    auto [first, last] = std::ranges::minmax_element(lines, {}, &StatementLineInput::date);
+    optional<string> file_name;
+    if (input.file_name) file_name = first_chars(*input.file_name, 200);
+
+    StatementImportResult result{change.new_uid()};
+    int64_t id = change.insert(
+        "INSERT INTO bank_statements (uid, money_account_id, file_name, period_from, period_to,"
+        " imported_by, imported_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)",
+        result.statement_uid, account.id, file_name, first->date, last->date, change.user().id, change.now);
+    map<string, int> occurrences;
+    for (auto& line : lines)
+        result.added += change.run(
+            "INSERT INTO bank_statement_lines (uid, statement_id, money_account_id, line_date, description, reference,"
+            " amount_minor, balance_minor, fingerprint) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)"
+            " ON CONFLICT (money_account_id, fingerprint) DO NOTHING",
+            change.new_uid(), id, account.id, line.date, line.description, line.reference, line.amount_minor,
+            line.balance_minor, bank_line_fingerprint(line, occurrences));
+    change.run("UPDATE bank_statements SET lines_count = ?2 WHERE id = ?1", id, result.added);
+    result.duplicates = std::ssize(lines) - result.added;
+    result.auto_matched = auto_match_bank_lines(change, account.id);
+    change.note("banco.cartola", "cuenta", input.account_uid,
+                fmt::format("Cartola de {}: {} movimientos nuevos, {} repetidos, {} conciliados solos", account.name,
+                            result.added, result.duplicates, result.auto_matched));
+    return result;
+}
+
+// Its lines go with it. What was recorded from them stays, and is free for other lines.
+void delete_bank_statement(Change& change, const string& uid) {
+    string file_name = found(
+        change.row<string>("SELECT ifnull(file_name, '') FROM bank_statements WHERE uid = ?1", uid), "la cartola");
+    change.run("DELETE FROM bank_statements WHERE uid = ?1", uid);
+    change.note("banco.cartola_eliminar", "cartola", uid, "Cartola eliminada: " + file_name);
+}
+
+}  // namespace orvane

@@ -1,0 +1,153 @@
+// What a pending line might be: something recorded, an open document, a new expense, or money moved between own
+// accounts.
+#include "areas/bank/bank.hpp"
+#include "areas/bank/keywords.hpp"
+#include "areas/expenses/categories.hpp"
+#include "base/date.hpp"
+#include "base/money.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+constexpr size_t most_suggestions = 6;
+constexpr int near_days = 30;
+
+constexpr string_view transfer_words[] = {"traspaso",    "transferencia entre", "tef propia", "cuenta propia",
+                                          "giro cajero", "deposito efectivo",   "retiro"};
+constexpr string_view common_name_words[] = {"ltda", "limitada", "sociedad", "comercial", "servicios"};
+
+struct OpenDocument {
+    ReconcileKind action;
+    string uid, document, party, due_date;
+    int64_t amount_minor;  // what is open, with the sign that its line would have
+    RECORD(action, uid, document, party, due_date, amount_minor)
+};
+
+struct OwnAccount {
+    string uid, name;
+    RECORD(uid, name)
+};
+
+// What is read once for all lines.
+struct MatchCandidates {
+    map<int64_t, vector<OpenDocument>> documents;  // by amount
+    map<string, ExpenseCategory> categories;       // by normalized name
+    vector<OwnAccount> accounts;
+};
+
+MatchCandidates load_match_candidates(const View& view, int64_t account_id) {
+    MatchCandidates candidates;
+    for (auto& document : view.rows<OpenDocument>(
+             "SELECT 'cobrar', s.uid, s.number, ifnull(c.name, 'Cliente ocasional'), min(r.due_date),"
+             " sum(r.amount_minor - r.paid_minor)"
+             " FROM receivables r CROSS JOIN sales s ON s.id = r.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
+             " WHERE r.status = 'abierta' AND s.commercial_state = 'efectuada' GROUP BY s.id"
+             " UNION ALL"
+             " SELECT iif(o.source_type = 'COM', 'pagar_compra', 'pagar_gasto'), ifnull(b.uid, g.uid),"
+             " coalesce(b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number,"
+             " g.number || ' · ' || g.description),"
+             " ifnull(v.name, ''), min(o.due_date), -sum(o.amount_minor - o.paid_minor)"
+             " FROM payables o LEFT JOIN suppliers v ON v.id = o.supplier_id"
+             " LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id"
+             " LEFT JOIN expenses g ON o.source_type = 'GAS' AND g.id = o.source_id"
+             " WHERE o.status = 'abierta' AND o.source_type <> 'IMP' GROUP BY g.id, b.id"))
+        candidates.documents[document.amount_minor].push_back(std::move(document));
+    for (auto& category : expense_categories(view))
+        candidates.categories[normalize_match_text(category.name)] = category;
+    candidates.accounts = view.rows<OwnAccount>(
+        "SELECT uid, name FROM money_accounts WHERE id <> ?1 AND archived_at IS NULL ORDER BY name, id", account_id);
+    return candidates;
+}
+
+string format_day_first(const string& date) { return date.substr(8) + date.substr(4, 4) + date.substr(0, 4); }
+
+bool name_appears_in(const string& description, const string& name) {
+    return std::ranges::any_of(words(normalize_match_text(name)), [&](const string& word) {
+        return word.size() >= 4 && !std::ranges::count(common_name_words, word) && description.contains(word);
+    });
+}
+
+// A shop has hundreds of payments of one amount, so only the best are put into words.
+void suggest_recorded(StatementLine& line, const vector<UnlinkedMovement>& movements) {
+    int64_t day = day_number(line.date);
+    vector<std::pair<int64_t, const UnlinkedMovement*>> scored;
+    for (auto& movement : movements) {
+        int64_t apart = std::abs(movement.day - day);
+        if (apart > near_days) continue;
+        bool same_reference = given(line.reference) && !movement.reference.empty() &&
+                              normalize_match_text(movement.reference).contains(normalize_match_text(*line.reference));
+        scored.emplace_back(std::clamp<int64_t>((same_reference ? 105 : 95) - 4 * apart, 30, 100), &movement);
+    }
+    std::ranges::stable_sort(scored, std::greater(), [](auto& each) { return each.first; });
+    scored.resize(std::min(scored.size(), most_suggestions));
+    for (auto [score, movement] : scored)
+        line.suggestions.push_back(
+            {movement->kind == MovementKind::pago ? ReconcileKind::vincular : ReconcileKind::vincular_traspaso,
+             movement->uid, movement->label,
+             fmt::format("Registrado el {} · ya está en"
+                         " ORVANE",
+                         format_day_first(movement->date)),
+             score});
+}
+
+MatchSuggestion settling(const OpenDocument& open, const string& description) {
+    bool sale = open.action == ReconcileKind::cobrar, named = name_appears_in(description, open.party);
+    return {
+        open.action, open.uid,
+        fmt::format("{} de {}{}{}", sale ? "Cobro" : "Pago", open.document, open.party.empty() ? "" : " · ",
+                    open.party),
+        fmt::format("Por {} {} · vence el {}{}", sale ? "cobrar" : "pagar", group_digits(std::abs(open.amount_minor)),
+                    format_day_first(open.due_date), named ? " · el nombre aparece en el banco" : ""),
+        named ? 85 : 60};
+}
+
+MatchSuggestion new_expense(const MatchCandidates& candidates, const string& description) {
+    auto name = classify_statement_line(description);
+    auto known = name ? candidates.categories.find(normalize_match_text(*name)) : candidates.categories.end();
+    if (known == candidates.categories.end())
+        return {ReconcileKind::gasto, nullopt, "Registrar como gasto", "Elige la categoría", 25};
+    auto& category = known->second;
+    return {ReconcileKind::gasto,
+            nullopt,
+            "Registrar gasto: " + category.name,
+            "Categoría sugerida por la descripción del banco",
+            55,
+            category.id,
+            category.name};
+}
+
+void suggest_new(StatementLine& line, const MatchCandidates& candidates) {
+    string description = normalize_match_text(line.description);
+    if (auto open = candidates.documents.find(line.amount_minor); open != candidates.documents.end())
+        for (auto& document : open->second) line.suggestions.push_back(settling(document, description));
+    if (line.amount_minor < 0) line.suggestions.push_back(new_expense(candidates, description));
+    bool own = std::ranges::any_of(transfer_words, [&](string_view word) { return description.contains(word); });
+    for (auto& [uid, name] : candidates.accounts)
+        line.suggestions.push_back({ReconcileKind::traspaso, uid,
+                                    (line.amount_minor > 0 ? "Traspaso desde " : "Traspaso a ") + name,
+                                    "Movimiento entre tus propias cuentas", own ? 70 : 15});
+}
+
+}  // namespace
+
+void suggest_matches(const View& view, int64_t account_id, vector<StatementLine>& lines) {
+    map<int64_t, vector<StatementLine*>> by_amount;
+    for (auto& line : lines)
+        if (line.status == LineStatus::pendiente) by_amount[line.amount_minor].push_back(&line);
+    if (by_amount.empty()) return;
+
+    MatchCandidates candidates = load_match_candidates(view, account_id);
+    for (auto& [amount, pending] : by_amount) {
+        auto [first, last] = std::ranges::minmax(pending, {}, &StatementLine::date);
+        auto movements = unlinked_movements(view, account_id, amount, first->date, last->date, near_days);
+        for (auto* line : pending) {
+            suggest_recorded(*line, movements);
+            suggest_new(*line, candidates);
+            std::ranges::stable_sort(line->suggestions, std::greater(), &MatchSuggestion::score);
+            line->suggestions.resize(std::min(line->suggestions.size(), most_suggestions));
+        }
+    }
+}
+
+}  // namespace orvane

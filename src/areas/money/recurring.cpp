@@ -1,0 +1,90 @@
+#include "areas/money/recurring.hpp"
+
+#include "areas/money/accounts.hpp"
+#include "base/date.hpp"
+#include "base/money.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+using namespace std::chrono;
+
+int months_apart(Frequency frequency) {
+    return frequency == Frequency::anual        ? 12
+           : frequency == Frequency::trimestral ? 3
+           : frequency == Frequency::bimestral  ? 2
+                                                : 1;
+}
+
+// The schedule's date after so many steps. The wanted day is applied afresh in each month, so it never drifts.
+sys_days nth_date(const RecurringItem& schedule, Date start, int steps) {
+    if (schedule.frequency == Frequency::semanal) return sys_days(start) + weeks(steps);
+    year_month month = start.year() / start.month() + months(steps * months_apart(schedule.frequency));
+    day wanted = schedule.day_of_period ? day(unsigned(*schedule.day_of_period)) : start.day();
+    return month / std::min(wanted, (month / last).day());
+}
+
+RecurringInput checked_schedule(const View& view, RecurringInput input) {
+    if (!find_text<RecurringDirection>(input.direction)) refuse("indica si es un ingreso o un egreso");
+    if (!find_text<Frequency>(input.frequency)) refuse("frecuencia no válida");
+    input.description = trim(input.description);
+    if (input.description.empty() || count_chars(input.description) > 120)
+        refuse("describe el movimiento (hasta 120 caracteres)");
+    require_amount(input.amount_minor);
+    if (input.day_of_period && (*input.day_of_period < 1 || *input.day_of_period > 31))
+        refuse("el día debe estar entre 1 y 31");
+    input.starts_on = require_date("la fecha de inicio", input.starts_on);
+    input.ends_on = optional_date("la fecha de término", input.ends_on);
+    if (input.ends_on && *input.ends_on < input.starts_on) refuse("la fecha de término es anterior al inicio");
+    if (input.category_id && !view.row<int64_t>("SELECT id FROM expense_categories WHERE id = ?1", input.category_id))
+        not_found("la categoría");
+    if (input.id && !view.row<int64_t>("SELECT id FROM recurring_schedules WHERE id = ?1", input.id))
+        not_found("el recurrente");
+    return input;
+}
+
+}  // namespace
+
+vector<RecurringItem> list_recurring(View& view) {
+    view.require("dinero.ver");
+    return view.rows<RecurringItem>(
+        "SELECT r.id, r.direction, r.description, r.category_id, k.name, r.amount_minor, r.frequency, r.day_of_period,"
+        " r.starts_on, r.ends_on, r.is_active FROM recurring_schedules r"
+        " LEFT JOIN expense_categories k ON k.id = r.category_id"
+        " ORDER BY r.is_active DESC, r.direction, r.description COLLATE NOCASE, r.id");
+}
+
+vector<RecurringItem> save_recurring(Change& change, const RecurringInput& input) {
+    RecurringInput schedule = checked_schedule(change, input);
+    auto id = change.value<int64_t>(
+        "INSERT INTO recurring_schedules (id, direction, description, category_id, amount_minor, frequency,"
+        " day_of_period, starts_on, ends_on, is_active, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11)"
+        " ON CONFLICT (id) DO UPDATE SET direction = ?2, description = ?3, category_id = ?4, amount_minor = ?5,"
+        " frequency = ?6, day_of_period = ?7, starts_on = ?8, ends_on = ?9, is_active = ?10 RETURNING id",
+        schedule.id, schedule.direction, schedule.description, schedule.category_id, schedule.amount_minor,
+        schedule.frequency, schedule.day_of_period, schedule.starts_on, schedule.ends_on, schedule.active, change.now);
+    change.note("recurrente.guardar", "recurrente", std::to_string(id), "Recurrente: " + schedule.description);
+    return list_recurring(change);
+}
+
+vector<string> occurrence_dates(const RecurringItem& schedule, const string& from, const string& to) {
+    Date start = *parse_date(schedule.starts_on);
+    sys_days first = *parse_date(std::max(from, schedule.starts_on));
+    sys_days end = *parse_date(std::min(to, schedule.ends_on.value_or(to)));
+    vector<string> dates;
+    for (int steps = 0;; ++steps) {
+        sys_days date = nth_date(schedule, start, steps);
+        if (date > end) return dates;
+        if (date >= first) dates.push_back(date_text(date));
+    }
+}
+
+int64_t monthly_equivalent(const RecurringItem& schedule) {
+    return schedule.frequency == Frequency::semanal
+               ? mul_div(schedule.amount_minor, 52, 12)
+               : mul_div(schedule.amount_minor, 1, months_apart(schedule.frequency));
+}
+
+}  // namespace orvane

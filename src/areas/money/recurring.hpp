@@ -1,0 +1,50 @@
+// Money that comes in or goes out again and again. Only the schedule is stored; its dates are worked out when asked
+// for.
+#pragma once
+
+#include "store/company.hpp"
+
+namespace orvane {
+
+enum class RecurringDirection { egreso, ingreso };
+TEXTS(RecurringDirection, egreso, ingreso)
+
+enum class Frequency { semanal, mensual, bimestral, trimestral, anual };
+TEXTS(Frequency, semanal, mensual, bimestral, trimestral, anual)
+
+struct RecurringItem {
+    int64_t id;
+    RecurringDirection direction;
+    string description;
+    optional<int64_t> category_id;
+    optional<string> category;
+    int64_t amount_minor;
+    Frequency frequency;
+    optional<int64_t> day_of_period;
+    string starts_on;
+    optional<string> ends_on;
+    bool active;
+    RECORD(id, direction, description, category_id, category, amount_minor, frequency, day_of_period, starts_on,
+           ends_on, active)
+};
+
+struct RecurringInput {
+    optional<int64_t> id;  // none for a new one
+    string direction, description;
+    optional<int64_t> category_id;
+    int64_t amount_minor;
+    string frequency;
+    optional<int64_t> day_of_period;
+    string starts_on;
+    optional<string> ends_on;
+    bool active;
+    RECORD(id, direction, description, category_id, amount_minor, frequency, day_of_period, starts_on, ends_on, active)
+};
+
+vector<RecurringItem> list_recurring(View& view);
+vector<RecurringItem> save_recurring(Change& change, const RecurringInput& input);
+
+vector<string> occurrence_dates(const RecurringItem& schedule, const string& from, const string& to);  // both included
+int64_t monthly_equivalent(const RecurringItem& schedule);
+
+}  // namespace orvane

@@ -1,0 +1,23 @@
+#include "bench/bench.hpp"
+
+namespace orvane {
+namespace {
+
+using json::object;
+
+const Section expenses("expenses", [](Bench& bench) {
+    bench.read("list_expenses", {{"filter", object{{"from", "2026-12-01"}, {"to", "2026-12-31"}}}});
+    bench.read("list_expenses", {{"filter", object{{"include_void", true}}}});
+    bench.read("list_expenses", {{"filter", object{{"query", "porton"}}}});
+    bench.read("list_expenses", {{"filter", object{{"category_id", 1}}}});
+    bench.read("expense", {{"uid", bench.years().value("SELECT uid FROM expenses WHERE id = 5000")}});
+    bench.read("expense_categories");
+    bench.read("expense_categories_all");
+    for (int months : {6, 12, 24}) bench.read("expense_insights", {{"months", months}});
+    bench.read("money_overview");
+    bench.read("money_calendar", {{"days", 90}});
+    bench.read("recurring");
+});
+
+}  // namespace
+}  // namespace orvane
