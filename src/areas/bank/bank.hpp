@@ -19,7 +19,7 @@ void suggest_matches(const View& view, int64_t account_id, vector<StatementLine>
 int64_t auto_match_bank_lines(Change& change, int64_t account_id);
 
 struct UnlinkedMovement {  // a payment or transfer of the account that no line stands for yet
-    MovementKind kind;
+    RecordedKind kind;
     int64_t id;
     string uid, date;
     int64_t day;  // the date, as day_number counts it

@@ -81,7 +81,7 @@ int64_t auto_match_bank_lines(Change& change, int64_t account_id) {
             auto* movement = only_near(movements, line.day);
             if (!movement || !only_near(lines, movement->day)) continue;
             Settlement settlement{.status = LineStatus::conciliado, .note = "Conciliado automáticamente"};
-            (movement->kind == MovementKind::pago ? settlement.payment_id : settlement.transfer_id) = movement->id;
+            (movement->kind == RecordedKind::pago ? settlement.payment_id : settlement.transfer_id) = movement->id;
             settle_line(change, line.id, settlement);
             ++matched;
         }

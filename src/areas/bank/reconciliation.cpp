@@ -33,8 +33,8 @@ vector<StatementLine> recent_lines(const View& view, int64_t account_id) {
     vector<StatementLine> lines;
     lines.reserve(rows.size());
     for (auto& [line, payment, payment_link, transfer] : rows) {
-        if (payment) line.matched = LineMatch{MovementKind::pago, std::move(*payment), std::move(payment_link)};
-        if (transfer) line.matched = LineMatch{MovementKind::traspaso, std::move(*transfer), "/dinero?tab=cuentas"};
+        if (payment) line.matched = LineMatch{RecordedKind::pago, std::move(*payment), std::move(payment_link)};
+        if (transfer) line.matched = LineMatch{RecordedKind::traspaso, std::move(*transfer), "/dinero?tab=cuentas"};
         lines.push_back(std::move(line));
     }
     return lines;

@@ -58,11 +58,11 @@ struct MatchSuggestion {
     RECORD(action, target_uid, label, detail, score, category_id, category)
 };
 
-enum class MovementKind { pago, traspaso };
-TEXTS(MovementKind, pago, traspaso)
+enum class RecordedKind { pago, traspaso };
+TEXTS(RecordedKind, pago, traspaso)
 
 struct LineMatch {
-    MovementKind kind;
+    RecordedKind kind;
     string label;
     optional<string> link;
     RECORD(kind, label, link)

@@ -83,7 +83,7 @@ void suggest_recorded(StatementLine& line, const vector<UnlinkedMovement>& movem
     scored.resize(std::min(scored.size(), most_suggestions));
     for (auto [score, movement] : scored)
         line.suggestions.push_back(
-            {movement->kind == MovementKind::pago ? ReconcileKind::vincular : ReconcileKind::vincular_traspaso,
+            {movement->kind == RecordedKind::pago ? ReconcileKind::vincular : ReconcileKind::vincular_traspaso,
              movement->uid, movement->label,
              fmt::format("Registrado el {} · ya está en"
                          " ORVANE",
