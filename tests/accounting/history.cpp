@@ -258,7 +258,8 @@ private:
         business_.call("save_payroll_indicators", R"({"period":")" + period + R"(","indicators":{
             "params":{"uf_e2":3800000,"utm":67000,"imm":510000,"cap_pension_uf_e4":878000,"cap_afc_uf_e4":1319000,
                       "health_ppm":70000,"accident_ppm":9300,
-                      "tax_brackets":[{"up_to_utm_e4":135000,"factor_ppm":0},{"factor_ppm":40000,"rebate_utm_e4":5400}]},
+                      "tax_brackets":[{"up_to_utm_e4":135000,"factor_ppm":0},
+                                      {"factor_ppm":40000,"rebate_utm_e4":5400}]},
             "afp":[{"name":"Andes","rate_ppm":112700}]}})");
         if (!attempt("emit_payslip", {{"workerId", one_of(workers_)}, {"period", period}, {"payDate", day}},
                      "ya está emitida"))

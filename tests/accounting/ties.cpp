@@ -43,7 +43,7 @@ struct Check {
         auto money = business.call("money_overview");
         expected["1.1.03 Clientes"] = number(money, "/receivable_minor");
         for (auto& debt : money.at("payables").as_array())
-            expected[at(debt, "/link").starts_with("/gastos") ? "2.1.02 Acreedores varios" : "2.1.01 Proveedores"] +=
+            expected[at(debt, "/link").contains("/gasto/") ? "2.1.02 Acreedores varios" : "2.1.01 Proveedores"] +=
                 number(debt, "/pending_minor");
         for (string account :
              {"1.1.01 Caja", "1.1.02 Bancos", "1.1.03 Clientes", "2.1.01 Proveedores", "2.1.02 Acreedores varios"})
