@@ -16,7 +16,7 @@ async function doubleClick(window, words) {
   hand("mousemove", x, y, "click", "--repeat", 2, "--delay", 200, 1);
 }
 
-test("a held key and a double click do one thing", async () => {
+test("a held key and a double click do one thing", async t => {
   let sale, quote;
   const { window, call } = await openShop({
     async fill(call, { customer }) {
@@ -29,6 +29,7 @@ test("a held key and a double click do one thing", async () => {
       await call("effect_sale", { uid: sale.uid, input: { mode: "credito", method: "", due_date: "2099-01-01" } });
     },
   });
+  t.after(() => window.close()); // or it would take the next test's keys
   await window.run(path => (location.hash = path), `/ventas/${sale.uid}`);
   await doubleClick(window, "Registrar pago");
   await window.shows("Monto recibido");
@@ -45,11 +46,11 @@ test("a held key and a double click do one thing", async () => {
   await doubleClick(window, "Marcar enviada");
   await window.shows("Enviada");
   assert.equal((await call("quote", { uid: quote.uid })).status, "enviada");
-  await window.close();
 });
 
-test("keys typed ahead of the page land where they were meant to", async () => {
+test("keys typed ahead of the page land where they were meant to", async t => {
   const { window, call } = await openShop({ at: "/cotizaciones/nueva" });
+  t.after(() => window.close());
   await window.until(async () => (await focused(window)) === "Cliente");
   // Answers that take their time, as on a busy computer.
   await window.run(() => {
@@ -79,5 +80,4 @@ test("keys typed ahead of the page land where they were meant to", async () => {
       ["flete", 1000, 3000],
     ],
   );
-  await window.close();
 });

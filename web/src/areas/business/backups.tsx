@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { counted, formatBytes } from "../../base";
 import type { WorkStep } from "../../base/api";
+import { type BackupResult } from "../../base/api";
 import { backend, call, type Place } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Button, Card, Meter, Notice, Problem, submits, TextField, useAction, useToast } from "../../ui";
@@ -9,7 +10,7 @@ const MIN_PASSWORD = 8;
 
 export default function BackupsSection() {
   const [kind, setKind] = useState<"create" | "restore">();
-  const [done, setDone] = useState<string | null>(null);
+  const [done, setDone] = useState<Outcome | null>(null);
   const toast = useToast();
 
   // It may take minutes. Who went on working elsewhere is told by a toast.
@@ -23,9 +24,9 @@ export default function BackupsSection() {
   const work = useAction(async (next: typeof kind, task: Task) => {
     setKind(next);
     setDone(null);
-    const text = await task();
-    if (here.current) setDone(text);
-    else toast("success", text);
+    const outcome = await task();
+    if (here.current) setDone(outcome);
+    else toast(outcome.tone, outcome.text);
   });
 
   const step = useLongWork(work.busy);
@@ -34,7 +35,7 @@ export default function BackupsSection() {
   const creating = kind === "create" && work.busy,
     restoring = kind === "restore" && work.busy;
   const bar = step && <StepBar {...step} />;
-  const success = done && <Notice tone="success">{done}</Notice>;
+  const success = done && <Notice tone={done.tone}>{done.text}</Notice>;
   return (
     <div className="stack">
       {demo && (
@@ -57,8 +58,26 @@ export default function BackupsSection() {
   );
 }
 
-/** Answers what tells of its success. */
-type Task = () => Promise<string>;
+interface Outcome {
+  tone: "success" | "warning";
+  text: string;
+}
+type Task = () => Promise<Outcome>;
+
+const NAMED_AT_MOST = 30;
+
+function backupOutcome({ file_name, size_bytes, manifest, lost_documents: lost }: BackupResult): Outcome {
+  const backup = `${file_name} (${formatBytes(size_bytes)}), ${counted(manifest.counts.customers ?? 0, "cliente", "clientes")}.`;
+  if (lost.length === 0) return { tone: "success", text: `Respaldo verificado ✓ — ${backup}` };
+  const names =
+    lost.slice(0, NAMED_AT_MOST).join(", ") +
+    (lost.length > NAMED_AT_MOST ? ` y ${lost.length - NAMED_AT_MOST} más` : "");
+  const what = counted(lost.length, "documento que falta o está dañado", "documentos que faltan o están dañados");
+  return {
+    tone: "warning",
+    text: `Respaldo creado sin ${what} en este computador: ${names}. No borres tus respaldos anteriores: pueden ser la única copia. Todo lo demás quedó en ${backup}`,
+  };
+}
 
 interface WorkCardProps {
   /** Nothing of this kind is under way. */
@@ -76,11 +95,11 @@ function CreateCard({ idle, working, start, children }: WorkCardProps) {
   const ready = idle && can("respaldos.crear") && [...password].length >= MIN_PASSWORD && repeated === password;
 
   const create = async () => {
-    const { file_name, size_bytes, manifest } = await call("create_backup", { password });
-    const customers = manifest.counts.customers ?? 0;
+    const backup = await call("create_backup", { password });
+
     setPassword("");
     setRepeated("");
-    return `Respaldo verificado ✓ — ${file_name} (${formatBytes(size_bytes)}), ${counted(customers, "cliente", "clientes")}.`;
+    return backupOutcome(backup);
   };
   return (
     <Card
@@ -136,12 +155,12 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
     });
     if (chosen) setFile(chosen);
   };
-  const restore = async () => {
+  const restore: Task = async () => {
     const { name } = await call("restore_backup", { path: file!, password });
     setFile(null);
     setPassword("");
     await refresh();
-    return `Respaldo restaurado como “${name}”. Ábrelo desde el selector de negocio.`;
+    return { tone: "success", text: `Respaldo restaurado como “${name}”. Ábrelo desde el selector de negocio.` };
   };
 
   return (

@@ -81,8 +81,8 @@ function Documents({ entity, uid }: EntityRef) {
               {rows.map(document => (
                 <Row key={document.uid} onClick={() => setOpen(document)}>
                   <FileIcon type={document.mime_type} />
-                  <span className="truncate grow">{document.file_name}</span>
-                  <span className="muted">{formatBytes(document.size_bytes)}</span>
+                  <span className="grow document-name">{document.file_name}</span>
+                  <span className="muted nowrap">{formatBytes(document.size_bytes)}</span>
                 </Row>
               ))}
             </div>

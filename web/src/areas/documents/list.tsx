@@ -28,7 +28,7 @@ const COLUMNS: Columns<AttachmentRow> = [
     header: "Archivo",
     width: "minmax(21rem, 2fr)",
     render: row => (
-      <span className="line" title={row.file_name}>
+      <span className="line unbroken" title={row.file_name}>
         <FileIcon type={row.mime_type} />
         <span className="truncate">{row.file_name}</span>
       </span>
