@@ -36,6 +36,7 @@ export const env = {
   ...newHome(),
   XDG_RUNTIME_DIR: join(folder, "run"),
   NO_AT_BRIDGE: "1",
+  GTK_PRINT_BACKENDS: "file", // no test reaches a printer
   TZ: "America/Santiago",
 };
 delete env.WAYLAND_DISPLAY;

@@ -3,15 +3,15 @@
 /** The nearest whole number, halves away from zero. */
 export const roundHalfAway = (x: number) => Math.sign(x) * Math.round(Math.abs(x)) || 0;
 
-/** a × b ÷ c on whole numbers, rounded half away from zero; the product may be of any size. */
-export function mulDiv(a: number, b: number, c: number): number {
-  const product = BigInt(a) * BigInt(b);
-  const divisor = BigInt(c);
-  const negative = product < 0n !== divisor < 0n;
-  const [size, part] = [product < 0n ? -product : product, divisor < 0n ? -divisor : divisor];
+/** Rounded half away from zero. */
+export function divRound(value: bigint, by: bigint): number {
+  const [size, part] = [value < 0n ? -value : value, by < 0n ? -by : by];
   const rounded = Number((2n * size + part) / (2n * part));
-  return negative && rounded ? -rounded : rounded;
+  return value < 0n !== by < 0n && rounded ? -rounded : rounded;
 }
+
+/** a × b ÷ c on whole numbers, rounded half away from zero; the product may be of any size. */
+export const mulDiv = (a: number, b: number, c: number) => divRound(BigInt(a) * BigInt(b), BigInt(c));
 
 export interface PricedLine {
   qty_milli: number;

@@ -2,4 +2,5 @@ export * from "./arithmetic";
 export * from "./format";
 export * from "./keys";
 export * from "./labels";
+export * from "./notes";
 export * from "./parse";

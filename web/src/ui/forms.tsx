@@ -105,14 +105,22 @@ export function FormDialog({ size, ...form }: FormProps & { size?: "sm" | "md" |
 
 interface ReasonDialogProps extends Omit<FormProps, "onSave" | "disabled"> {
   placeholder?: string;
+  /** Characters that a reason needs. */
+  least?: number;
   onSave(reason: string): Promise<unknown>;
 }
 
 /** Asks why, since the answer goes into the audit trail. */
-export function ReasonDialog({ placeholder, onSave, children, danger = true, ...form }: ReasonDialogProps) {
+export function ReasonDialog({ placeholder, least = 1, onSave, children, danger = true, ...form }: ReasonDialogProps) {
   const [reason, setReason] = useState("");
   return (
-    <FormDialog size="sm" danger={danger} disabled={!reason.trim()} onSave={() => onSave(reason.trim())} {...form}>
+    <FormDialog
+      size="sm"
+      danger={danger}
+      disabled={reason.trim().length < least}
+      onSave={() => onSave(reason.trim())}
+      {...form}
+    >
       {children && <div>{children}</div>}
       <TextArea label="Motivo" value={reason} onChange={setReason} placeholder={placeholder} autoFocus />
     </FormDialog>

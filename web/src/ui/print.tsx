@@ -12,12 +12,13 @@ interface PrintButtonProps {
   /** What a PDF of it is called: the document's number. */
   name: string;
   label?: string;
+  disabled?: boolean;
   /** The sheet: a `PrintedPage`, or several. It is drawn only to be printed, so it loads nothing by itself. */
   paper(business: BusinessProfile): ReactNode;
 }
 
 /** Prints its paper and nothing else of the window. The demonstration shows it instead. */
-export function PrintButton({ name, label = "Imprimir", paper }: PrintButtonProps) {
+export function PrintButton({ name, label = "Imprimir", disabled, paper }: PrintButtonProps) {
   const [business, setBusiness] = useState<BusinessProfile | null>(null);
   const preview = backend.kind === "demo";
   const print = useAction(
@@ -35,7 +36,7 @@ export function PrintButton({ name, label = "Imprimir", paper }: PrintButtonProp
 
   return (
     <>
-      <Button variant="secondary" icon={Printer} onClick={() => print.run()}>
+      <Button variant="secondary" icon={Printer} disabled={disabled} onClick={() => print.run()}>
         {label}
       </Button>
       {business && !preview && createPortal(<div className="paper only-print">{paper(business)}</div>, document.body)}
@@ -71,11 +72,20 @@ export function PrintLetterhead({ business, activity = true }: { business: Busin
   );
 }
 
+interface PrintTitleProps {
+  title: string;
+  number: string;
+  legend?: string;
+  /** What nobody may overlook: "ANULADA". */
+  stamp?: string;
+}
+
 /** The document's name in a box, at the right of the letterhead. */
-export const PrintTitle = ({ title, number, legend }: { title: string; number: string; legend?: string }) => (
+export const PrintTitle = ({ title, number, legend, stamp }: PrintTitleProps) => (
   <div className="print-title">
     <strong>{title}</strong>
     <span className="mono">{number}</span>
+    {stamp && <strong>{stamp}</strong>}
     {legend && <small>{legend}</small>}
   </div>
 );

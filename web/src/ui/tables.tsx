@@ -159,11 +159,18 @@ interface TableProps<Row> {
   rows: readonly Row[];
   rowKey?(row: Row, index: number): string | number;
   rowTitle?(row: Row): string | undefined;
+  /** For the mouse; the keyboard needs a link in one of the cells. */
+  onOpen?(row: Row): void;
   empty?: ReactNode;
   /** Below the last row: `<tr>`s with sums. */
   foot?: ReactNode;
   className?: string;
 }
+
+const opening = (open: () => void) => ({
+  className: "opens",
+  onClick: (event: MouseEvent) => (event.target as Element).closest("a, button") || open(),
+});
 
 /** The few rows of one record, such as a document's lines: cells wrap, and it prints. */
 export function Table<Row>({
@@ -171,6 +178,7 @@ export function Table<Row>({
   rows,
   rowKey = (_, index) => index,
   rowTitle,
+  onOpen,
   empty = "Sin resultados.",
   foot,
   className,
@@ -197,7 +205,7 @@ export function Table<Row>({
             </tr>
           )}
           {rows.map((row, index) => (
-            <tr key={rowKey(row, index)} title={rowTitle?.(row)}>
+            <tr key={rowKey(row, index)} title={rowTitle?.(row)} {...(onOpen && opening(() => onOpen(row)))}>
               {shown.map(column => (
                 <td key={column.key} className={column.align}>
                   {column.render(row)}

@@ -186,7 +186,7 @@ function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null
     <Card
       data-instant
       title="Logo"
-      subtitle="Aparece en el menú y en tus cotizaciones, comprobantes de venta y órdenes de compra (y en las liquidaciones de sueldo cuando estén disponibles)."
+      subtitle="Aparece en el menú y en tus cotizaciones, comprobantes de venta, órdenes de compra y liquidaciones de sueldo."
     >
       <div className="line business-logo">
         <figure>{logo ? <img src={logo} alt="Logo del negocio" /> : "Sin logo"}</figure>

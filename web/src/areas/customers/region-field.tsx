@@ -1,7 +1,7 @@
 import { SelectField } from "../../ui";
 
 /** From north to south. */
-const REGIONS = [
+export const REGIONS = [
   "Arica y Parinacota",
   "Tarapacá",
   "Antofagasta",

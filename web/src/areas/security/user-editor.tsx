@@ -12,7 +12,7 @@ const ROLE_TEXTS: Record<string, string> = {
   bodega: "Stock, recepciones y ajustes",
   caja: "Ventas al contado y caja",
   compras: "Proveedores, órdenes de compra y recepciones",
-  rrhh: "Remuneraciones (V2)",
+  rrhh: "Trabajadores, liquidaciones de sueldo y finiquitos",
 };
 
 interface UserEditorProps {

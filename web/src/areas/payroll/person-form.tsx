@@ -1,0 +1,479 @@
+import { useState } from "react";
+import { formatRut, joined, normalizeText, todayIso } from "../../base";
+import type { Apv, Terms, Worker } from "../../base/api";
+import { LRE_AFPS, LRE_ISAPRES } from "../../base/tables";
+import { call } from "../../core/backend";
+import {
+  Checkbox,
+  DateField,
+  DecimalField,
+  FormPanel,
+  MoneyField,
+  Notice,
+  PercentField,
+  Segmented,
+  SelectField,
+  TextField,
+  useToast,
+  WholeField,
+} from "../../ui";
+import { CAUSES, CONTRACTS, optionsOf } from "./labels";
+import { byPlace, CodeField, FormSection, REGION_CODES } from "./parts";
+import { DeductionRows, EarningRows } from "./rows";
+
+export type Person = Omit<Worker, "id"> & { id: number | null };
+
+export const newPerson = (is_owner: boolean): Person => ({
+  id: null,
+  rut: "",
+  name: "",
+  is_owner,
+  position: null,
+  start_date: todayIso(),
+  end_date: null,
+  active: true,
+  terms: {
+    contract: is_owner ? "sin_contrato" : "indefinido",
+    base_salary: 0,
+    weekly_hours: is_owner ? null : 42,
+    gratification: is_owner ? "ninguna" : "art50",
+    gratification_amount: 0,
+    overtime_surcharge_ppm: null,
+    afp: null,
+    health: "fonasa",
+    health_name: null,
+    isapre_plan_uf_e4: null,
+    isapre_plan_clp: null,
+    afc: !is_owner,
+    employer_contrib: true,
+    accident: true,
+    items: [],
+    deductions: [],
+    family_loads: 0,
+    invalid_loads: 0,
+    allowance_income: null,
+    apv: null,
+    region: null,
+    comuna: null,
+    jornada: null,
+    disability: 0,
+    pensioner: false,
+    young_subsidy: false,
+    health_lre_code: null,
+    end_cause: null,
+  },
+});
+
+const hasBookCode = (isapre: string | null) => {
+  const plain = (name: string) => normalizeText(name).replaceAll(" ", "");
+  return LRE_ISAPRES.some(({ name }) => plain(name) === plain(isapre ?? ""));
+};
+
+/** Without what was typed into fields that are no longer shown: a code left over would reach the book. */
+function shownTerms({ terms, end_date }: Person, planInUf: boolean): Terms {
+  const isapre = terms.health === "isapre";
+  return {
+    ...terms,
+    health_name: isapre ? terms.health_name : null,
+    isapre_plan_uf_e4: isapre && planInUf ? terms.isapre_plan_uf_e4 : null,
+    isapre_plan_clp: isapre && !planInUf ? terms.isapre_plan_clp : null,
+    health_lre_code: isapre && !hasBookCode(terms.health_name) ? terms.health_lre_code : null,
+    end_cause: end_date ? terms.end_cause : null,
+  };
+}
+
+interface PersonFormProps {
+  person: Person;
+  onSaved(): void;
+  onClose(): void;
+}
+
+export function PersonForm({ person: given, onSaved, onClose }: PersonFormProps) {
+  const toast = useToast();
+  const [person, setPerson] = useState({ ...given, rut: given.rut && formatRut(given.rut) });
+  const [planInUf, setPlanInUf] = useState(!!given.terms.isapre_plan_uf_e4 || !given.terms.isapre_plan_clp);
+  const { id, is_owner: owner, terms } = person;
+  const set = (change: Partial<Terms>) => setPerson({ ...person, terms: { ...terms, ...change } });
+  const section = { terms, set, owner };
+
+  async function save() {
+    const saved = await call("save_worker", { id, input: { ...person, terms: shownTerms(person, planInUf) } });
+    toast("success", id === null ? `${saved.name} quedó registrado.` : "Datos guardados.");
+    onSaved();
+    onClose();
+  }
+
+  return (
+    <FormPanel
+      width={640}
+      title={id !== null ? given.name : owner ? "Sueldo empresarial" : "Nuevo trabajador"}
+      subtitle={
+        owner
+          ? "Lo que la empresa te paga por trabajar en ella, como socio o dueño"
+          : "Datos del contrato y de su previsión"
+      }
+      action="Guardar"
+      onSave={save}
+      onClose={onClose}
+    >
+      {owner && (
+        <Notice>
+          El sueldo empresarial es gasto de la empresa si de verdad trabajas en ella y el monto es razonable. Paga
+          cotizaciones e impuesto único como cualquier sueldo.
+        </Notice>
+      )}
+      <Identity person={person} set={change => setPerson({ ...person, ...change })} />
+      {owner ? <OwnerSalary {...section} /> : <Contract {...section} />}
+      <SocialSecurity {...section} planInUf={planInUf} onPlanInUf={setPlanInUf} />
+      {!owner && <FamilyLoads {...section} />}
+      <Saving {...section} />
+      <BookData {...section} />
+      <FormSection
+        title="Haberes de todos los meses"
+        hint="Colación, movilización o bonos fijos. Lo que cambia mes a mes se agrega en cada liquidación."
+      >
+        <EarningRows rows={terms.items} onChange={items => set({ items })} />
+      </FormSection>
+      <FormSection
+        title="Descuentos de todos los meses"
+        hint="Cuota sindical, préstamo en cuotas u otros autorizados por escrito."
+      >
+        <DeductionRows rows={terms.deductions} onChange={deductions => set({ deductions })} />
+      </FormSection>
+    </FormPanel>
+  );
+}
+
+const Identity = ({ person, set }: { person: Person; set(change: Partial<Person>): void }) => (
+  <div className="columns">
+    <TextField
+      className="wide"
+      label="Nombre completo"
+      maxLength={200}
+      value={person.name}
+      onChange={name => set({ name })}
+      autoFocus
+    />
+    <TextField label="RUT" placeholder="12.345.678-5" value={person.rut} onChange={rut => set({ rut })} />
+    <TextField
+      label="Cargo"
+      optional
+      maxLength={80}
+      value={person.position ?? ""}
+      onChange={position => set({ position })}
+    />
+    <DateField
+      label={person.is_owner ? "Desde" : "Fecha de ingreso"}
+      value={person.start_date || null}
+      onChange={date => set({ start_date: date ?? "" })}
+    />
+    {!person.is_owner && (
+      <DateField
+        label="Fecha de término"
+        optional
+        hint="Solo si el contrato terminó o es a plazo"
+        value={person.end_date}
+        onChange={end_date => set({ end_date })}
+      />
+    )}
+    {!person.is_owner && person.end_date && (
+      <SelectField
+        className="wide"
+        label="Causal de término"
+        hint="Se informa en el Libro de Remuneraciones"
+        options={optionsOf({ "": "Elegir…", ...CAUSES })}
+        value={person.terms.end_cause ?? ""}
+        onChange={cause => set({ terms: { ...person.terms, end_cause: cause || null } })}
+      />
+    )}
+    {person.id !== null && (
+      <Checkbox
+        className="wide"
+        label="Activo"
+        hint="Si no, no aparece en los meses nuevos"
+        checked={person.active}
+        onChange={active => set({ active })}
+      />
+    )}
+  </div>
+);
+
+interface SectionProps {
+  terms: Terms;
+  set(change: Partial<Terms>): void;
+  owner: boolean;
+}
+
+const OwnerSalary = ({ terms, set }: SectionProps) => (
+  <FormSection title="Monto">
+    <MoneyField
+      label="Sueldo empresarial mensual (bruto)"
+      hint="Antes de cotizaciones e impuesto"
+      value={terms.base_salary || null}
+      onChange={pay => set({ base_salary: pay ?? 0 })}
+    />
+  </FormSection>
+);
+
+const GRATIFICATIONS = optionsOf<string>({
+  art50: "Legal mensual (art. 50: 25 % con tope)",
+  fija: "Monto fijo pactado",
+  ninguna: "No se paga mensualmente",
+});
+
+const Contract = ({ terms, set }: SectionProps) => (
+  <FormSection title="Contrato y sueldo">
+    <div className="columns">
+      <SelectField
+        label="Tipo de contrato"
+        options={optionsOf(CONTRACTS).filter(({ value }) => value !== "sin_contrato" || value === terms.contract)}
+        value={terms.contract}
+        onChange={contract => set({ contract })}
+      />
+      <MoneyField
+        label="Sueldo base mensual"
+        hint="Por el mes completo (30 días)"
+        value={terms.base_salary || null}
+        onChange={pay => set({ base_salary: pay ?? 0 })}
+      />
+      <WholeField
+        label="Jornada semanal"
+        suffix="horas"
+        hint="Para calcular las horas extra"
+        value={terms.weekly_hours}
+        onChange={weekly_hours => set({ weekly_hours })}
+      />
+      <PercentField
+        exact
+        label="Recargo de horas extra"
+        optional
+        hint="Vacío = el mínimo legal de los indicadores del mes"
+        value={terms.overtime_surcharge_ppm}
+        onChange={overtime_surcharge_ppm => set({ overtime_surcharge_ppm })}
+      />
+      <SelectField
+        className={terms.gratification === "fija" ? undefined : "wide"}
+        label="Gratificación"
+        options={GRATIFICATIONS}
+        value={terms.gratification}
+        onChange={gratification => set({ gratification })}
+      />
+      {terms.gratification === "fija" && (
+        <MoneyField
+          label="Gratificación pactada"
+          value={terms.gratification_amount || null}
+          onChange={amount => set({ gratification_amount: amount ?? 0 })}
+        />
+      )}
+    </div>
+  </FormSection>
+);
+
+const HEALTH = optionsOf<string>({ fonasa: "Fonasa", isapre: "Isapre", ninguna: "No cotiza salud" });
+const PLAN_UNITS = optionsOf({ uf: "UF", pesos: "Pesos" });
+
+function SocialSecurity({
+  terms,
+  set,
+  owner,
+  planInUf,
+  onPlanInUf,
+}: SectionProps & { planInUf: boolean; onPlanInUf(inUf: boolean): void }) {
+  const funds = new Set([...LRE_AFPS.map(fund => fund.name), ...(terms.afp ? [terms.afp] : [])]);
+  const plan = { label: "Valor del plan", hint: "Está en el contrato con la Isapre" };
+  return (
+    <FormSection title="Previsión y salud">
+      <div className="columns">
+        <SelectField
+          label="AFP"
+          hint="La tasa del mes viene de los indicadores"
+          options={[{ value: "", label: "No cotiza en AFP (pensionado u otro régimen)" }, ...funds]}
+          value={terms.afp ?? ""}
+          onChange={afp => set({ afp: afp || null })}
+        />
+        <SelectField label="Salud" options={HEALTH} value={terms.health} onChange={health => set({ health })} />
+        {terms.health === "isapre" && (
+          <>
+            <TextField
+              label="Nombre de la Isapre"
+              maxLength={40}
+              suggestions={LRE_ISAPRES.map(isapre => isapre.name)}
+              value={terms.health_name ?? ""}
+              onChange={health_name => set({ health_name })}
+            />
+            <div className="pay-plan">
+              {planInUf ? (
+                <DecimalField
+                  {...plan}
+                  decimals={4}
+                  value={terms.isapre_plan_uf_e4}
+                  onChange={isapre_plan_uf_e4 => set({ isapre_plan_uf_e4 })}
+                />
+              ) : (
+                <MoneyField
+                  {...plan}
+                  value={terms.isapre_plan_clp}
+                  onChange={isapre_plan_clp => set({ isapre_plan_clp })}
+                />
+              )}
+              <Segmented
+                label="Unidad"
+                options={PLAN_UNITS}
+                value={planInUf ? "uf" : "pesos"}
+                onChange={unit => onPlanInUf(unit === "uf")}
+              />
+            </div>
+          </>
+        )}
+      </div>
+      <Checkbox
+        label="Cotiza seguro de cesantía (AFC)"
+        hint={
+          owner ? "Normalmente no: requiere contrato de trabajo" : "Obligatorio para contratos desde octubre de 2002"
+        }
+        checked={terms.afc}
+        onChange={afc => set({ afc })}
+      />
+      <Checkbox
+        label="Le corresponden los aportes del empleador del mes"
+        hint="SIS y cotización del empleador de la reforma de pensiones (indicadores del mes)"
+        checked={terms.employer_contrib}
+        onChange={employer_contrib => set({ employer_contrib })}
+      />
+      <Checkbox
+        label="Cubierto por el seguro de accidentes de la empresa (Ley 16.744)"
+        checked={terms.accident}
+        onChange={accident => set({ accident })}
+      />
+    </FormSection>
+  );
+}
+
+const FamilyLoads = ({ terms, set }: SectionProps) => (
+  <FormSection
+    title="Cargas familiares"
+    hint="Solo las acreditadas ante la caja de compensación o el IPS. La asignación familiar la pagas tú y se descuenta de lo que enteras en Previred."
+  >
+    <div className="columns">
+      <WholeField
+        label="Cargas simples o maternales"
+        value={terms.family_loads}
+        onChange={loads => set({ family_loads: loads ?? 0 })}
+      />
+      <WholeField
+        label="Cargas por invalidez"
+        hint="Reciben el doble"
+        value={terms.invalid_loads}
+        onChange={loads => set({ invalid_loads: loads ?? 0 })}
+      />
+      <MoneyField
+        label="Ingreso promedio enero-junio"
+        hint="Define el tramo (A, B, C o D)"
+        value={terms.allowance_income}
+        onChange={allowance_income => set({ allowance_income })}
+      />
+    </div>
+  </FormSection>
+);
+
+const REGIMES = optionsOf({ b: "B: rebaja el impuesto del mes", a: "A: bonificación del Estado" });
+
+function Saving({ terms: { apv, afp }, set }: SectionProps) {
+  const start: Apv = { regime: "b", amount_clp: null, amount_uf_e4: null, institution: afp && joined(" ", "AFP", afp) };
+  const change = (part: Partial<Apv>) => set({ apv: { ...(apv ?? start), ...part } });
+  return (
+    <FormSection title="Ahorro previsional voluntario (APV)">
+      <Checkbox
+        label="Descontar APV por planilla"
+        checked={!!apv}
+        onChange={saves => set({ apv: saves ? start : null })}
+      />
+      {apv && (
+        <div className="columns">
+          <SelectField label="Régimen" options={REGIMES} value={apv.regime} onChange={regime => change({ regime })} />
+          <TextField
+            label="Institución"
+            maxLength={80}
+            value={apv.institution ?? ""}
+            onChange={text => change({ institution: text || null })}
+          />
+          <MoneyField
+            label="Monto mensual en pesos"
+            value={apv.amount_clp}
+            onChange={amount_clp => change({ amount_clp, amount_uf_e4: null })}
+          />
+          <DecimalField
+            label="o en UF"
+            decimals={4}
+            suffix="UF"
+            value={apv.amount_uf_e4}
+            onChange={amount_uf_e4 => change({ amount_uf_e4, amount_clp: null })}
+          />
+        </div>
+      )}
+    </FormSection>
+  );
+}
+
+const WORKING_DAYS = [
+  { code: 101, name: "101 · Ordinaria (art. 22)" },
+  { code: 201, name: "201 · Parcial (art. 40 bis)" },
+  { code: 701, name: "701 · Excluida de límite de jornada (art. 22 inc. 2°)" },
+];
+const DISABILITIES = byPlace(["No", "Discapacidad certificada", "Pensión de invalidez", "Ambas"]);
+
+const BookData = ({ terms, set }: SectionProps) => (
+  <details className="pay-section">
+    <summary>Datos para el Libro de Remuneraciones</summary>
+    <div className="columns">
+      <small className="wide muted">
+        Si la región y la comuna son las del negocio, déjalas vacías y complétalas una vez en “Previred y libro”.
+      </small>
+      <CodeField
+        label="Región donde presta servicios"
+        none="La del negocio"
+        codes={REGION_CODES}
+        value={terms.region}
+        onChange={region => set({ region })}
+      />
+      <WholeField
+        label="Comuna (código territorial)"
+        hint="Código único territorial; Santiago = 13101"
+        value={terms.comuna}
+        onChange={comuna => set({ comuna })}
+      />
+      <CodeField
+        label="Tipo de jornada"
+        codes={WORKING_DAYS}
+        value={terms.jornada ?? 101}
+        onChange={jornada => set({ jornada })}
+      />
+      <CodeField
+        label="Discapacidad o pensión de invalidez"
+        codes={DISABILITIES}
+        value={terms.disability}
+        onChange={code => set({ disability: code ?? 0 })}
+      />
+      {terms.health === "isapre" && !hasBookCode(terms.health_name) && (
+        <WholeField
+          label="Código de la Isapre en el LRE"
+          hint="Tabla del suplemento LRE de la DT"
+          value={terms.health_lre_code}
+          onChange={health_lre_code => set({ health_lre_code })}
+        />
+      )}
+      <Checkbox
+        className="wide"
+        label="Pensionado por vejez"
+        checked={terms.pensioner}
+        onChange={pensioner => set({ pensioner })}
+      />
+      <Checkbox
+        className="wide"
+        label="Recibe subsidio al empleo joven"
+        checked={terms.young_subsidy}
+        onChange={young_subsidy => set({ young_subsidy })}
+      />
+    </div>
+  </details>
+);

@@ -1,0 +1,72 @@
+// @vitest-environment jsdom
+import { act } from "react";
+import { expect, test } from "vitest";
+import { plain } from "../../../../tests/cases/severance.json";
+import snapshot from "../../../../tests/cases/snapshot_2025.json";
+import type { PayslipView, SeveranceInput, Worker } from "../../base/api";
+import { fakeBackend } from "../../core/fake";
+import { button, click, draw, type } from "../../ui/testing";
+import PayslipPage from "./payslip-page";
+import { PersonForm } from "./person-form";
+import { calculateSeverance } from "./severance";
+import SeverancePage from "./severance-page";
+
+const worker = snapshot.worker as Worker;
+const labelled = (text: string) =>
+  [...document.querySelectorAll("label")].find(label => label.textContent === text)!.control as HTMLInputElement;
+
+async function openDraft(change: Partial<PayslipView["result"]> = {}) {
+  const slip = {
+    ...snapshot,
+    id: 1,
+    period: "2025-03",
+    status: "borrador",
+    days_suggested: 28,
+    default_pay_date: "2025-03-31",
+    result: { ...snapshot.result, ...change },
+  } as PayslipView;
+  const fake = fakeBackend({ payslip: () => slip });
+  location.hash = "/remuneraciones/liquidacion/1?periodo=2025-03";
+  await draw(<PayslipPage id="1" />, ["remuneraciones.editar"]);
+  return fake;
+}
+
+test("what only the program knows to be missing outlasts the typing, and stops emitting and printing", async () => {
+  await openDraft({ complete: false, notes: [{ code: null, severity: "falta", text: "Falta la tasa de la AFP." }] });
+  await type(labelled("Días trabajados"), "15");
+  expect(document.body.textContent).toContain("$1.500.000 / 30 × 15 días");
+  expect(document.body.textContent).toContain("Falta la tasa de la AFP.");
+  expect([button("Emitir").disabled, button("Imprimir").disabled]).toEqual([true, true]);
+});
+
+test("a figure that cannot be read is not emitted as none", async () => {
+  const fake = await openDraft();
+  await type(labelled("Horas extra"), "7,5,");
+  await click("Emitir");
+  expect(document.querySelector("dialog")).toBeNull();
+  expect(fake.calls.map(([name]) => name)).toEqual(["payslip"]);
+});
+
+test("a severance follows the key before the program answers, and is not printed for a day that it has not seen", async () => {
+  fakeBackend({
+    severance: ({ form }) => {
+      const input = { ...plain, end_date: form.end_date } as SeveranceInput;
+      return { worker, form, input, result: calculateSeverance(input), indicators_period: "2025-02" } as never;
+    },
+  });
+  await draw(<SeverancePage id="1" />);
+  await type(labelled("Última remuneración mensual"), "777");
+  expect(document.body.textContent).toContain("$777 × ");
+  expect(button("Imprimir").disabled).toBe(false);
+  await type(labelled("Último día trabajado"), "1-1-2024");
+  expect(button("Imprimir").disabled).toBe(true);
+});
+
+test("an Isapre plan is saved in the chosen unit alone", async () => {
+  const fake = fakeBackend({ save_worker: () => worker });
+  await draw(<PersonForm person={worker} onSaved={() => {}} onClose={() => {}} />);
+  await act(async () => labelled("Pesos").click());
+  await type(labelled("Valor del plan"), "95.000");
+  await click("Guardar");
+  expect(fake.calls[0]![1]).toMatchObject({ input: { terms: { isapre_plan_uf_e4: null, isapre_plan_clp: 95_000 } } });
+});

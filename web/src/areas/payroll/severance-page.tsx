@@ -1,0 +1,184 @@
+import { useRef, useState } from "react";
+import { formatDate, formatMoney, formatMonth, joined, plainDecimal, todayIso } from "../../base";
+import type { SeveranceForm, SeveranceResult, SeveranceView } from "../../base/api";
+import { call } from "../../core/backend";
+import {
+  Card,
+  Checkbox,
+  DateField,
+  DecimalField,
+  Loaded,
+  MoneyField,
+  Notice,
+  PrintButton,
+  RecordPage,
+  SelectField,
+  Totals,
+  useLoad,
+} from "../../ui";
+import { CAUSES, isWorkerId, optionsOf } from "./labels";
+import { SeverancePaper } from "./papers";
+import { FormSection, NotesNotice, PayLines } from "./parts";
+import { DeductionRows } from "./rows";
+import { isArticle161, liveSeverance } from "./severance";
+
+export default function SeverancePage({ id }: { id: string }) {
+  return isWorkerId(id) ? <Severance workerId={Number(id)} /> : <Notice tone="danger">Persona no encontrada.</Notice>;
+}
+
+const newForm = (): SeveranceForm => ({
+  end_date: todayIso(),
+  cause: "necesidades_empresa",
+  notice_given: false,
+  base_172: null,
+  vacation_base: null,
+  pending_vacation_days_e2: 0,
+  vacation_taken_days_e2: 0,
+  afc_offset: 0,
+  deductions: [],
+});
+
+function Severance({ workerId }: { workerId: number }) {
+  const [form, setForm] = useState(newForm);
+  const last = useRef<SeveranceView | null>(null); // stays while the date is being typed, and beside a refusal
+  const answer = useLoad(
+    async () => (form.end_date ? call("severance", { workerId, form }) : last.current),
+    [form],
+    150,
+  );
+  if (answer.data) last.current = answer.data;
+  const view = last.current;
+  if (!view) return <Loaded from={answer}>{() => null}</Loaded>;
+
+  const { worker } = view;
+  const live = liveSeverance(view, form);
+  const result = live ?? view.result;
+  const service = `${result.service_years} año(s), ${result.service_months} mes(es) y ${result.service_days} día(s)`;
+  return (
+    <RecordPage
+      back={{ label: "Remuneraciones", to: "/remuneraciones?tab=personas" }}
+      title={`Finiquito de ${worker.name}`}
+      subtitle={`Ingreso el ${formatDate(worker.start_date)} · antigüedad ${service}`}
+      actions={
+        <PrintButton
+          name={`Finiquito ${worker.name}`}
+          disabled={!live?.complete || answer.error !== null}
+          paper={business => <SeverancePaper worker={worker} form={form} result={result} business={business} />}
+        />
+      }
+      notices={
+        <>
+          {answer.error && <Notice tone="danger">{answer.error}</Notice>}
+          <NotesNotice notes={result.notes} severity="falta" title="Falta información" />
+          <NotesNotice notes={result.notes} severity="aviso" title="Revisa" />
+        </>
+      }
+    >
+      <div className="pay-columns">
+        <FormCard view={view} form={form} set={change => setForm({ ...form, ...change })} />
+        <div className="stack">
+          <Amounts result={result} period={view.indicators_period} />
+          <NotesNotice notes={result.notes} severity="info" title="Para que sepas" />
+        </div>
+      </div>
+    </RecordPage>
+  );
+}
+
+interface FormCardProps {
+  view: SeveranceView;
+  form: SeveranceForm;
+  set(change: Partial<SeveranceForm>): void;
+}
+
+function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps) {
+  const dismissed = isArticle161(form.cause);
+  const days = { decimals: 2, suffix: "días", placeholder: "0" };
+  return (
+    <Card title="Término">
+      <div className="stack">
+        <DateField
+          label="Último día trabajado"
+          min={worker.start_date}
+          value={form.end_date || null}
+          onChange={date => set({ end_date: date ?? "" })}
+        />
+        <SelectField
+          label="Causal"
+          options={optionsOf(CAUSES)}
+          value={form.cause!}
+          onChange={cause => set({ cause })}
+        />
+        {dismissed && (
+          <Checkbox
+            label="Se dio aviso por escrito con 30 días de anticipación"
+            checked={form.notice_given}
+            onChange={notice_given => set({ notice_given })}
+          />
+        )}
+        <MoneyField
+          label="Última remuneración mensual"
+          placeholder={formatMoney(suggested_base)}
+          hint="Sueldo y haberes fijos; sin horas extra ni asignación familiar (art. 172). Vacío = lo de la ficha."
+          value={form.base_172}
+          onChange={base_172 => set({ base_172 })}
+        />
+        <MoneyField
+          label="Remuneración para el feriado"
+          placeholder={formatMoney(worker.terms.base_salary)}
+          hint="Sueldo íntegro (art. 71)"
+          value={form.vacation_base}
+          onChange={vacation_base => set({ vacation_base })}
+        />
+        <div className="pay-pair">
+          <DecimalField
+            {...days}
+            label="Feriado pendiente"
+            hint="Hábiles de años anteriores"
+            value={form.pending_vacation_days_e2 || null}
+            onChange={owed => set({ pending_vacation_days_e2: owed ?? 0 })}
+          />
+          <DecimalField
+            {...days}
+            label="Ya tomados este año"
+            hint="Hábiles"
+            value={form.vacation_taken_days_e2 || null}
+            onChange={taken => set({ vacation_taken_days_e2: taken ?? 0 })}
+          />
+        </div>
+        {dismissed && (
+          <MoneyField
+            label="Aporte del empleador a la AFC"
+            placeholder="$0"
+            hint="Del certificado de la AFC; se descuenta de los años de servicio"
+            value={form.afc_offset || null}
+            onChange={amount => set({ afc_offset: amount ?? 0 })}
+          />
+        )}
+        <FormSection title="Otros descuentos">
+          <DeductionRows rows={form.deductions} onChange={deductions => set({ deductions })} />
+        </FormSection>
+      </div>
+    </Card>
+  );
+}
+
+const Amounts = ({ result, period }: { result: SeveranceResult; period: string }) => (
+  <Card
+    title="Finiquito"
+    subtitle={joined(" · causal LRE ", `Indicadores de ${formatMonth(period)}`, result.lre_cause?.toString())}
+  >
+    <div className="stack">
+      {result.earnings.length === 0 && <p className="muted">Con estos datos no corresponden indemnizaciones.</p>}
+      <PayLines lines={result.earnings} />
+      <PayLines title="Descuentos" lines={result.deductions} negative />
+      <Totals items={[{ label: "Total a pagar", value: formatMoney(result.to_pay), strong: true }]} />
+      {result.vacation_business_days_e2 > 0 && (
+        <small className="muted">
+          Feriado: {plainDecimal(result.vacation_business_days_e2, 2)} días hábiles ={" "}
+          {plainDecimal(result.vacation_calendar_days_e2, 2)} días corridos (se suman sábados, domingos y feriados).
+        </small>
+      )}
+    </div>
+  </Card>
+);
