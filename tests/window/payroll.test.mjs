@@ -50,7 +50,10 @@ test("a worker is paid, reported and settled with", async () => {
   await window.shows("código 48 del F29 de febrero 2025");
   await window.click("Emitir");
   await window.shows("pagada el 28-02-2025");
-  assert.match(await printToFile(window, home, "Liquidación 2025-02 Ana Muñoz"), /LIQUIDACIÓN DE SUELDO.*Ana Muñoz.*LÍQUIDO A PAGAR\$998\.013/);
+  assert.match(
+    await printToFile(window, home, "Liquidación 2025-02 Ana Muñoz"),
+    /LIQUIDACIÓN DE SUELDO.*Ana Muñoz.*LÍQUIDO A PAGAR\$998\.013/,
+  );
 
   await window.run(() => document.querySelector(".back-link").click()); // the sidebar has the same word
   await window.click("Previred y libro");
@@ -71,6 +74,9 @@ test("a worker is paid, reported and settled with", async () => {
   await window.type("Última remuneración mensual", "1000000");
   await window.shows("$6.279.900");
   await window.picture("finiquito");
-  assert.match(await printToFile(window, home, "Finiquito Ana Muñoz"), /FINIQUITO.*Ana Muñoz.*TOTAL A PAGAR\$6\.279\.900/);
+  assert.match(
+    await printToFile(window, home, "Finiquito Ana Muñoz"),
+    /FINIQUITO.*Ana Muñoz.*TOTAL A PAGAR\$6\.279\.900/,
+  );
   await window.close();
 });

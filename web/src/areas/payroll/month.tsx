@@ -61,7 +61,8 @@ const amount = (key: "total_earnings" | "tax" | "to_pay" | "employer_cost", head
   render: row => formatMoney(row[key]),
 });
 
-const payslipPath = (worker: Worker, period: string): Path => `/remuneraciones/liquidacion/${worker.id}?periodo=${period}`;
+const payslipPath = (worker: Worker, period: string): Path =>
+  `/remuneraciones/liquidacion/${worker.id}?periodo=${period}`;
 
 const columns = (period: string): Column<PayrollRow>[] => [
   {
@@ -70,7 +71,9 @@ const columns = (period: string): Column<PayrollRow>[] => [
     render: ({ worker }) => (
       <>
         <span className="line">
-          <Link to={payslipPath(worker, period)}><strong>{worker.name}</strong></Link>
+          <Link to={payslipPath(worker, period)}>
+            <strong>{worker.name}</strong>
+          </Link>
           {worker.is_owner && <Badge tone="accent">Sueldo empresarial</Badge>}
         </span>
         <small className="muted">{joined(" · ", formatRut(worker.rut), worker.position)}</small>
