@@ -13,7 +13,7 @@ import {
   onHand,
   productOf,
   stock,
-  stockValue,
+  stockValueAt,
   warehouseOf,
 } from "./stock";
 import { reorder, reorderOf, stockRow, WINDOW_DAYS } from "./stock-analysis";
@@ -24,9 +24,9 @@ const inventory = part(() => ({ documents: [] as StockDocument[] }));
 const goodsByName = () => sorted(goods(), good => good.name);
 
 const warehouseRows = () =>
-  stock.warehouses.map(warehouse => ({
+  stock.warehouses.map((warehouse, place) => ({
     ...warehouse,
-    stock_value_minor: sum(goods(), good => stockValue(good, [warehouse.uid])),
+    stock_value_minor: sum(goods(), good => stockValueAt(place, good)),
     products_with_stock: goods().filter(good => onHand(good, warehouse.uid) !== 0).length,
   }));
 

@@ -59,14 +59,20 @@ export function divideEven(value: bigint, by: bigint) {
   return Number(twice > by || (twice === by && whole % 2n === 1n) ? whole + 1n : whole);
 }
 
-/** The signed sum over its warehouses, each at its own average, and never below 0. */
-export function stockValue(product: Product, warehouses = stock.warehouses.map(one => one.uid)) {
-  const value = warehouses.reduce(
-    (all, uid) => all + BigInt(onHand(product, uid)) * BigInt(averageCost(product, uid)),
-    0n,
-  );
-  return onHand(product) > 0 && value > 0n ? divideEven(value, 10_000_000n) : 0;
+function valueInFirst(count: number, product: Product) {
+  const value = stock.warehouses
+    .slice(0, count)
+    .reduce((all, { uid }) => all + BigInt(onHand(product, uid)) * BigInt(averageCost(product, uid)), 0n);
+  return value < 0n ? -divideEven(-value, 10_000_000n) : divideEven(value, 10_000_000n);
 }
+
+/** The signed sum over its warehouses, each at its own average, and never below 0. */
+export const stockValue = (product: Product) =>
+  onHand(product) > 0 ? Math.max(valueInFirst(stock.warehouses.length, product), 0) : 0;
+
+/** The part of it in the warehouse at this place of the list, rounded so that the parts add up to the whole. */
+export const stockValueAt = (place: number, product: Product) =>
+  stockValue(product) > 0 ? valueInFirst(place + 1, product) - valueInFirst(place, product) : 0;
 
 function averageAfter(held_milli: number, average_e4: number, qty_milli: number, cost_e4: number) {
   if (qty_milli > 0 && held_milli <= 0) return cost_e4;
