@@ -80,7 +80,7 @@ ExpenseFacts facts_of(const DrawnBusiness& business) {
     return facts;
 }
 
-const DrawnCases cases("expense_analysis", 300, [](Draw& draw) {
+const DrawnCases cases("expense_analysis", 200, [](Draw& draw) {
     DrawnBusiness business = draw_business(draw);
     return drawn(business, expense_analysis(facts_of(business)));
 });

@@ -128,6 +128,7 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented and cl
     Saldo: "$0",
   });
   await window.click("Dinero");
+  await window.click("Cuentas");
   await window.shows("Total en cuentas activas: $76.938"); // 44.958 + 31.980
   await window.click("Productos y servicios");
   await window.shows("5 un");
@@ -140,6 +141,7 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented and cl
   await window.shows("Anulada: El cliente se arrepintió (stock devuelto)");
   await window.picture("venta-anulada");
   await window.click("Dinero");
+  await window.click("Cuentas");
   await window.shows("Total en cuentas activas: $44.958");
   await window.click("Productos y servicios");
   await window.shows("7 un");

@@ -6,6 +6,7 @@ test("money goes from the cash box to the bank, and a parcel to a customer", asy
   const window = await Window.open(newHome());
   await createBusiness(window, "Ferretería Los Aromos");
   await window.click("Dinero");
+  await window.click("Cuentas");
   await window.click("Nueva cuenta");
   await window.choose("Tipo", "Caja");
   await window.type("Nombre", "Caja del local");

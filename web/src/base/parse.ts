@@ -47,10 +47,12 @@ export const parseWhole = (text: string) => parseDecimal(text, 0);
 /** A quantity in thousandths. */
 export const parseQty = (text: string) => parseDecimal(text, 3);
 
-/** A percentage up to 100, in parts per million. Points are always decimal marks here. */
+/** A percentage in parts per million, of either sign. Points are always decimal marks here. */
+export const parseSignedPercent = (text: string) => scaled(text.replace("%", "").trim().replace(",", "."), 4);
+
+/** One from 0 to 100. */
 export function parsePercent(text: string): number | null {
-  const plain = text.replace("%", "").trim().replace(",", ".");
-  const ppm = plain.startsWith("-") ? null : scaled(plain, 4);
+  const ppm = text.includes("-") ? null : parseSignedPercent(text);
   return ppm !== null && ppm <= 1_000_000 ? ppm : null;
 }
 

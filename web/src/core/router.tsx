@@ -1,4 +1,4 @@
-import { type ComponentProps, type MouseEvent, useSyncExternalStore } from "react";
+import { type ComponentProps, type MouseEvent, useEffect, useSyncExternalStore } from "react";
 import type { Path } from "./paths";
 import { anyUnsaved, whenLeaving } from "./unsaved";
 
@@ -57,6 +57,12 @@ export const goBack = (fallback: Path) => whenLeaving(() => (entry().depth > 0 ?
 
 /** To a list: as the user left it, when he came from there. */
 export const goToList = (list: Path) => (entry().from === parseRoute(list).path ? goBack(list) : navigate(list));
+
+/** Drawn at an address that only stands for another. */
+export function Redirect({ to }: { to: Path }) {
+  useEffect(() => navigate(to, true), [to]);
+  return null;
+}
 
 export function Link({ to, onClick, ...rest }: ComponentProps<"a"> & { to: Path }) {
   const follow = (event: MouseEvent<HTMLAnchorElement>) => {

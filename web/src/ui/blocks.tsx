@@ -1,5 +1,5 @@
 import { AlertTriangle, ArrowLeft, CheckCircle2, Info, type LucideIcon, XCircle } from "lucide-react";
-import type { ComponentProps, ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useState } from "react";
 import { formatDate, groupDigits } from "../base";
 import { Button, classes } from "./controls";
 
@@ -273,6 +273,17 @@ export const Row = ({ onClick, className, children }: { onClick?(): void; classN
   ) : (
     <div className={classes("list-row", className)}>{children}</div>
   );
+
+/** The first rows of what may be thousands, and the button that shows more of them. */
+export function useFirst<Item>(items: readonly Item[], first: number) {
+  const [most, setMost] = useState(first);
+  const more = items.length > most && (
+    <Row className="more text-accent" onClick={() => setMost(most + 100)}>
+      Ver más ({groupDigits(items.length - most)})
+    </Row>
+  );
+  return [items.slice(0, most), more] as const;
+}
 
 /** What happened to a record, in the order given. The program writes dates as 2026-03-05. */
 export function Timeline({ entries }: { entries: readonly { text: string; when: ReactNode }[] }) {

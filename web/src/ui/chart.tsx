@@ -21,6 +21,10 @@ interface BarChartProps<Row> {
   title: string;
   rows: readonly Row[];
   rowLabel(row: Row): string;
+  /** In the tooltip, when the label under the bars is a short form. */
+  rowTitle?(row: Row): string;
+  /** What a red bar means. With it, one series has a legend too. */
+  negative?: string;
   /** What a row is: "Mes". */
   rowHeader: string;
   /** One or two. */
@@ -36,7 +40,7 @@ interface BarChartProps<Row> {
 
 /** Amounts side by side, one group of bars a row, with the same figures as a table a click away. */
 export function BarChart<Row>(props: BarChartProps<Row>) {
-  const { title, rows, rowLabel, rowHeader, series, format = formatMoney, columns, height = 220 } = props;
+  const { title, rows, rowLabel, rowHeader, series, negative, format = formatMoney, columns, height = 220 } = props;
   const [asTable, setAsTable] = useState(false);
   const figures: Columns<Row> = columns ?? [
     { key: "row", header: rowHeader, render: rowLabel },
@@ -51,12 +55,15 @@ export function BarChart<Row>(props: BarChartProps<Row>) {
     <figure className="chart" aria-label={title}>
       <figcaption>
         {!asTable &&
-          series.length > 1 &&
+          (series.length > 1 || negative) &&
           series.map((each, index) => (
             <span key={each.label} className={`legend series-${index + 1}`}>
               {each.label}
             </span>
           ))}
+        {!asTable && negative && rows.some(row => series.some(each => each.value(row) < 0)) && (
+          <span className="legend negative">{negative}</span>
+        )}
         <IconButton
           icon={asTable ? ChartColumn : Table2}
           iconSize={16}
@@ -72,6 +79,7 @@ export function BarChart<Row>(props: BarChartProps<Row>) {
 function Bars<Row>({
   rows,
   rowLabel,
+  rowTitle = rowLabel,
   series,
   format,
   axis = formatMoneyShort,
@@ -109,7 +117,7 @@ function Bars<Row>({
               )}
               tabIndex={0}
               role="img"
-              aria-label={`${name}: ${figures.map(figure => (series.length > 1 ? `${figure.label} ` : "") + format(figure.value)).join(", ")}`}
+              aria-label={`${rowTitle(row)}: ${figures.map(figure => (series.length > 1 ? `${figure.label} ` : "") + format(figure.value)).join(", ")}`}
             >
               <div className="chart-bars">
                 {figures.map(({ label, value }, position) => (
@@ -122,7 +130,7 @@ function Bars<Row>({
               </div>
               {index % labelled === 0 && <small>{name}</small>}
               <div className="chart-tip">
-                <strong>{name}</strong>
+                <strong>{rowTitle(row)}</strong>
                 {tip
                   ? tip(row)
                   : figures.map(({ label, value }, position) => (

@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useId } from "react";
+import { groupBy } from "../base";
 import { classes } from "./controls";
 
 interface FrameProps {
@@ -94,8 +95,17 @@ interface SelectFieldProps<Value extends string>
     FrameProps {
   value: Value;
   onChange(value: NoInfer<Value>): void;
-  /** A text alone stands for itself. */
-  options: readonly (Value | { value: Value; label: string })[];
+  /** A text alone stands for itself. Those of one group stand under its name. */
+  options: readonly (Value | { value: Value; label: string; group?: string })[];
+}
+
+function optionOf(option: string | { value: string; label: string }) {
+  const { value, label } = typeof option === "string" ? { value: option, label: option } : option;
+  return (
+    <option key={value} value={value}>
+      {label}
+    </option>
+  );
 }
 
 export function SelectField<Value extends string>({
@@ -118,14 +128,16 @@ export function SelectField<Value extends string>({
         onChange={event => onChange(event.target.value as Value)}
         {...rest}
       >
-        {options.map(option => {
-          const { value, label } = typeof option === "string" ? { value: option, label: option } : option;
-          return (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          );
-        })}
+        {[...groupBy(options, option => (typeof option === "string" ? undefined : option.group))].map(
+          ([group, members]) =>
+            group ? (
+              <optgroup key={group} label={group}>
+                {members.map(optionOf)}
+              </optgroup>
+            ) : (
+              members.map(optionOf)
+            ),
+        )}
       </select>
     </FieldFrame>
   );

@@ -54,15 +54,22 @@ interface FormProps {
   disabled?: boolean;
   /** Does the work, tells of it and closes. What it throws is shown here, and everything typed stays. */
   onSave(): Promise<unknown>;
+  /** Another way to save, beside the main one. */
+  further?: { action: string; onSave(): Promise<unknown> };
   onClose(): void;
   children?: ReactNode;
 }
 
 function useForm(
-  { action, busyAction = "Guardando…", danger, disabled, onSave, onClose, children }: FormProps,
+  { action, busyAction = "Guardando…", danger, disabled, onSave, further, onClose, children }: FormProps,
   asks: boolean,
 ) {
-  const { fields, save, busy, written, error } = useSaving(onSave, disabled);
+  const chosen = useRef(onSave);
+  const { fields, busy, written, error, ...saving } = useSaving(() => chosen.current(), disabled);
+  const save = (way = onSave) => {
+    chosen.current = way;
+    saving.save();
+  };
   const keys = (event: KeyboardEvent) => {
     const inField = event.target instanceof HTMLInputElement && event.target.type !== "checkbox";
     if (event.key !== "Enter" || event.defaultPrevented || !(inField || event.ctrlKey || event.metaKey)) return;
@@ -79,7 +86,12 @@ function useForm(
         <Button variant="ghost" onClick={close} disabled={busy}>
           Cancelar
         </Button>
-        <Button variant={danger ? "danger" : "primary"} onClick={save} disabled={disabled || busy}>
+        {further && (
+          <Button variant="secondary" onClick={() => save(further.onSave)} disabled={disabled || busy}>
+            {further.action}
+          </Button>
+        )}
+        <Button variant={danger ? "danger" : "primary"} onClick={() => save()} disabled={disabled || busy}>
           {busy ? busyAction : action}
         </Button>
       </>

@@ -15,6 +15,7 @@ import {
   parsePercent,
   parseQty,
   parseRate,
+  parseSignedPercent,
   plainDecimal,
   todayIso,
 } from "../base";
@@ -157,10 +158,25 @@ const PERCENT = {
 };
 const RATE = decimalNotation(6, parseRate, "Escribe solo números (ej. 951,34).");
 
-const WHOLE = decimalNotation(0, parseWhole, "Escribe un número entero.");
+const within = (value: number | null, min: number, max: number) =>
+  value !== null && value >= min && value <= max ? value : null;
 
 /** Days, pieces, minutes. */
-export const WholeField = (props: NumberFieldProps) => <NumberField notation={WHOLE} inputMode="numeric" {...props} />;
+export function WholeField({ min = 0, max = Infinity, ...rest }: NumberFieldProps) {
+  const complaint = max === Infinity ? "Escribe un número entero." : `Escribe un número entre ${min} y ${max}.`;
+  const notation = decimalNotation(0, text => within(parseWhole(text), Number(min), Number(max)), complaint);
+  return <NumberField notation={notation} inputMode="numeric" {...rest} />;
+}
+
+const SIGNED_PERCENT = {
+  ...decimalNotation(4, text => within(parseSignedPercent(text), -10_000_000, 10_000_000), "Revisa el porcentaje"),
+  shown: (ppm: number) => plainDecimal(mulDiv(ppm, 1, 1000), 1),
+};
+
+/** A margin or a growth in parts per million: it may be below zero, or above the whole. */
+export const SignedPercentField = (props: NumberFieldProps) => (
+  <NumberField notation={SIGNED_PERCENT} suffix="%" {...props} />
+);
 
 /** A quantity in thousandths. */
 export const QtyField = (props: NumberFieldProps) => <NumberField notation={QTY} {...props} />;

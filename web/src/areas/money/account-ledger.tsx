@@ -7,6 +7,7 @@ import { Link, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Button, classes, Drawer, Loaded, Totals, useAction, useLoad } from "../../ui";
 import { ACCOUNT_KINDS, accountName } from "./accounts";
+import { Flow } from "./amounts";
 
 interface AccountLedgerProps {
   account: MoneyAccount;
@@ -87,10 +88,7 @@ function Entry({ entry }: { entry: LedgerEntry }) {
           {voided && " · anulado"}
         </small>
       </span>
-      <span className={classes("nowrap", amount > 0 && "text-success")}>
-        {amount > 0 ? "+" : "−"}
-        {formatMoney(Math.abs(amount))}
-      </span>
+      <Flow amount={amount} />
     </div>
   );
 }

@@ -1,6 +1,10 @@
 import { Wallet } from "lucide-react";
 import type { Area } from "../../core/area";
+import { call } from "../../core/backend";
 import { onDemand } from "../../core/on-demand";
+
+const buttons = () => import("./write-button");
+const openItems = () => import("./open-items");
 
 export default {
   menu: [
@@ -10,7 +14,7 @@ export default {
       icon: Wallet,
       path: "/dinero",
       right: "dinero.ver",
-      text: "Cuánto hay en tu caja, tu banco y tus billeteras.",
+      text: "Cuánto hay, cuánto te deben, cuánto debes y cómo viene la caja.",
     },
   ],
   pages: { "/dinero": onDemand(() => import("./money")) },
@@ -31,14 +35,39 @@ export default {
   screens: {
     dinero: {
       tabs: [
+        { value: "resumen", order: 10, label: "Resumen", Content: onDemand(() => import("./summary-tab")) },
         {
           value: "cuentas",
           order: 20,
           label: "Cuentas",
           Content: onDemand(() => import("./accounts-tab")),
-          Actions: onDemand(() => import("./transfer-button")),
+          Actions: onDemand(async () => ({ default: (await buttons()).TransferButton })),
+        },
+        {
+          value: "por_cobrar",
+          order: 40,
+          label: { term: "por_cobrar" },
+          Content: onDemand(async () => ({ default: (await openItems()).Receivables })),
+        },
+        {
+          value: "por_pagar",
+          order: 50,
+          label: { term: "por_pagar" },
+          Content: onDemand(async () => ({ default: (await openItems()).Payables })),
+        },
+        { value: "calendario", order: 60, label: "Calendario", Content: onDemand(() => import("./calendar-tab")) },
+        {
+          value: "recurrentes",
+          order: 70,
+          label: "Recurrentes",
+          Content: onDemand(() => import("./recurring")),
+          Actions: onDemand(async () => ({ default: (await buttons()).NewRecurringButton })),
         },
       ],
+      async counts() {
+        const { receivables, payables } = await call("money_overview");
+        return { por_cobrar: receivables.length, por_pagar: payables.length };
+      },
     },
   },
 } satisfies Area;

@@ -19,6 +19,7 @@ import {
 } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
+import { PaymentsMade } from "../money/amounts";
 import { PaymentDialog } from "../money/payment-dialog";
 import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
 import { totalItems } from "./lines";
@@ -146,17 +147,7 @@ const PaymentCard = ({
         { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
       ]}
     />
-    {payments.map(({ number, date, method, amount_minor }) => (
-      <div key={number} className="purchase-payment">
-        <div className="line">
-          <span>{method}</span>
-          <strong className="push">{formatMoney(amount_minor)}</strong>
-        </div>
-        <small className="muted">
-          {number} · {formatDate(date)}
-        </small>
-      </div>
-    ))}
+    <PaymentsMade payments={payments} />
   </Card>
 );
 

@@ -1,0 +1,52 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { openShop } from "./shop.mjs";
+
+test("an expense is noted, paid in part and voided, and the money screens follow", async () => {
+  const { window, call } = await openShop({ at: "/gastos" });
+  await window.click("Bencina");
+  await window.type("¿En qué gastaste?", "Bencina 93");
+  await window.type("Valor", "1.990");
+  await window.type("Cantidad", "2,5");
+  await window.shows("$4.975");
+  await window.click("Guardar y anotar otro");
+  await window.shows("GAS-000001 registrado y pagado.");
+
+  await window.type("¿En qué gastaste?", "Techo de la bodega");
+  await window.choose("Categoría", "+ Nueva categoría…");
+  await window.type("Nueva categoría", "Obras");
+  await window.press("Enter");
+  await window.shows("Gasto variable");
+  await window.type("Valor", "6.000.000");
+  await window.click("No, queda por pagar");
+  await window.picture("gasto-nuevo");
+  await window.click("Registrar gasto");
+  await window.shows("GAS-000002 · Obras");
+  await window.click("Registrar pago");
+  await window.type("Monto", "1.000.000");
+  await window.press("Enter");
+  await window.shows("Abono registrado.");
+  await window.picture("gasto");
+
+  await window.click("Dinero");
+  await window.shows("Lo más bajo sería −$804.975");
+  await window.picture("dinero-resumen");
+  await window.click("Dinero que debes");
+  await window.click("GAS-000002");
+  await window.click("Anular");
+  await window.type("Motivo", "Era un presupuesto");
+  await window.click("Anular gasto");
+  await window.shows("Pagos anulados: el dinero vuelve a la cuenta");
+  const { cash_minor, payable_minor } = await call("money_overview");
+  assert.deepEqual([cash_minor, payable_minor], [5_195_025, 0]);
+
+  await window.click("Gastos");
+  await window.click("¿Cuánto necesito vender?");
+  await window.type("Gastos al mes", "1.000.000");
+  await window.type("Margen sobre la venta", "35");
+  await window.shows("$2.857.143");
+  await window.click("Resumen");
+  await window.click("¿Cuánto necesito vender?");
+  await window.shows("$2.857.143");
+  await window.close();
+});

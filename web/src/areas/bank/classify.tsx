@@ -1,0 +1,161 @@
+import { type ReactNode, useState } from "react";
+import { formatDate, formatMoney } from "../../base";
+import type { MatchSuggestion, MoneyAccount, ReconcileActionInput, ReconcileKind, StatementLine } from "../../base/api";
+import { call } from "../../core/backend";
+import { Button, Checkbox, Drawer, Row, SelectField, TextArea, TextField, TwoLines, useLoad } from "../../ui";
+
+export type Action = ReconcileActionInput & { kind: ReconcileKind };
+
+const ACTION_LABELS: Partial<Record<ReconcileKind, string>> = {
+  vincular: "Conciliar",
+  vincular_traspaso: "Conciliar",
+  cobrar: "Registrar cobro",
+  pagar_compra: "Registrar pago",
+  pagar_gasto: "Registrar pago",
+  gasto: "Registrar gasto",
+  traspaso: "Registrar traspaso",
+};
+
+export const actionLabel = ({ action, category }: MatchSuggestion) =>
+  category ? `Gasto: ${category}` : (ACTION_LABELS[action] ?? "Aplicar");
+
+interface WayProps {
+  line: StatementLine;
+  others: MoneyAccount[];
+  busy: boolean;
+  onSettle(action: Action, told: string): void;
+}
+
+/** Every way to settle one pending line. */
+export function Classify({ onClose, ...way }: WayProps & { onClose(): void }) {
+  const { amount_minor: amount, date, description } = way.line;
+  return (
+    <Drawer
+      title={`${amount < 0 ? "Cargo" : "Abono"} de ${formatMoney(Math.abs(amount))}`}
+      subtitle={`${formatDate(date)} · ${description}`}
+      onClose={onClose}
+    >
+      <Matches {...way} />
+      {amount < 0 && <AsExpense {...way} />}
+      {way.others.length > 0 && <AsTransfer {...way} />}
+      <Ignore {...way} />
+    </Drawer>
+  );
+}
+
+const Way = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section className="bank-way">
+    <h3>{title}</h3>
+    {children}
+  </section>
+);
+
+const suggested = (line: StatementLine, action: ReconcileKind) => line.suggestions.find(each => each.action === action);
+
+function Matches({ line, busy, onSettle }: WayProps) {
+  const matches = line.suggestions.filter(({ action }) => action !== "gasto" && action !== "traspaso");
+  if (matches.length === 0) return null;
+  const apply = ({ action: kind, target_uid }: MatchSuggestion) =>
+    onSettle({ kind, target_uid }, kind.startsWith("vincular") ? "Movimiento conciliado." : "Registrado y conciliado.");
+  return (
+    <Way title="Coincidencias">
+      <div>
+        {matches.map(match => (
+          <Row key={match.target_uid}>
+            <span className="grow">
+              <TwoLines main={match.label} sub={match.detail} />
+            </span>
+            <Button size="sm" disabled={busy} onClick={() => apply(match)}>
+              {actionLabel(match)}
+            </Button>
+          </Row>
+        ))}
+      </div>
+    </Way>
+  );
+}
+
+function AsExpense({ line, busy, onSettle }: WayProps) {
+  const categories = useLoad(() => call("expense_categories"), []).data ?? [];
+  const [category, setCategory] = useState(String(suggested(line, "gasto")?.category_id ?? ""));
+  const [description, setDescription] = useState([...line.description].slice(0, 120).join(""));
+  const [tax_included, setTaxIncluded] = useState(false);
+  const options = categories
+    .map(({ id, name, group_name }) => ({ value: String(id), label: name, group: group_name }))
+    .sort((a, b) => Number(a.group > b.group) - Number(a.group < b.group));
+  const register = () =>
+    onSettle(
+      { kind: "gasto", category_id: Number(category), description, tax_included },
+      "Gasto registrado y conciliado.",
+    );
+  return (
+    <Way title="Registrar como gasto pagado desde esta cuenta">
+      <div className="columns">
+        <SelectField
+          label="Categoría"
+          options={[{ value: "", label: "Elige una categoría…" }, ...options]}
+          value={category}
+          onChange={setCategory}
+        />
+        <TextField label="Descripción" maxLength={120} value={description} onChange={setDescription} />
+      </div>
+      <Checkbox
+        label="El monto incluye IVA"
+        hint="Si tienes la factura del gasto, el IVA se separa como crédito."
+        checked={tax_included}
+        onChange={setTaxIncluded}
+      />
+      <Button disabled={!category || busy} onClick={register}>
+        Registrar gasto
+      </Button>
+    </Way>
+  );
+}
+
+function AsTransfer({ line, others, busy, onSettle }: WayProps) {
+  const [target_uid, setTarget] = useState(suggested(line, "traspaso")?.target_uid ?? others[0]!.uid);
+  return (
+    <Way title={`Traspaso ${line.amount_minor < 0 ? "a" : "desde"} otra cuenta tuya`}>
+      <SelectField
+        label="Cuenta"
+        options={others.map(({ uid, name }) => ({ value: uid, label: name }))}
+        value={target_uid}
+        onChange={setTarget}
+      />
+      <Button
+        variant="secondary"
+        disabled={busy}
+        onClick={() => onSettle({ kind: "traspaso", target_uid }, "Traspaso registrado y conciliado.")}
+      >
+        Registrar traspaso
+      </Button>
+    </Way>
+  );
+}
+
+function Ignore({ busy, onSettle }: WayProps) {
+  const [note, setNote] = useState("");
+  return (
+    <Way title="No corresponde registrarlo">
+      <p className="muted">
+        Por ejemplo: un aporte o retiro del dueño, un préstamo, o un movimiento de otra empresa. Queda anotado con tu
+        nota.
+      </p>
+      <TextArea
+        label="Nota"
+        placeholder="Ej. retiro del dueño"
+        rows={2}
+        maxLength={300}
+        value={note}
+        onChange={setNote}
+      />
+      <Button
+        variant="secondary"
+        disabled={!note.trim() || busy}
+        onClick={() => onSettle({ kind: "ignorar", note }, "Movimiento ignorado.")}
+      >
+        Ignorar con esta nota
+      </Button>
+    </Way>
+  );
+}

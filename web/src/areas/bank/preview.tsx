@@ -1,0 +1,78 @@
+import { counted, formatDate, formatInt, formatMoney, joined, sumOf } from "../../base";
+import type { StatementLineInput } from "../../base/api";
+import { call } from "../../core/backend";
+import { type Column, FormDialog, Notice, StatTile, Table, useToast } from "../../ui";
+import { Flow } from "../money/amounts";
+import type { ParsedStatement } from "./statement";
+
+export type ReadStatement = ParsedStatement & { name: string };
+
+interface PreviewProps {
+  statement: ReadStatement;
+  account: string;
+  onUploaded(): void;
+  onClose(): void;
+}
+
+const SHOWN = 12;
+const COLUMNS: Column<StatementLineInput>[] = [
+  { key: "date", header: "Fecha", width: "7rem", render: line => formatDate(line.date) },
+  { key: "description", header: "Descripción", render: line => line.description },
+  { key: "amount", header: "Monto", align: "right", render: line => <Flow amount={line.amount_minor} /> },
+];
+
+/** What was read from the file, before any of it is stored. */
+export function Preview({ statement, account, onUploaded, onClose }: PreviewProps) {
+  const toast = useToast();
+  const { name, lines, columns, skipped, warnings } = statement;
+  const dates = lines.map(line => line.date).sort();
+  const total = (sign: number) => {
+    const some = lines.filter(line => Math.sign(line.amount_minor) === sign);
+    return `${formatInt(some.length)} · ${formatMoney(sumOf(some, line => Math.abs(line.amount_minor)))}`;
+  };
+  async function upload() {
+    const { added, duplicates, auto_matched } = await call("import_bank_statement", {
+      input: { account_uid: account, file_name: name, lines },
+    });
+    const told = (count: number, what: string) => (count > 0 ? `${formatInt(count)} ${what}` : null);
+    toast(
+      "success",
+      `${joined(", ", `${formatInt(added)} movimientos nuevos`, told(duplicates, "ya estaban"), told(auto_matched, "conciliados solos"))}.`,
+    );
+    onUploaded();
+    onClose();
+  }
+  return (
+    <FormDialog
+      size="lg"
+      title="Revisa la cartola antes de subirla"
+      subtitle={`${name} · del ${formatDate(dates[0])} al ${formatDate(dates.at(-1))} · columnas reconocidas: ${columns.join(", ")}.`}
+      action={`Subir ${counted(lines.length, "movimiento", "movimientos")}`}
+      busyAction="Subiendo…"
+      onSave={upload}
+      onClose={onClose}
+    >
+      <div className="tiles">
+        <StatTile label="Abonos (entra dinero)" value={total(1)} />
+        <StatTile label="Cargos (sale dinero)" value={total(-1)} />
+      </div>
+      {warnings.map(warning => (
+        <Notice key={warning} tone="warning">
+          {warning}
+        </Notice>
+      ))}
+      {skipped > 0 && (
+        <Notice>
+          {counted(skipped, "fila con contenido quedó fuera", "filas con contenido quedaron fuera")}: saldos, totales o
+          filas sin fecha o sin monto.
+        </Notice>
+      )}
+      <Table columns={COLUMNS} rows={lines.slice(0, SHOWN)} />
+      {lines.length > SHOWN && (
+        <p className="muted">
+          Y {formatInt(lines.length - SHOWN)} más. Los movimientos que ya subiste antes no se duplican.
+        </p>
+      )}
+    </FormDialog>
+  );
+}

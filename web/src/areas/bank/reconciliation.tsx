@@ -1,0 +1,291 @@
+import { Landmark, Upload, Wand2 } from "lucide-react";
+import { useState } from "react";
+import { formatDate, formatInt, formatMoney, joined, todayIso } from "../../base";
+import type { BankReconciliation, LineStatus, MoneyAccount, StatementSummary } from "../../base/api";
+import { backend, call } from "../../core/backend";
+import {
+  Card,
+  EmptyState,
+  FormDialog,
+  Loaded,
+  Row,
+  Segmented,
+  SelectField,
+  StatTile,
+  TwoLines,
+  useAction,
+  useFirst,
+  useLoad,
+  useToast,
+} from "../../ui";
+import { activeAccounts } from "../money/accounts";
+import { Flow } from "../money/amounts";
+import { WriteButton } from "../money/write-button";
+import { Lines } from "./lines";
+import { Preview, type ReadStatement } from "./preview";
+import { parseBankStatementFile, STATEMENT_FILES } from "./statement-file";
+import "./bank.css";
+
+type Filter = LineStatus | "todos";
+
+export default function ReconciliationTab({ changed }: { changed(): void }) {
+  const all = useLoad(() => call("money_accounts"), []);
+  const [chosen, setChosen] = useState("");
+  const accounts = activeAccounts(all.data ?? []);
+  const account =
+    accounts.find(each => each.uid === chosen) ??
+    accounts.find(each => each.kind === "banco") ??
+    accounts.find(each => each.kind !== "caja") ??
+    accounts[0];
+  return (
+    <Loaded from={all}>
+      {() =>
+        account ? (
+          <Reconciliation
+            key={account.uid}
+            account={account}
+            accounts={accounts}
+            onAccount={setChosen}
+            changed={changed}
+          />
+        ) : (
+          <EmptyState
+            icon={Landmark}
+            title="Primero crea una cuenta"
+            text="Agrega tu cuenta del banco en Dinero → Cuentas."
+            action={<WriteButton to="/dinero?tab=cuentas&nueva=1">Nueva cuenta</WriteButton>}
+          />
+        )
+      }
+    </Loaded>
+  );
+}
+
+interface ReconciliationProps {
+  account: MoneyAccount;
+  accounts: MoneyAccount[];
+  onAccount(uid: string): void;
+  changed(): void;
+}
+
+function Reconciliation({ account, accounts, onAccount, changed }: ReconciliationProps) {
+  const toast = useToast();
+  const accountUid = account.uid;
+  const view = useLoad(() => call("bank_reconciliation", { accountUid }), [accountUid]);
+  const [filter, setFilter] = useState<Filter>("pendiente");
+  const [read, setRead] = useState<ReadStatement | null>(null);
+  const pending = view.data?.pending ?? 0;
+
+  const choose = useAction(
+    async () => {
+      const file = await backend.pickFile(STATEMENT_FILES);
+      if (file) setRead({ name: file.name, ...(await parseBankStatementFile(file, todayIso())) });
+    },
+    { errorAsToast: true },
+  );
+  const match = useAction(
+    async () => {
+      const after = await call("auto_reconcile_bank", { accountUid });
+      view.set(after);
+      if (after.pending < pending) toast("success", `${pending - after.pending} movimientos conciliados.`);
+      else toast("info", "No hay coincidencias seguras: revisa las sugerencias de cada movimiento.");
+    },
+    { errorAsToast: true },
+  );
+  const uploaded = () => {
+    setFilter("pendiente");
+    view.reload();
+  };
+  const settled = (after: BankReconciliation) => {
+    view.set(after);
+    changed();
+  };
+  const upload = (
+    <WriteButton icon={Upload} disabled={choose.busy} onClick={choose.run}>
+      Subir cartola
+    </WriteButton>
+  );
+  return (
+    <>
+      <div className="stack tight">
+        <div className="toolbar">
+          <SelectField
+            label="Cuenta"
+            value={accountUid}
+            onChange={onAccount}
+            options={accounts.map(({ uid, name, bank_name }) => ({
+              value: uid,
+              label: joined(" · ", name, bank_name),
+            }))}
+          />
+          {upload}
+          {pending > 0 && (
+            <WriteButton variant="secondary" icon={Wand2} disabled={match.busy} onClick={match.run}>
+              Conciliar automáticamente
+            </WriteButton>
+          )}
+        </div>
+        <small className="muted">
+          Descarga la cartola desde tu banco en Excel o CSV. Se reconocen las columnas Fecha, Descripción, Cargos,
+          Abonos (o Monto) y Saldo.
+        </small>
+      </div>
+      <Loaded from={view} label="Revisando la cartola…">
+        {data => (
+          <>
+            {data.lines.length === 0 ? (
+              <EmptyState
+                icon={Landmark}
+                title={
+                  data.statements.length === 0
+                    ? "Aún no subes cartolas de esta cuenta"
+                    : "Sin movimientos de los últimos 400 días"
+                }
+                text="ORVANE compara cada movimiento del banco con tus cobros, pagos y gastos, y te ayuda a registrar lo que falta."
+                action={upload}
+              />
+            ) : (
+              <>
+                <Standing view={data} filter={filter} onFilter={setFilter} />
+                <Lines
+                  key={filter}
+                  lines={data.lines.filter(line => filter === "todos" || line.status === filter)}
+                  empty={filter === "pendiente" ? "No queda nada por revisar. ¡Listo!" : "Sin movimientos."}
+                  others={accounts.filter(other => other !== account)}
+                  onSettled={settled}
+                />
+              </>
+            )}
+            {data.unmatched.length > 0 && <Unmatched {...data} />}
+            {data.statements.length > 0 && <Statements statements={data.statements} onDeleted={view.reload} />}
+          </>
+        )}
+      </Loaded>
+      {read && <Preview statement={read} account={accountUid} onUploaded={uploaded} onClose={() => setRead(null)} />}
+    </>
+  );
+}
+
+function Standing({
+  view,
+  filter,
+  onFilter,
+}: {
+  view: BankReconciliation;
+  filter: Filter;
+  onFilter(filter: Filter): void;
+}) {
+  const filters = [
+    view.pending > 0
+      ? ({
+          value: "pendiente",
+          label: "Por revisar",
+          count: view.pending,
+          tone: "warning",
+          hint: "Movimientos del banco sin conciliar",
+        } as const)
+      : ({ value: "pendiente", label: "Por revisar", count: 0, tone: "success", hint: "Todo conciliado" } as const),
+    { value: "conciliado", label: "Conciliados", count: view.reconciled },
+    { value: "ignorado", label: "Ignorados", count: view.ignored, hint: "Con su nota" },
+  ] as const;
+  const options = [...filters, { value: "todos" as const, label: "Todos", count: view.lines.length }];
+  return (
+    <>
+      <div className="tiles">
+        {filters.map(({ value, count, ...tile }) => (
+          <StatTile
+            key={value}
+            {...tile}
+            value={formatInt(count)}
+            active={filter === value}
+            onClick={() => onFilter(value)}
+          />
+        ))}
+        <Balances {...view} />
+      </div>
+      <Segmented
+        bare
+        label="Movimientos"
+        options={options.map(({ value, label, count }) => ({ value, label: `${label} (${formatInt(count)})` }))}
+        value={filter}
+        onChange={onFilter}
+      />
+    </>
+  );
+}
+
+function Balances({ statement_balance_minor: bank, orvane_balance_minor: ours, statement_date }: BankReconciliation) {
+  const label = "Saldo banco vs. ORVANE";
+  if (bank === null || ours === null) return <StatTile label={label} value="—" hint="La cartola no informa saldo" />;
+  const hint =
+    ours === bank
+      ? `Cuadra al ${formatDate(statement_date)}`
+      : `ORVANE: ${formatMoney(ours)} (diferencia ${formatMoney(ours - bank)})`;
+  return <StatTile label={label} value={formatMoney(bank)} tone={ours === bank ? "success" : "warning"} hint={hint} />;
+}
+
+function Unmatched({ unmatched }: BankReconciliation) {
+  const [shown, more] = useFirst(unmatched, 10);
+  return (
+    <Card
+      flush
+      title="En ORVANE pero no en la cartola"
+      subtitle="Cobros, pagos o traspasos registrados en esta cuenta, dentro de las fechas de la cartola, que el banco no muestra. Revisa la cuenta o la fecha con que se registraron."
+    >
+      {shown.map(({ date, document, detail, amount_minor }, index) => (
+        <Row key={index}>
+          <span className="muted nowrap">{formatDate(date)}</span>
+          <span className="mono nowrap">{document}</span>
+          <span className="grow truncate">{detail}</span>
+          <Flow amount={amount_minor} />
+        </Row>
+      ))}
+      {more}
+    </Card>
+  );
+}
+
+function Statements({ statements, onDeleted }: { statements: StatementSummary[]; onDeleted(): void }) {
+  const toast = useToast();
+  const [shown, more] = useFirst(statements, 6);
+  const [doomed, setDoomed] = useState<StatementSummary | null>(null);
+  async function remove() {
+    await call("delete_bank_statement", { statementUid: doomed!.uid });
+    toast("success", "Cartola eliminada. Lo que registraste desde ella se mantiene.");
+    setDoomed(null);
+    onDeleted();
+  }
+  return (
+    <Card flush title="Cartolas subidas">
+      {shown.map(statement => (
+        <Row key={statement.uid}>
+          <span className="grow">
+            <TwoLines
+              main={statement.file_name ?? "Cartola"}
+              sub={`${formatDate(statement.period_from)} al ${formatDate(statement.period_to)} · ${formatInt(statement.lines)} movimientos nuevos`}
+            />
+          </span>
+          <WriteButton size="sm" variant="ghost" onClick={() => setDoomed(statement)}>
+            Eliminar
+          </WriteButton>
+        </Row>
+      ))}
+      {more}
+      {doomed && (
+        <FormDialog
+          size="sm"
+          danger
+          title="¿Eliminar esta cartola?"
+          subtitle={doomed.file_name}
+          action="Eliminar cartola"
+          busyAction="Eliminando…"
+          onSave={remove}
+          onClose={() => setDoomed(null)}
+        >
+          Se borran sus movimientos, con su conciliación y sus notas. Los cobros, pagos, gastos y traspasos que
+          registraste desde ella se mantienen.
+        </FormDialog>
+      )}
+    </Card>
+  );
+}

@@ -1,0 +1,65 @@
+// A bank's file as rows of cells, whatever its name says that it is.
+import { MOST_BYTES, MOST_COLUMNS, MOST_PIECES, type Sheet, TOO_LARGE } from "./cells";
+import { decodeEntities, elements } from "./markup";
+import { type ParsedStatement, readStatement } from "./statement";
+import { readWorkbook } from "./workbook";
+
+export const STATEMENT_FILES = ".csv,.txt,.xlsx,.xls,.htm,.html";
+
+function readDelimited(text: string): Sheet {
+  const head = text.split(/\r\n?|\n/, 15).join("");
+  const count = (mark: string) => head.split(mark).length;
+  const separator = [";", "\t", ",", "|"].reduce((best, mark) => (count(mark) > count(best) ? mark : best));
+
+  const rows: Sheet = [];
+  let [row, cell, quoted] = [[] as string[], "", false];
+  for (let at = 0; at <= text.length; at++) {
+    const character = text[at];
+    if (character === '"') {
+      if (quoted && text[at + 1] === '"') cell += text[++at];
+      else quoted = !quoted;
+    } else if (character !== undefined && (quoted || !(character === separator || "\r\n".includes(character)))) {
+      cell += character;
+    } else {
+      if (row.length < MOST_COLUMNS) row.push(cell);
+      cell = "";
+      if (character === separator) continue;
+      if (character === "\r" && text[at + 1] === "\n") at++;
+      if (rows.push(row) > MOST_PIECES) throw new Error(TOO_LARGE);
+      row = [];
+    }
+  }
+  return rows;
+}
+
+const plainText = (html: string) =>
+  decodeEntities(html.replace(/<br\b[^<>]*>/gi, " ").replace(/<[^<>]*>/g, ""))
+    .replace(/\s+/g, " ")
+    .trim();
+
+const readHtmlTable = (html: string): Sheet =>
+  elements(html, "tr")
+    .map(row => elements(row.content, "td|th").map(cell => plainText(cell.content)))
+    .filter(cells => cells.length > 0);
+
+function readSheets(bytes: Uint8Array, name: string): Sheet[] {
+  if (bytes[0] === 0x50 && bytes[1] === 0x4b) return readWorkbook(bytes);
+  if (bytes[0] === 0xd0 && bytes[1] === 0xcf) {
+    throw new Error(
+      "Este Excel tiene el formato antiguo (.xls). Ábrelo en Excel y guárdalo como .xlsx o .csv, y vuelve a subirlo.",
+    );
+  }
+  let text = new TextDecoder().decode(bytes);
+  if (text.includes("\uFFFD")) text = new TextDecoder("windows-1252").decode(bytes);
+  const html = /<table|<tr/i.test(text.slice(0, 20_000)) || /\.html?$/i.test(name);
+  return [html ? readHtmlTable(text) : readDelimited(text)];
+}
+
+/** What it throws is written for the user. */
+export async function parseBankStatementFile(
+  file: Pick<File, "name" | "size" | "arrayBuffer">,
+  today: string,
+): Promise<ParsedStatement> {
+  if (file.size > MOST_BYTES) throw new Error(TOO_LARGE);
+  return readStatement(readSheets(new Uint8Array(await file.arrayBuffer()), file.name), today);
+}

@@ -1,0 +1,106 @@
+// The movements among the rows of a bank's file, found by the words of its header.
+import { normalizeText } from "../../base";
+import type { StatementLineInput } from "../../base/api";
+import { type Cell, parseStatementAmount, parseStatementDate, type Sheet } from "./cells";
+
+export interface ParsedStatement {
+  /** In the file's order. */
+  lines: StatementLineInput[];
+  /** The headers that were recognised. */
+  columns: string[];
+  /** Rows with content that are no movement. */
+  skipped: number;
+  warnings: string[];
+}
+
+const HEADERS = {
+  date: /^fecha|^fec\b|^dia$/,
+  description: /descrip|detalle|glosa|concepto/,
+  /** Also words of other columns ("N° Operación"), so they count only where no header says it plainly. */
+  vagueDescription: /movimiento|transacci|operacion$|^nombre/,
+  reference: /documento|n[°º.]? ?doc|^doc|referencia|n[°º] ?operaci|^folio|^nro|^numero/,
+  debit: /cargo|debito|giro|egreso|retiro|salida|debe$/,
+  credit: /abono|credito|deposito|ingreso|entrada|haber$/,
+  amount: /^monto|importe|^valor|^cantidad/,
+  balance: /saldo/,
+  type: /^tipo|cargo ?\/ ?abono|^c\/a|^d\/c/,
+};
+
+const normalized = (cell: Cell) => normalizeText(String(cell));
+const oneLine = (cell: Cell) => String(cell).replace(/\s+/g, " ").trim();
+
+function isHeader(row: Cell[]) {
+  const texts = row.map(normalized);
+  const has = (pattern: RegExp) => texts.some(text => pattern.test(text));
+  return has(HEADERS.date) && [HEADERS.debit, HEADERS.credit, HEADERS.amount].some(has);
+}
+
+/** The place of each column, or -1. Each takes the first fitting header that is still free. */
+function findColumns(header: Cell[]) {
+  const free: (string | null)[] = header.map(normalized);
+  function take(pattern: RegExp) {
+    const place = free.findIndex(text => text !== null && pattern.test(text));
+    if (place >= 0) free[place] = null;
+    return place;
+  }
+  const [date, balance, type] = [take(HEADERS.date), take(HEADERS.balance), take(HEADERS.type)];
+  const [debit, credit] = [take(HEADERS.debit), take(HEADERS.credit)];
+  const amount = debit < 0 && credit < 0 ? take(HEADERS.amount) : -1;
+  if (Math.max(debit, credit, amount) < 0) {
+    throw new Error("No encontramos las columnas de montos (Cargos y Abonos, o Monto).");
+  }
+  const plain = take(HEADERS.description);
+  const description = plain >= 0 ? plain : take(HEADERS.vagueDescription);
+  const shown = [date, description, take(HEADERS.reference), debit, credit, amount, balance] as const;
+  const debitOrCredit = normalized(header[type] ?? "").startsWith("d/c");
+  return { date, description, reference: shown[2], debit, credit, amount, balance, type, shown, debitOrCredit };
+}
+type Columns = ReturnType<typeof findColumns>;
+
+function signedAmount(row: Cell[], columns: Columns) {
+  const amountAt = (place: number) => parseStatementAmount(row[place] ?? "") ?? 0;
+  if (columns.amount < 0) return Math.abs(amountAt(columns.credit)) - Math.abs(amountAt(columns.debit));
+  const amount = amountAt(columns.amount);
+  const type = normalized(row[columns.type] ?? "");
+  // "C" is a credit beside "D", and a charge (cargo) beside "A".
+  if (/abono|credito/.test(type) || (columns.debitOrCredit && type === "c")) return Math.abs(amount);
+  if (/cargo|debito|giro|egreso|^c$|^d$/.test(type)) return -Math.abs(amount);
+  return /deposito|ingreso|^a$/.test(type) ? Math.abs(amount) : amount;
+}
+
+function readLine(row: Cell[], columns: Columns, today: string): StatementLineInput | null {
+  const date = parseStatementDate(row[columns.date] ?? "", today);
+  const amount_minor = signedAmount(row, columns);
+  const others = () => row.filter((_, place) => !columns.shown.includes(place)).join(" ");
+  const description = oneLine(columns.description >= 0 ? (row[columns.description] ?? "") : others());
+  if (!date || !amount_minor || /saldo (inicial|anterior|final)|^total/.test(normalized(description))) return null;
+  return {
+    date,
+    description: description || "Movimiento",
+    reference: oneLine(row[columns.reference] ?? "") || null,
+    amount_minor,
+    balance_minor: parseStatementAmount(row[columns.balance] ?? ""),
+  };
+}
+
+/** Reads the first sheet that has the header: banks put a summary before it. */
+export function readStatement(sheets: Sheet[], today: string): ParsedStatement {
+  const sheet = sheets.find(rows => rows.slice(0, 40).some(isHeader));
+  if (!sheet) {
+    throw new Error(
+      "No encontramos los encabezados de la cartola (Fecha, Descripción, Cargos, Abonos o Monto). Revisa que sea el archivo del banco.",
+    );
+  }
+  const [header = [], ...below] = sheet.slice(sheet.findIndex(isHeader));
+  const columns = findColumns(header);
+  const rows = below.filter(row => row.some(oneLine));
+  const lines = rows.flatMap(row => readLine(row, columns, today) ?? []);
+  if (lines.length === 0) throw new Error("La cartola no trae movimientos con fecha y monto.");
+  const future = lines.filter(line => line.date > today).length;
+  return {
+    lines,
+    columns: columns.shown.filter(place => place >= 0).map(place => oneLine(header[place]!)),
+    skipped: rows.length - lines.length,
+    warnings: future ? [`${future} movimientos tienen fecha futura: revisa el formato de fecha del archivo.`] : [],
+  };
+}

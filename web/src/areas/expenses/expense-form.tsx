@@ -1,0 +1,302 @@
+import { useState } from "react";
+import { addDays, formatMoney, mulDiv, todayIso } from "../../base";
+import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate } from "../../core/router";
+import {
+  Button,
+  Checkbox,
+  DateField,
+  FormPanel,
+  MoneyField,
+  QtyField,
+  Segmented,
+  SelectField,
+  TextArea,
+  TextField,
+  useAction,
+  useLoad,
+  useToast,
+} from "../../ui";
+import { AccountPicker } from "../money/account-picker";
+import { DEFAULT_METHOD, PAYMENT_METHODS } from "../money/accounts";
+import { SupplierPicker } from "../suppliers/supplier-picker";
+import { quantityText } from "./parts";
+
+const blank = () => ({
+  recurring: null as RecurringItem | null,
+  description: "",
+  category: null as number | null,
+  date: todayIso() as string | null,
+  unit: null as number | null,
+  quantity: 1000 as number | null,
+  taxIncluded: true,
+  supplier: null as SupplierSummary | null,
+  paid: true,
+  method: DEFAULT_METHOD,
+  account: null as string | null,
+  /** Undefined until it is typed: 30 days after the expense. */
+  due: undefined as string | null | undefined,
+  notes: "",
+});
+type Draft = ReturnType<typeof blank>;
+
+interface Fields {
+  draft: Draft;
+  change(part: Partial<Draft>): void;
+}
+
+interface ExpenseFormProps {
+  /** The one to begin with, if it is an active one. */
+  category: number;
+  onSaved(): void;
+  onClose(): void;
+}
+
+const dueOf = ({ due, date }: Draft) => (due === undefined && date ? addDays(date, 30) : (due ?? null));
+
+export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormProps) {
+  const toast = useToast();
+  const [draft, setDraft] = useState(blank);
+  const [noted, setNoted] = useState(0);
+  const change = (part: Partial<Draft>) => setDraft(old => ({ ...old, ...part }));
+  const categories = useLoad(() => call("expense_categories"), []);
+  const active = categories.data ?? [];
+  const withId = (id: number | null) => active.find(each => each.id === id);
+  const category = withId(draft.category) ?? withId(wanted) ?? active.find(each => each.name === "Otros") ?? active[0];
+  const { date, unit, quantity, paid, method, account } = draft;
+  const total = unit && quantity ? mulDiv(unit, quantity, 1000) : 0;
+
+  async function register() {
+    const input = {
+      category_id: category!.id,
+      supplier_uid: draft.supplier?.uid,
+      date: date!,
+      description: draft.description,
+      total_minor: total,
+      tax_included: draft.taxIncluded,
+      quantity_milli: quantity,
+      unit_minor: unit,
+      recurring_id: draft.recurring?.id,
+      notes: draft.notes,
+      ...(paid ? { paid_method: method, paid_account_uid: account } : { due_date: dueOf(draft) ?? addDays(date!, 30) }),
+    };
+    const { uid, number, payment_state } = await call("register_expense", { input });
+    toast(
+      "success",
+      `${number} registrado${payment_state === "pagado" ? " y pagado" : ": queda en Dinero que debes"}.`,
+    );
+    return uid;
+  }
+  async function saveAndOpen() {
+    const uid = await register();
+    onClose();
+    navigate(`/gastos/gasto/${uid}`);
+  }
+  async function saveAndGoOn() {
+    await register();
+    onSaved();
+    setDraft({ ...blank(), category: category!.id, date, method, account });
+    setNoted(noted + 1);
+  }
+  return (
+    <FormPanel
+      key={noted}
+      title="Registrar gasto"
+      subtitle="Queda en tu historial y en la auditoría. Si te equivocas, se anula con motivo."
+      action="Registrar gasto"
+      disabled={!total || !draft.description.trim() || !category || !date}
+      onSave={saveAndOpen}
+      further={{ action: "Guardar y anotar otro", onSave: saveAndGoOn }}
+      onClose={onClose}
+    >
+      <RecurringChoice draft={draft} change={change} />
+      <TextField
+        label="¿En qué gastaste?"
+        placeholder="Ej. bencina 93, almuerzo con cliente, pasaje a Santiago"
+        value={draft.description}
+        onChange={description => change({ description })}
+        maxLength={200}
+        autoFocus
+      />
+      <div className="columns">
+        <CategoryField
+          categories={active}
+          category={category}
+          onChoose={id => change({ category: id })}
+          onAdded={categories.set}
+        />
+        <DateField label="Fecha del gasto" value={date} onChange={date => change({ date })} />
+      </div>
+      <Amount draft={draft} change={change} total={total} />
+      <SupplierPicker optional supplier={draft.supplier} onChange={supplier => change({ supplier })} />
+      <Payment draft={draft} change={change} />
+      <TextArea
+        label="Notas"
+        optional
+        rows={2}
+        maxLength={1000}
+        value={draft.notes}
+        onChange={notes => change({ notes })}
+      />
+    </FormPanel>
+  );
+}
+
+function RecurringChoice({ draft, change }: Fields) {
+  const all = useLoad(() => call("recurring"), []).data ?? [];
+  const items = all.filter(item => item.active && item.direction === "egreso");
+  if (items.length === 0) return null;
+  function choose(id: string) {
+    const recurring = items.find(item => String(item.id) === id);
+    if (!recurring) return change({ recurring: null });
+    const { description, category_id, amount_minor } = recurring;
+    change({ recurring, description, category: category_id ?? draft.category, unit: amount_minor });
+  }
+  return (
+    <SelectField
+      label="¿Es un pago recurrente?"
+      optional
+      hint="Al registrarlo, deja de aparecer como pendiente en el calendario de este período."
+      value={String(draft.recurring?.id ?? "")}
+      onChange={choose}
+      options={[
+        { value: "", label: "No" },
+        ...items.map(item => ({
+          value: String(item.id),
+          label: `${item.description} · ${formatMoney(item.amount_minor)}`,
+        })),
+      ]}
+    />
+  );
+}
+
+interface CategoryFieldProps {
+  categories: ExpenseCategory[];
+  category?: ExpenseCategory;
+  onChoose(id: number): void;
+  onAdded(categories: ExpenseCategory[]): void;
+}
+
+function CategoryField({ categories, category, onChoose, onAdded }: CategoryFieldProps) {
+  const [name, setName] = useState<string | null>(null);
+  const add = useAction(
+    async (name: string) => {
+      const all = await call("add_expense_category", { name, fixed: false });
+      onAdded(all);
+      onChoose(Math.max(...all.map(each => each.id)));
+      setName(null);
+    },
+    { errorAsToast: true },
+  );
+  if (name === null) {
+    return (
+      <SelectField
+        label="Categoría"
+        hint={category?.behavior === "fijo" ? "Gasto fijo: se repite cada mes" : "Gasto variable"}
+        value={String(category?.id ?? "")}
+        onChange={id => (id === "nueva" ? setName("") : onChoose(Number(id)))}
+        options={[
+          ...(category ? [] : [{ value: "", label: "" }]),
+          ...categories.map(({ id, name }) => ({ value: String(id), label: name })),
+          { value: "nueva", label: "+ Nueva categoría…" },
+        ]}
+      />
+    );
+  }
+  return (
+    <div className="stack tight">
+      <TextField
+        label="Nueva categoría"
+        value={name}
+        onChange={setName}
+        maxLength={60}
+        autoFocus
+        onKeyDown={event => {
+          if (event.key !== "Enter") return;
+          event.preventDefault();
+          add.run(name);
+        }}
+      />
+      <div className="line">
+        <Button size="sm" disabled={!name.trim() || add.busy} onClick={() => add.run(name)}>
+          Crear
+        </Button>
+        <Button size="sm" variant="ghost" onClick={() => setName(null)}>
+          Volver
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+function Amount({ draft: { unit, quantity, taxIncluded }, change, total }: Fields & { total: number }) {
+  const several = quantity && quantityText(quantity, unit ?? 0);
+  return (
+    <>
+      <div className="columns">
+        <MoneyField
+          label={several ? "Valor de cada uno" : "Valor"}
+          hint="Lo que pagaste por unidad (litro, almuerzo, noche…)."
+          value={unit}
+          onChange={unit => change({ unit })}
+        />
+        <QtyField
+          label="Cantidad"
+          error={quantity ? undefined : "Revisa la cantidad"}
+          value={quantity}
+          onChange={quantity => change({ quantity })}
+        />
+      </div>
+      <div className="box line">
+        {several || "Total del gasto"}
+        <strong className="push">{formatMoney(total)}</strong>
+      </div>
+      <Checkbox
+        label="El valor incluye IVA"
+        hint="Si tienes factura, el IVA se separa con la tasa de tu negocio (informativo)."
+        checked={taxIncluded}
+        onChange={taxIncluded => change({ taxIncluded })}
+      />
+    </>
+  );
+}
+
+const PAID = [
+  { value: "si", label: "Sí, ya lo pagué" },
+  { value: "no", label: "No, queda por pagar" },
+];
+
+const Payment = ({ draft, change }: Fields) => (
+  <>
+    <Segmented
+      label="¿Ya lo pagaste?"
+      options={PAID}
+      value={draft.paid ? "si" : "no"}
+      onChange={answer => change({ paid: answer === "si" })}
+    />
+    {draft.paid ? (
+      <div className="columns">
+        <SelectField
+          label="Medio de pago"
+          options={PAYMENT_METHODS}
+          value={draft.method}
+          onChange={method => change({ method })}
+        />
+        <AccountPicker
+          label="Sale de la cuenta"
+          method={draft.method}
+          value={draft.account}
+          onChange={account => change({ account })}
+        />
+      </div>
+    ) : (
+      <DateField
+        label="Vence"
+        hint="Aparece en Dinero que debes y en el calendario de pagos."
+        value={dueOf(draft)}
+        onChange={due => change({ due })}
+      />
+    )}
+  </>
+);

@@ -1,0 +1,29 @@
+import { Receipt } from "lucide-react";
+import type { Area } from "../../core/area";
+import { onDemand } from "../../core/on-demand";
+
+export default {
+  menu: [
+    {
+      id: "gastos",
+      label: "Gastos",
+      icon: Receipt,
+      path: "/gastos",
+      right: "dinero.ver",
+      text: "Anota lo que gastas y mira cuánto necesitas vender.",
+    },
+  ],
+  pages: {
+    "/dinero/gasto/:uid": onDemand(() => import("./open-expense")),
+    "/gastos": onDemand(() => import("./expenses")),
+    "/gastos/gasto/:uid": onDemand(() => import("./expense")),
+  },
+  actions: [
+    {
+      title: "Registrar gasto",
+      words: "nuevo gasto anotar bencina comida arriendo",
+      path: "/gastos?tab=registro&nuevo=1",
+      right: "dinero.registrar",
+    },
+  ],
+} satisfies Area;

@@ -1,0 +1,148 @@
+import { Receipt } from "lucide-react";
+import { useState } from "react";
+import { addDays, addMonths, formatDate, formatMoney, groupBy, joined, sumOf, todayIso } from "../../base";
+import type { ExpenseFilterInput, ExpenseSummary } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate, useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Checkbox, type Column, EmptyState, SearchList, Segmented, SelectField, useLoad, useSearch } from "../../ui";
+import { WriteButton } from "../money/write-button";
+import { ExpenseForm } from "./expense-form";
+import { balanceOf, ExpenseBadge, quantityText } from "./parts";
+
+const PERIODS = [
+  { value: "mes", label: "Este mes" },
+  { value: "anterior", label: "Mes anterior" },
+  { value: "anio", label: "Este año" },
+  { value: "todo", label: "Todo" },
+] as const;
+type Period = (typeof PERIODS)[number]["value"];
+
+function datesOf(period: Period, today: string): ExpenseFilterInput {
+  if (period === "todo") return {};
+  if (period === "anio") return { from: `${today.slice(0, 4)}-01-01`, to: today };
+  const month = addMonths(today, period === "mes" ? 0 : -1);
+  return { from: `${month}-01`, to: addDays(`${addMonths(month, 1)}-01`, -1) };
+}
+
+const COLUMNS: Column<ExpenseSummary>[] = [
+  { key: "number", header: "Número", width: "7.25rem", render: row => <span className="mono">{row.number}</span> },
+  { key: "date", header: "Fecha", width: "6.75rem", render: row => formatDate(row.date) },
+  { key: "category", header: "Categoría", width: "minmax(5.5rem, 1fr)", render: row => row.category },
+  {
+    key: "description",
+    header: "Descripción",
+    width: "minmax(7rem, 2fr)",
+    render: row => joined(" · ", row.description, row.supplier_name),
+  },
+  {
+    key: "quantity",
+    header: "Cantidad × valor",
+    width: "max-content",
+    align: "right",
+    render: row => quantityText(row.quantity_milli, row.unit_minor) ?? "—",
+  },
+  { key: "state", header: "Estado", width: "max-content", render: row => <ExpenseBadge expense={row} /> },
+  {
+    key: "total",
+    header: "Total",
+    width: "max-content",
+    align: "right",
+    render: row =>
+      row.status === "anulado" ? <s className="muted">{formatMoney(row.total_minor)}</s> : formatMoney(row.total_minor),
+  },
+];
+
+/** In the address, `categoria` narrows the list, `nuevo` opens the form and `cat` is the form's category. */
+export function Register({ changed }: { changed(): void }) {
+  const { can } = useSession();
+  const [address, setAddress] = useQuery();
+  const [period, setPeriod] = useState<Period>("mes");
+  const [include_void, setIncludeVoid] = useState(false);
+  const category_id = Number(address.categoria) || null;
+  const categories = useLoad(() => call("expense_categories_all"), []);
+  const search = useSearch(
+    query => call("list_expenses", { filter: { query, ...datesOf(period, todayIso()), include_void, category_id } }),
+    [period, include_void, category_id],
+  );
+  const saved = () => {
+    search.reload();
+    categories.reload();
+    changed();
+  };
+  const filters = (
+    <>
+      <Segmented bare label="Período" options={PERIODS} value={period} onChange={setPeriod} />
+      <SelectField
+        aria-label="Categoría"
+        value={address.categoria ?? ""}
+        onChange={categoria => setAddress({ categoria })}
+        options={[
+          { value: "", label: "Todas las categorías" },
+          ...(categories.data ?? []).map(({ id, name, archived }) => ({
+            value: String(id),
+            label: archived ? `${name} (archivada)` : name,
+          })),
+        ]}
+      />
+      <Checkbox label="Incluir anulados" checked={include_void} onChange={setIncludeVoid} />
+    </>
+  );
+  const searching = search.text.trim() !== "";
+  return (
+    <>
+      <SearchList
+        label="Gastos"
+        search={search}
+        placeholder="Número, descripción, categoría o proveedor"
+        filters={filters}
+        above={<Sums rows={search.rows?.filter(row => row.status === "registrado") ?? []} />}
+        columns={COLUMNS}
+        rowKey={row => row.uid}
+        onOpen={row => navigate(`/gastos/gasto/${row.uid}`)}
+        empty={
+          <EmptyState
+            icon={Receipt}
+            title={searching ? "Sin coincidencias" : "Sin gastos en este período"}
+            text="Bencina, comida, viajes, arriendo, luz, estudios, publicidad… todo lo que pagas para que el negocio funcione."
+            action={!searching && <WriteButton onClick={() => setAddress({ nuevo: "1" })}>Registrar gasto</WriteButton>}
+          />
+        }
+      />
+      {address.nuevo && can("dinero.registrar") && (
+        <ExpenseForm
+          category={Number(address.cat)}
+          onSaved={saved}
+          onClose={() => setAddress({ nuevo: null, cat: null })}
+        />
+      )}
+    </>
+  );
+}
+
+function Sums({ rows }: { rows: ExpenseSummary[] }) {
+  if (rows.length === 0) return null;
+  const total = (some: ExpenseSummary[]) => sumOf(some, row => row.total_minor);
+  const owed = sumOf(rows, balanceOf);
+  const largest = [...groupBy(rows, row => row.category)]
+    .map(([name, some]) => ({ name, amount: total(some) }))
+    .sort((a, b) => b.amount - a.amount)
+    .slice(0, 5);
+  return (
+    <div className="figures">
+      <span>
+        Total: <strong>{formatMoney(total(rows))}</strong>
+      </span>
+      {owed > 0 && (
+        <span className="text-warning">
+          Por pagar: <strong>{formatMoney(owed)}</strong>
+        </span>
+      )}
+      {largest.length > 1 && (
+        <small className="muted">
+          Mayores: {largest.map(({ name, amount }) => `${name} ${formatMoney(amount)}`).join(" · ")}
+        </small>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,31 @@
+import { formatDate, formatMoney } from "../../base";
+import type { DocPayment } from "../../base/api";
+import { classes } from "../../ui";
+import "./money.css";
+
+/** Money that comes in, or goes out when it is below zero. */
+export const Flow = ({ amount }: { amount: number }) => (
+  <span className={classes("nowrap", amount > 0 && "text-success")}>
+    {amount > 0 && "+"}
+    {formatMoney(amount)}
+  </span>
+);
+
+/** What there is; red when it is less than nothing. */
+export const Balance = ({ amount }: { amount: number }) => (
+  <span className={classes("nowrap", amount < 0 && "text-danger")}>{formatMoney(amount)}</span>
+);
+
+/** What was paid for a document, below its totals. */
+export const PaymentsMade = ({ payments }: { payments: readonly DocPayment[] }) =>
+  payments.map(({ number, date, method, amount_minor }) => (
+    <div key={number} className="payment-made">
+      <div className="line">
+        <span>{method}</span>
+        <strong className="push">{formatMoney(amount_minor)}</strong>
+      </div>
+      <small className="muted">
+        {number} · {formatDate(date)}
+      </small>
+    </div>
+  ));
