@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { formatDate, formatMoney, todayIso } from "../../base";
+import { formatDate, formatMoney, todayIso, joined } from "../../base";
 import type { ImportCost } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -8,7 +8,7 @@ import { Badge, Button, Card, classes, FormDialog, ReasonDialog, Row } from "../
 import { PaymentDialog } from "../money/payment-dialog";
 import { CostForm } from "./cost-form";
 import { type DialogProps, type FolderProps, useDone } from "./shared";
-import { BASES, COST_KINDS, costName, dotted, isOpen } from "./terms";
+import { BASES, COST_KINDS, costName, isOpen } from "./terms";
 
 const owedOf = (cost: ImportCost) => (cost.payable_amount_minor ?? 0) - (cost.payable_paid_minor ?? 0);
 
@@ -84,7 +84,7 @@ export function CostsCard({ folder, onChange }: FolderProps) {
 function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
   const voided = cost.status === "anulado";
   const owed = owedOf(cost);
-  const details = dotted(
+  const details = joined(" · ", 
     cost.supplier_name,
     cost.document_ref && `doc. ${cost.document_ref}`,
     cost.cost_date && formatDate(cost.cost_date),
@@ -93,7 +93,6 @@ function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
   );
   return (
     <Row className={classes("comex-cost", voided && "voided")}>
-      <div>
         <div className="line">
           <span>
             <strong>{COST_KINDS[cost.kind].label}</strong>
@@ -112,8 +111,6 @@ function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
           )}
           {owed === 0 && cost.payable_amount_minor !== null && <Badge tone="success">Pagado</Badge>}
         </div>
-        <small className="muted">{details}</small>
-      </div>
       <div className="right nowrap">
         <strong>{formatMoney(cost.amount_clp)}</strong>
         {cost.currency_code !== "CLP" && (
@@ -121,6 +118,7 @@ function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
         )}
       </div>
       <div className="comex-cost-actions">{actions}</div>
+{details && <small className="muted">{details}</small>}
     </Row>
   );
 }

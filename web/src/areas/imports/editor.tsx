@@ -139,7 +139,6 @@ function ImportEditor(opened: Opened) {
   }
 
   return (
-    <div className="comex-wide">
       <EditorPage
         back={
           stored
@@ -169,7 +168,7 @@ function ImportEditor(opened: Opened) {
         </Card>
         <Card
           flush
-          title="Productos"
+          className="comex-lines" title="Productos"
           subtitle={`Precio unitario en ${currency} según la factura del proveedor (${form.incoterm || "sin Incoterm"}). Peso por unidad para repartir el flete.`}
         >
           <UnitCosts value={new Map(lines.map((line, place) => [line.key, sheet.items[place]!.unit_cost_e4]))}>
@@ -199,7 +198,6 @@ function ImportEditor(opened: Opened) {
           </Card>
         </div>
       </EditorPage>
-    </div>
   );
 }
 
@@ -346,19 +344,19 @@ const lineColumns = (currency: string): LineColumn<Line>[] => [
     hint: line =>
       line.product_uid ? line.sku : <span className="text-warning">Sin producto: no entrará a bodega</span>,
   },
-  { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5rem", wrong: line => line.qty_milli <= 0 },
-  { kind: "money", field: "unit_price_minor", header: "Precio unit.", width: "7rem", currency },
-  { kind: "qty", field: "weight_g", header: "Peso (kg)", width: "4.5rem", placeholder: "—", optional: true },
-  { kind: "percent", field: "duty_ppm", header: "Arancel", width: "5rem", placeholder: "0", optional: true },
-  { kind: "text", field: "hs_code", header: "Partida", width: "6rem", placeholder: "—" },
-  { key: "unit", header: "Costo unit.", width: "5.5rem", align: "right", render: line => <UnitCost line={line.key} /> },
+  { kind: "qty", field: "qty_milli", header: "Cantidad", wrong: line => line.qty_milli <= 0 },
+  { kind: "money", field: "unit_price_minor", header: "Precio unit.", currency },
+  { kind: "qty", field: "weight_g", header: "Peso (kg)", placeholder: "—", optional: true },
+  { kind: "percent", field: "duty_ppm", header: "Arancel", placeholder: "0", optional: true },
+  { kind: "text", field: "hs_code", header: "Partida", placeholder: "—" },
+  { key: "unit", header: "Costo unit.", align: "right", render: line => <UnitCost line={line.key} /> },
 ];
 
 function Preview({ sheet, currency, editing }: { sheet: LandedCostSheet; currency: string; editing: boolean }) {
   const carriage = sheet.freight_clp + sheet.insurance_clp;
   const expenses = sheet.local_clp + sheet.vat_in_cost_clp;
   return (
-    <Card title="Vista previa">
+    <Card title="Vista previa" className="comex-preview">
       <div className="stack tight">
         <Totals
           items={[

@@ -166,6 +166,7 @@ function Simulation({ currencies }: { currencies: CurrencyRow[] }) {
 function Result({ sale, currency, seesCosts }: { sale: ExportSale; currency: string; seesCosts: boolean }) {
   const { revenue_minor, revenue_clp, goods_cost_clp, costs_clp, profit_clp, margin_ppm, breakeven_revenue_clp } =
     exportMargin(sale);
+  const qty_milli = sale.items[0]?.qty_milli ?? 0;
   const least = leastUnitPrice(sale);
   return (
     <aside className="stack sticky">
@@ -195,7 +196,7 @@ function Result({ sale, currency, seesCosts }: { sale: ExportSale; currency: str
             </p>
             {least !== null && (
               <p>
-                Con {formatQty(sale.items[0]!.qty_milli)} unidades, el precio mínimo por unidad es{" "}
+                Con {formatQty(qty_milli)} {qty_milli === 1000 ? "unidad" : "unidades"}, el precio mínimo por unidad es{" "}
                 <strong>{formatMoney(least, currency)}</strong>.
               </p>
             )}

@@ -10,7 +10,7 @@ import {
   formatPpm,
   formatQty,
   todayIso,
-} from "../../base";
+ joined } from "../../base";
 import type { EtaChange, ImportDetail, ImportLine, ImportStage, LandedCostLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { Link, navigate } from "../../core/router";
@@ -37,7 +37,7 @@ import { CostsCard } from "./costs";
 import { EtaDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
 import { type FolderProps, rateText, StageBadge, Warnings } from "./shared";
 import { Stepper } from "./stepper";
-import { BASES, dotted, isOpen, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
+import { BASES, isOpen, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
 
 export default function FolderPage({ uid }: { uid: string }) {
   const folder = useLoad(() => call("import", { uid }), [uid]);
@@ -51,11 +51,11 @@ function Folder({ folder, onChange }: FolderProps) {
   const { stage, has_estimates } = folder;
   const acts = useSession().can("comex.editar") && isOpen(stage);
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
-  const subtitle = dotted(
+  const subtitle = joined(" · ", 
     folder.supplier_name ?? "Sin proveedor",
-    `${folder.incoterm ?? ""} ${folder.incoterm_version ?? ""}`.trim(),
+    joined(" ", folder.incoterm, folder.incoterm_version),
     folder.transport_mode && TRANSPORTS[folder.transport_mode],
-    [folder.origin_port ?? folder.origin_country, folder.destination_port].filter(Boolean).join(" → "),
+    joined(" → ", folder.origin_port ?? folder.origin_country, folder.destination_port),
   );
   return (
     <RecordPage
@@ -242,7 +242,7 @@ const Product = ({ product_uid, description, sku, hs_code, duty_ppm }: Costed) =
     {product_uid ? <Link to={`/inventario/producto/${product_uid}`}>{description}</Link> : description}
     <small className="muted">
       {product_uid
-        ? dotted(sku, hs_code && `partida ${hs_code}`, duty_ppm !== null && `arancel ${formatPpm(duty_ppm, 2)}`)
+        ? joined(" · ", sku, hs_code && `partida ${hs_code}`, duty_ppm !== null && `arancel ${formatPpm(duty_ppm, 2)}`)
         : "Sin producto: no entra a bodega"}
     </small>
   </>
@@ -328,7 +328,7 @@ function Delay({ old_eta, new_eta, reason, changed_by, changed_at }: EtaChange) 
       ) : (
         `ETA ${formatDate(new_eta)}`
       )}
-      <small className="muted">{dotted(reason, changed_by, formatLocalDate(changed_at))}</small>
+      <small className="muted">{joined(" · ", reason, changed_by, formatLocalDate(changed_at))}</small>
     </li>
   );
 }

@@ -38,7 +38,7 @@ export const Warnings = ({ notes }: { notes: readonly string[] }) =>
     </p>
   ));
 
-export const rateText = (rate_e6: number | null) => (rate_e6 === null ? "—" : formatRate(rate_e6));
+export const rateText = (rate_e6: number | null) => (rate_e6 === null ? "—" : formatRate(rate_e6).replace("$ ", ""));
 
 // What only helps to fill a form: without it the form still works.
 

@@ -39,4 +39,3 @@ export const basisChoices = (current: AllocationBasis | null) =>
   choices(BASES).filter(({ value }) => value !== "volumen" || current === value);
 
 export const signed = (days: number) => (days > 0 ? `+${days}` : days < 0 ? `−${-days}` : "0");
-export const dotted = (...parts: unknown[]) => parts.filter(Boolean).join(" · ");
