@@ -136,5 +136,5 @@ export const addMonths = (month: string, months: number) =>
   new Date(Date.UTC(Number(month.slice(0, 4)), Number(month.slice(5, 7)) - 1 + months)).toISOString().slice(0, 7);
 
 /** The parts that exist, as one line. */
-export const joined = (separator: string, ...parts: (string | null | undefined)[]) =>
+export const joined = (separator: string, ...parts: (string | false | null | undefined)[]) =>
   parts.filter(Boolean).join(separator);

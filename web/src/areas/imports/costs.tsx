@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { formatDate, formatMoney, todayIso, joined } from "../../base";
+import { formatDate, formatMoney, joined, todayIso } from "../../base";
 import type { ImportCost } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -84,7 +84,8 @@ export function CostsCard({ folder, onChange }: FolderProps) {
 function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
   const voided = cost.status === "anulado";
   const owed = owedOf(cost);
-  const details = joined(" · ", 
+  const details = joined(
+    " · ",
     cost.supplier_name,
     cost.document_ref && `doc. ${cost.document_ref}`,
     cost.cost_date && formatDate(cost.cost_date),
@@ -93,24 +94,24 @@ function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
   );
   return (
     <Row className={classes("comex-cost", voided && "voided")}>
-        <div className="line">
-          <span>
-            <strong>{COST_KINDS[cost.kind].label}</strong>
-            {cost.description && ` · ${cost.description}`}
-          </span>
-          {voided ? (
-            <Badge>Anulado</Badge>
-          ) : cost.is_estimate ? (
-            <Badge tone="warning">Estimado</Badge>
-          ) : (
-            <Badge tone="success">Real</Badge>
-          )}
-          {cost.recoverable_tax && <Badge tone="info">Crédito</Badge>}
-          {owed > 0 && (
-            <Badge tone={cost.payable_due! < todayIso() ? "danger" : "neutral"}>Por pagar {formatMoney(owed)}</Badge>
-          )}
-          {owed === 0 && cost.payable_amount_minor !== null && <Badge tone="success">Pagado</Badge>}
-        </div>
+      <div className="line">
+        <span>
+          <strong>{COST_KINDS[cost.kind].label}</strong>
+          {cost.description && ` · ${cost.description}`}
+        </span>
+        {voided ? (
+          <Badge>Anulado</Badge>
+        ) : cost.is_estimate ? (
+          <Badge tone="warning">Estimado</Badge>
+        ) : (
+          <Badge tone="success">Real</Badge>
+        )}
+        {cost.recoverable_tax && <Badge tone="info">Crédito</Badge>}
+        {owed > 0 && (
+          <Badge tone={cost.payable_due! < todayIso() ? "danger" : "neutral"}>Por pagar {formatMoney(owed)}</Badge>
+        )}
+        {owed === 0 && cost.payable_amount_minor !== null && <Badge tone="success">Pagado</Badge>}
+      </div>
       <div className="right nowrap">
         <strong>{formatMoney(cost.amount_clp)}</strong>
         {cost.currency_code !== "CLP" && (
@@ -118,7 +119,7 @@ function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
         )}
       </div>
       <div className="comex-cost-actions">{actions}</div>
-{details && <small className="muted">{details}</small>}
+      {details && <small className="muted">{details}</small>}
     </Row>
   );
 }

@@ -1,4 +1,4 @@
-import { createContext, useContext, useMemo, useState } from "react";
+import { createContext, type ReactNode, useContext, useDeferredValue, useMemo, useState } from "react";
 import { currencyDecimals, formatDate, formatMoney, formatPpm, newKey, todayIso } from "../../base";
 import type {
   CurrencyRow,
@@ -139,65 +139,66 @@ function ImportEditor(opened: Opened) {
   }
 
   return (
-      <EditorPage
-        back={
-          stored
-            ? { label: stored.number, to: `/comex/importacion/${stored.uid}` }
-            : { label: "Comercio exterior", to: "/comex" }
-        }
-        title={stored ? `Editar ${stored.number}` : "Nueva importación"}
-        subtitle="Parte como cotización: compárala, ajústala y confírmala cuando hagas el pedido."
-        action={stored ? "Guardar cambios" : "Crear importación"}
-        onSave={save}
-        disabled={lines.length === 0}
-        side={<Preview sheet={sheet} currency={currency} editing={!!stored} />}
+    <EditorPage
+      back={
+        stored
+          ? { label: stored.number, to: `/comex/importacion/${stored.uid}` }
+          : { label: "Comercio exterior", to: "/comex" }
+      }
+      title={stored ? `Editar ${stored.number}` : "Nueva importación"}
+      subtitle="Parte como cotización: compárala, ajústala y confírmala cuando hagas el pedido."
+      action={stored ? "Guardar cambios" : "Crear importación"}
+      onSave={save}
+      disabled={lines.length === 0}
+      side={<Preview sheet={sheet} currency={currency} editing={!!stored} />}
+    >
+      <Card title="Proveedor y logística">
+        <div className="stack">
+          <SupplierPicker
+            label="Proveedor en el extranjero"
+            supplier={supplier}
+            onChange={setSupplier}
+            autoFocus={!stored}
+          />
+          <Logistics {...opened} form={form} set={set} />
+        </div>
+      </Card>
+      <Card title="Moneda e impuestos">
+        <Taxes {...opened} form={form} set={set} />
+      </Card>
+      <Card
+        flush
+        className="comex-lines"
+        title="Productos"
+        subtitle={`Precio unitario en ${currency} según la factura del proveedor (${form.incoterm || "sin Incoterm"}). Peso por unidad para repartir el flete.`}
       >
-        <Card title="Proveedor y logística">
-          <div className="stack">
-            <SupplierPicker
-              label="Proveedor en el extranjero"
-              supplier={supplier}
-              onChange={setSupplier}
-              autoFocus={!stored}
+        <UnitCosts value={new Map(lines.map((line, place) => [line.key, sheet.items[place]!.unit_cost_e4]))}>
+          <GoodsEditor columns={columns} lines={lines} onChange={setLines} newLine={newLine} />
+        </UnitCosts>
+      </Card>
+      <div className="columns">
+        <Card title="Notas">
+          <TextArea label="Observaciones" optional value={form.notes} onChange={notes => set({ notes })} />
+        </Card>
+        <Card title="Fechas" subtitle="Se completan solas al avanzar de etapa.">
+          <div className="columns">
+            <DateField
+              label="Fecha de compra"
+              optional
+              max={todayIso()}
+              value={form.purchase_date}
+              onChange={purchase_date => set({ purchase_date })}
             />
-            <Logistics {...opened} form={form} set={set} />
+            <DateField
+              label={`Embarque (${TRANSPORTS[form.transport_mode].toLowerCase()})`}
+              optional
+              value={form.shipment_date}
+              onChange={shipment_date => set({ shipment_date })}
+            />
           </div>
         </Card>
-        <Card title="Moneda e impuestos">
-          <Taxes {...opened} form={form} set={set} />
-        </Card>
-        <Card
-          flush
-          className="comex-lines" title="Productos"
-          subtitle={`Precio unitario en ${currency} según la factura del proveedor (${form.incoterm || "sin Incoterm"}). Peso por unidad para repartir el flete.`}
-        >
-          <UnitCosts value={new Map(lines.map((line, place) => [line.key, sheet.items[place]!.unit_cost_e4]))}>
-            <GoodsEditor columns={columns} lines={lines} onChange={setLines} newLine={newLine} />
-          </UnitCosts>
-        </Card>
-        <div className="columns">
-          <Card title="Notas">
-            <TextArea label="Observaciones" optional value={form.notes} onChange={notes => set({ notes })} />
-          </Card>
-          <Card title="Fechas" subtitle="Se completan solas al avanzar de etapa.">
-            <div className="columns">
-              <DateField
-                label="Fecha de compra"
-                optional
-                max={todayIso()}
-                value={form.purchase_date}
-                onChange={purchase_date => set({ purchase_date })}
-              />
-              <DateField
-                label={`Embarque (${TRANSPORTS[form.transport_mode].toLowerCase()})`}
-                optional
-                value={form.shipment_date}
-                onChange={shipment_date => set({ shipment_date })}
-              />
-            </div>
-          </Card>
-        </div>
-      </EditorPage>
+      </div>
+    </EditorPage>
   );
 }
 
@@ -332,9 +333,12 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
   );
 }
 
-// One key can move the unit cost of every line. They reach their cells past the lines, which are then not drawn again.
-const UnitCosts = createContext(new Map<number, number>());
-const UnitCost = ({ line }: { line: number }) => formatMoney(pesosOf(useContext(UnitCosts).get(line) ?? 0));
+// One key can move the unit cost of every line. Those follow the key and the preview, and only their cells are drawn again.
+const UnitCostsContext = createContext(new Map<number, number>());
+const UnitCosts = ({ value, children }: { value: Map<number, number>; children: ReactNode }) => (
+  <UnitCostsContext value={useDeferredValue(value)}>{children}</UnitCostsContext>
+);
+const UnitCost = ({ line }: { line: number }) => formatMoney(pesosOf(useContext(UnitCostsContext).get(line) ?? 0));
 
 const lineColumns = (currency: string): LineColumn<Line>[] => [
   {

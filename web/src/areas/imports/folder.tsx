@@ -9,8 +9,9 @@ import {
   formatMoney,
   formatPpm,
   formatQty,
+  joined,
   todayIso,
- joined } from "../../base";
+} from "../../base";
 import type { EtaChange, ImportDetail, ImportLine, ImportStage, LandedCostLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { Link, navigate } from "../../core/router";
@@ -51,7 +52,8 @@ function Folder({ folder, onChange }: FolderProps) {
   const { stage, has_estimates } = folder;
   const acts = useSession().can("comex.editar") && isOpen(stage);
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
-  const subtitle = joined(" · ", 
+  const subtitle = joined(
+    " · ",
     folder.supplier_name ?? "Sin proveedor",
     joined(" ", folder.incoterm, folder.incoterm_version),
     folder.transport_mode && TRANSPORTS[folder.transport_mode],

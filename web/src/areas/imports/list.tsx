@@ -85,7 +85,7 @@ const COLUMNS: Columns<ImportSummary> = [
   {
     key: "supplier",
     header: "Proveedor",
-    width: "minmax(7rem, 1fr)",
+    width: "minmax(6rem, 1fr)",
     render: row => row.supplier_name ?? <span className="muted">Sin proveedor</span>,
   },
   { key: "way", header: "Vía", width: "max-content", render: row => <Way {...row} /> },
