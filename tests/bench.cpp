@@ -52,8 +52,11 @@ void print(const string& name, const string& first, const string& later, const s
 
 // Prints a line, and answers whether its goal was missed.
 bool judge(const string& name, optional<Cost> first, Cost later, double goal_ms, const string& remark = "") {
-    Cost worst = first && first->cpu_ms > later.cpu_ms ? *first : later;
-    bool late = worst.clock_ms > goal_ms, missed = late && worst.cpu_ms > goal_ms;
+    bool late = false, missed = false;
+    for (Cost cost : {first.value_or(later), later}) {
+        late |= cost.clock_ms > goal_ms;
+        missed |= cost.clock_ms > goal_ms && cost.cpu_ms > goal_ms;
+    }
     print(name, first ? shown(*first) : "", shown(later),
           fmt::format("{:>6g}{}{}", goal_ms, remark,
                       missed ? "  MISSED"
