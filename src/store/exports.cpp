@@ -24,4 +24,10 @@ path export_place(const Program& program, const string& chosen) {
     return chosen;
 }
 
+void write_export(const path& place, const Bytes& content) try {
+    NewFile file(place);
+    file.write(content);
+    file.keep();
+} catch (const Error& error) { refuse("no se pudo guardar el archivo: {}", error.text); }
+
 }  // namespace orvane

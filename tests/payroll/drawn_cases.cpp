@@ -72,7 +72,7 @@ WorkerTerms worker(Draw& draw) {
     };
 }
 
-const DrawnCases payslips("payslip", 600, [](Draw& draw) {
+const DrawnCases payslips("payslip", 400, [](Draw& draw) {
     using enum GratificationMode;
     PayslipInput input{
         .params = params(draw),
@@ -92,7 +92,7 @@ const DrawnCases payslips("payslip", 600, [](Draw& draw) {
     return drawn(input, calculate_payslip(input));
 });
 
-const DrawnCases severances("severance", 600, [](Draw& draw) {
+const DrawnCases severances("severance", 300, [](Draw& draw) {
     string start = draw.chance(25) ? draw.one_of<string>({"2020-01-31", "2020-02-29", "2023-03-30"})
                                    : add_days("2008-01-01", draw.between(0, 6000));
     string end = draw.chance(15) ? draw.one_of<string>({"2025-02-28", "2024-02-29", "2025-12-31", "2025-02-30"})

@@ -80,6 +80,18 @@ TEST(Payslips, AnEmittedOneStaysAsItWasUntilItIsVoided) {
     EXPECT_EQ(at(business.prepare(ana, "{}"), "/id"), "2");
     EXPECT_EQ(at(business.call("discard_payslip", business.slip_args(ana)), "/status"), "nueva");
     EXPECT_EQ(business.call("payslip_by_id", R"({"id":1})"), voided);
+    EXPECT_THAT(business.db().rows<string>("SELECT after_json ->> 'texto' FROM audit_log WHERE entity = 'liquidacion'"
+                                           " AND action NOT LIKE '%borrador' ORDER BY id"),
+                ElementsAre("Emitió la liquidación de Ana Muñoz de 2025-03 (pago 2025-03-31, impuesto único 78244)",
+                            "Anuló la liquidación de 2025-03"));
+}
+
+TEST(Payslips, WhoMayNotSeeThemChangesNone) {
+    Employer business;
+    int64_t ana = business.hire();
+    std::erase(business.program.company().user->permissions, "remuneraciones.ver");
+    business.refused("save_payslip", business.slip_args(ana, R"("month":{})"));
+    EXPECT_EQ(business.value<int64_t>("SELECT count(*) FROM payslips"), 0);
 }
 
 TEST(Payslips, ADeclaredF29HoldsThosePaidInItsMonth) {

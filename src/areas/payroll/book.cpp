@@ -33,12 +33,7 @@ LreFile lre_book(View& view, const string& period_given) {
 
 LreFile export_lre(Program& program, const string& period, const string& chosen) {
     LreFile book = program.view([&](View& view) { return lre_book(view, period); });
-    path place = export_place(program, chosen);
-    try {
-        NewFile file(place);
-        file.write(latin1(book.content));
-        file.keep();
-    } catch (const Error& error) { refuse("no se pudo guardar el archivo: {}", error.text); }
+    write_export(export_place(program, chosen), latin1(book.content));
     return book;
 }
 

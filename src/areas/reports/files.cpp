@@ -26,12 +26,6 @@ Bytes from_base64(const string& text) {
     return bytes;
 }
 
-void write_whole(const path& place, const Bytes& content) try {
-    NewFile file(place);
-    file.write(content);
-    file.keep();
-} catch (const Error& error) { refuse("no se pudo guardar el archivo: {}", error.text); }
-
 }  // namespace
 
 Job<void> save_report_file(Program& program, const string& report_id, const string& chosen, const string& bytes) {
@@ -39,7 +33,7 @@ Job<void> save_report_file(Program& program, const string& report_id, const stri
     if (extension != ".csv" && extension != ".xlsx") refuse("el archivo debe terminar en .xlsx o .csv");
     path place = export_place(program, chosen);
     return in_background(program, [=, content = from_base64(bytes)](OpenCompany& company) {
-        write_whole(place, content);
+        write_export(place, content);
         Change change(company);
         change.audit("reporte.exportar", "reporte", report_id, {}, to_json(ExportedReport{path(chosen).filename()}));
         change.commit();

@@ -7,6 +7,7 @@ import {
   formatDate,
   formatMoney,
   formatMonth,
+  groupDigits,
   mulDiv,
   parseDate,
   parseDecimal,
@@ -189,9 +190,9 @@ export const PercentField = ({ exact, ...props }: NumberFieldProps & { exact?: b
 /** A number without a sign, as a whole number of its last decimal place: the UF in hundredths. */
 export function DecimalField({ decimals, ...props }: NumberFieldProps & { decimals: number }) {
   const complaint = `Escribe un número, con hasta ${decimals} decimales tras la coma.`;
-  return (
-    <NumberField notation={decimalNotation(decimals, text => parseDecimal(text, decimals), complaint)} {...props} />
-  );
+  const notation = decimalNotation(decimals, text => parseDecimal(text, decimals), complaint);
+  const shown = (value: number) => notation.typed(value).replace(/\d+/, whole => groupDigits(Number(whole)));
+  return <NumberField notation={{ ...notation, shown }} {...props} />;
 }
 
 /** Pesos for one unit of another currency, in millionths. */

@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from "react";
 import { formatLocalDate, formatMoney, formatMonth } from "../../base";
-import type { Indicators, IndicatorsView, PayrollParams, SeveranceRules } from "../../base/api";
+import type { Indicators, IndicatorsView, SeveranceRules } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import {
@@ -31,7 +31,8 @@ export function IndicatorsTab({ period }: { period: string }) {
 }
 
 /** Half a rule would be calculated with as if it were whole. */
-function checkRules({ gratification, family_allowance }: PayrollParams) {
+function checkRules({ afp, params: { gratification, family_allowance } }: Indicators) {
+  if (afp.some(fund => fund.rate_ppm === 0)) throw new Error("Ingresa la tasa de cada AFP.");
   if (gratification && gratification.cap_imm_e4 <= 0) throw new Error("Ingresa el tope anual de la gratificación.");
   const brackets = family_allowance?.brackets ?? [];
   if (brackets.some(({ up_to_income }, at) => (up_to_income === null ? at < brackets.length - 1 : up_to_income <= 0)))
@@ -53,7 +54,7 @@ function IndicatorsForm({ month, onSaved }: { month: IndicatorsView; onSaved(mon
   };
 
   const { fields, save, busy, error } = useSaving(async () => {
-    checkRules(indicators.params);
+    checkRules(indicators);
     onSaved(await call("save_payroll_indicators", { period: month.period, indicators, source: source.trim() || null }));
     toast("success", `Indicadores de ${name} guardados.`);
   });
@@ -121,7 +122,6 @@ const ValuesCard = ({ params, set }: ParamsProps) => (
       <DecimalField
         label="UF del último día del mes"
         decimals={2}
-        leading="$"
         hint="Previred: “Valor UF” al cierre del mes"
         {...figure(params, set, "uf_e2")}
       />

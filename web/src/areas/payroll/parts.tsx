@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, type RefObject, useLayoutEffect, useState } from "react";
 import { formatMoney } from "../../base";
 import type { Note, NoteSeverity, PayLine, PayslipStatus } from "../../base/api";
 import { Badge, classes, Notice, SelectField, type Tone } from "../../ui";
@@ -21,6 +21,13 @@ export function StatusBadge({ status, complete }: { status: PayslipStatus; compl
   ) : (
     <Badge tone={tone}>{label}</Badge>
   );
+}
+
+/** Whether a field holds a text that says no number. The figures beside it count it as empty, and are not for signing. */
+export function useUnreadable(fields: RefObject<HTMLElement | null>) {
+  const [unreadable, setUnreadable] = useState(false);
+  useLayoutEffect(() => setUnreadable(!!fields.current?.querySelector("input:invalid")));
+  return unreadable;
 }
 
 const TONES = { falta: "danger", aviso: "warning", info: "info" } as const;

@@ -27,7 +27,7 @@ import {
 } from "../../ui";
 import { CONTRACTS, healthLabel, isPeriod, isWorkerId } from "./labels";
 import { PayslipPaper } from "./papers";
-import { FormSection, isOpen, NotesNotice, PayLines, StatusBadge } from "./parts";
+import { FormSection, isOpen, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
 import { sumOf } from "./pay-lines";
 import { inputWithMonth, livePayslip } from "./payslip";
 import { DeductionRows, EarningRows } from "./rows";
@@ -67,8 +67,8 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
     errorAsToast: true,
   });
   const prepareAnother = useAction(async () => show(await call("payslip", which)), { errorAsToast: true });
-  // Saving tells of a field that cannot be read, which would else be emitted as empty.
-  const askToEmit = () => (draft.fields.current?.querySelector("input:invalid") ? draft.save() : setDialog("emit"));
+  const unreadable = useUnreadable(draft.fields);
+  const askToEmit = () => (unreadable ? draft.save() : setDialog("emit")); // saving only points at that field
   async function emit(payDate: string) {
     if (changed) show(await saveMonth());
     show(
@@ -97,7 +97,7 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
       {status !== "nueva" && (
         <PrintButton
           name={`Liquidación ${period} ${worker.name}`}
-          disabled={!result.complete}
+          disabled={!result.complete || unreadable}
           paper={business => <PayslipPaper slip={shown} business={business} />}
         />
       )}

@@ -58,6 +58,10 @@ test("a severance follows the key before the program answers, and is not printed
   await type(labelled("Última remuneración mensual"), "777");
   expect(document.body.textContent).toContain("$777 × ");
   expect(button("Imprimir").disabled).toBe(false);
+  await type(labelled("Feriado pendiente"), "tres");
+  expect(button("Imprimir").disabled).toBe(true);
+  await type(labelled("Feriado pendiente"), "3");
+  expect(button("Imprimir").disabled).toBe(false);
   await type(labelled("Último día trabajado"), "1-1-2024");
   expect(button("Imprimir").disabled).toBe(true);
 });

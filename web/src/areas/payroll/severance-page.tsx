@@ -18,7 +18,7 @@ import {
 } from "../../ui";
 import { CAUSES, isWorkerId, optionsOf } from "./labels";
 import { SeverancePaper } from "./papers";
-import { FormSection, NotesNotice, PayLines } from "./parts";
+import { FormSection, NotesNotice, PayLines, useUnreadable } from "./parts";
 import { DeductionRows } from "./rows";
 import { isArticle161, liveSeverance } from "./severance";
 
@@ -46,6 +46,8 @@ function Severance({ workerId }: { workerId: number }) {
     [form],
     150,
   );
+  const fields = useRef<HTMLDivElement>(null);
+  const unreadable = useUnreadable(fields);
   if (answer.data) last.current = answer.data;
   const view = last.current;
   if (!view) return <Loaded from={answer}>{() => null}</Loaded>;
@@ -62,7 +64,7 @@ function Severance({ workerId }: { workerId: number }) {
       actions={
         <PrintButton
           name={`Finiquito ${worker.name}`}
-          disabled={!live?.complete || answer.error !== null}
+          disabled={!live?.complete || answer.error !== null || unreadable}
           paper={business => <SeverancePaper worker={worker} form={form} result={result} business={business} />}
         />
       }
@@ -74,7 +76,7 @@ function Severance({ workerId }: { workerId: number }) {
         </>
       }
     >
-      <div className="pay-columns">
+      <div ref={fields} className="pay-columns">
         <FormCard view={view} form={form} set={change => setForm({ ...form, ...change })} />
         <div className="stack">
           <Amounts result={result} period={view.indicators_period} />
