@@ -2,6 +2,7 @@
 CREATE INDEX IF NOT EXISTS idx_reservations_source ON stock_reservations (source_type, source_id);
 DROP INDEX IF EXISTS idx_payments_balance;
 CREATE INDEX IF NOT EXISTS idx_payments_amount ON payments (money_account_id, direction, amount_minor, payment_date) WHERE status = 'vigente';
+CREATE INDEX IF NOT EXISTS idx_payments_in_order ON payments (money_account_id, id, payment_date) WHERE status = 'vigente';
 CREATE INDEX IF NOT EXISTS idx_transfers_from ON money_transfers (from_account_id, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_transfers_to ON money_transfers (to_account_id, transfer_date);
 DROP INDEX IF EXISTS idx_sales_list;
