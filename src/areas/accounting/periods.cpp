@@ -35,9 +35,8 @@ map<string, Tally, std::less<>> tally(const View& view, const string& from, cons
 
 void show_closed(const View& view, const ClosedMonth& month, AccountingPeriod& row) {
     int64_t stored_minor = view.value<int64_t>(
-        "SELECT ifnull(sum(l.debit_minor), 0) FROM accounting_accounts a"
-        " CROSS JOIN journal_entry_lines l INDEXED BY idx_books_account_sums ON l.account_id = a.id"
-        " WHERE l.journal_entry_id BETWEEN ?1 AND ?2",
+        "SELECT ifnull(sum(debit_minor), 0) FROM journal_entry_lines INDEXED BY idx_books_debits"
+        " WHERE debit_minor > 0 AND journal_entry_id BETWEEN ?1 AND ?2",
         month.first_id, month.last_id);
     row.status = AccountingPeriodStatus::cerrado;
     row.changed = row.entries != month.entries() || row.debit_minor != stored_minor;

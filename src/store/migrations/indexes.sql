@@ -38,5 +38,6 @@ CREATE INDEX IF NOT EXISTS idx_books_opening_stock ON stock_movements (movement_
 CREATE INDEX IF NOT EXISTS idx_books_import_receipts ON receipts (receipt_date) WHERE import_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_books_manual ON journal_entries (entry_date, origin, status) WHERE origin IN ('manual', 'cierre');
 CREATE INDEX IF NOT EXISTS idx_books_account_sums ON journal_entry_lines (account_id, journal_entry_id, debit_minor, credit_minor);
+CREATE INDEX IF NOT EXISTS idx_books_debits ON journal_entry_lines (journal_entry_id, debit_minor) WHERE debit_minor > 0;
 CREATE INDEX IF NOT EXISTS idx_journal_lines_entry ON journal_entry_lines (journal_entry_id);
 CREATE INDEX IF NOT EXISTS idx_external_docs_date ON external_doc_refs (issue_date, sale_id);

@@ -51,13 +51,13 @@ export function AccountMap({ accounts, saved, onSaved, editable }: AccountMapPro
         title="Qué cuenta recibe cada movimiento"
         subtitle="Cambia la cuenta si tu contador usa otra. Aplica a los meses abiertos."
       >
-        <div className="columns">{ACCOUNTING_CONCEPTS.map(({ key, label }) => choice("concepts", key, label))}</div>
+        <div className="account-map">{ACCOUNTING_CONCEPTS.map(({ key, label }) => choice("concepts", key, label))}</div>
       </Card>
       <Card
         title="Gastos por grupo de categoría"
         subtitle="Cada gasto va a la cuenta de su grupo (Gastos → Categorías)."
       >
-        <div className="columns">{Object.keys(map.groups).map(group => choice("groups", group, group))}</div>
+        <div className="account-map">{Object.keys(map.groups).map(group => choice("groups", group, group))}</div>
       </Card>
       {editable && (
         <Button

@@ -46,11 +46,13 @@ export function Journal() {
   const entries = useMemo(() => journal.data?.filter(entry => passes(entry, filter)) ?? [], [journal.data, filter]);
   const inForce = entries.filter(counts);
   const editable = can("contabilidad.editar");
+  // A new entry is shown where it went, even in a month to come: a mistyped year must be seen to be reversed.
+  const showDay = (date: string) => (date.startsWith(month) ? journal.reload() : setQuery({ mes: date.slice(0, 7) }));
 
   return (
     <>
       <div className="line">
-        <MonthBar value={month} onChange={mes => setQuery({ mes })} max={thisMonth} />
+        <MonthBar value={month} onChange={mes => setQuery({ mes })} max={month > thisMonth ? month : thisMonth} />
         <Segmented label="Origen" bare options={FILTERS} value={filter} onChange={setFilter} />
         {journal.data && (
           <span className="muted">
@@ -70,7 +72,7 @@ export function Journal() {
       {writing && (
         <ManualEntry
           date={month === thisMonth ? todayIso() : lastDay}
-          onSaved={journal.reload}
+          onSaved={showDay}
           onClose={() => setWriting(false)}
         />
       )}
@@ -134,6 +136,7 @@ function Entries({ entries, onReverse }: { entries: JournalEntry[]; onReverse?(e
         columns={columns}
         rows={rows}
         rowKey={row => row.key}
+        maxHeight="max(20rem, calc(100vh - 380px))"
         empty={<EmptyState icon={BookOpen} title="Sin asientos en este mes" />}
       />
     </div>

@@ -26,7 +26,7 @@ interface Line {
 const blank = (): Line => ({ key: newKey(), account_code: "", debit_minor: null, credit_minor: null, memo: "" });
 const written = (line: Line) => !!(line.account_code || line.debit_minor || line.credit_minor);
 
-export function ManualEntry(props: { date: string; onSaved(): void; onClose(): void }) {
+export function ManualEntry(props: { date: string; onSaved(date: string): void; onClose(): void }) {
   const toast = useToast();
   const accounts = useLoad(() => call("ledger_accounts", {}), []);
   const [date, setDate] = useState<string | null>(props.date);
@@ -34,6 +34,7 @@ export function ManualEntry(props: { date: string; onSaved(): void; onClose(): v
   const [lines, setLines] = useState(() => [blank(), blank()]);
   const debit = sumOf(lines, "debit_minor");
   const credit = sumOf(lines, "credit_minor");
+  const fixed = lines.length <= 2;
 
   const columns = useMemo((): LineColumn<Line>[] => {
     const options = [{ value: "", label: "Elige una cuenta…" }, ...accountChoices(accounts.data ?? [])];
@@ -62,7 +63,7 @@ export function ManualEntry(props: { date: string; onSaved(): void; onClose(): v
       },
     });
     toast("success", `Asiento ${entry.reference} registrado.`);
-    props.onSaved();
+    props.onSaved(entry.date);
     props.onClose();
   };
 
@@ -90,8 +91,8 @@ export function ManualEntry(props: { date: string; onSaved(): void; onClose(): v
               onChange={next => setLines(next.map(line => oneSided(line, before(line))))}
               lineName={line => `línea ${lines.indexOf(line) + 1}`}
               blank={blank}
-              fixed={lines.length <= 2}
-              foot={<Sums debit={debit} credit={credit} />}
+              fixed={fixed}
+              foot={<Sums debit={debit} credit={credit} rest={fixed ? 1 : 2} />}
             />
           </Card>
         )}
@@ -100,12 +101,12 @@ export function ManualEntry(props: { date: string; onSaved(): void; onClose(): v
   );
 }
 
-const Sums = ({ debit, credit }: { debit: number; credit: number }) => (
+const Sums = ({ debit, credit, rest }: { debit: number; credit: number; rest: number }) => (
   <tr>
     <td>Total</td>
     <td className="right">{formatMoney(debit)}</td>
     <td className="right">{formatMoney(credit)}</td>
-    <td>
+    <td colSpan={rest}>
       {debit !== credit ? (
         <Badge tone="danger">Diferencia {formatMoney(Math.abs(debit - credit))}</Badge>
       ) : (

@@ -30,7 +30,7 @@ export function Summary() {
     <>
       <Loaded from={figures}>
         {({ sales, margin, result, assets, difference }) => (
-          <div className="tiles">
+          <div className="tiles books-figures">
             <StatTile
               label={`Ventas de ${formatMonth(todayIso()).split(" ")[0]}`}
               value={formatMoney(sales)}

@@ -1,4 +1,5 @@
 import { useQuery } from "../../core/router";
+import { whenLeaving } from "../../core/unsaved";
 import { Segmented } from "../../ui";
 import { ChartOfAccounts } from "./chart";
 import { Journal } from "./journal";
@@ -20,7 +21,13 @@ export default function AccountingTab() {
   return (
     <div className="stack">
       <div className="line books-head">
-        <Segmented label="Sección" bare options={SECTIONS} value={value} onChange={seccion => setQuery({ seccion })} />
+        <Segmented
+          label="Sección"
+          bare
+          options={SECTIONS}
+          value={value}
+          onChange={seccion => whenLeaving(() => setQuery({ seccion }))}
+        />
         <small className="muted">
           La contabilidad se arma sola desde tus ventas, compras, gastos, cobros, pagos, inventario y remuneraciones.
         </small>
