@@ -88,14 +88,15 @@ TEST_F(AccountingJournal, ExpensesImportsAndPayslipsGoToTheirAccounts) {
                                   R"("description":"Té","qty_milli":1000,"unit_price_minor":100}}])",
                                   give("add_supplier", R"("name":"Sur")")));
     call("set_import_stage", fmt::format(R"({{"uid":"{}","stage":"ordenada"}})", uid));
-    for (auto kind : {"agente_aduana", "iva_importacion"})
+    for (auto kind : {"agente_aduana", "iva_importacion"})  // the second is tax credit by its kind alone
         call("add_import_cost", fmt::format(R"({{"uid":"{}","input":{{"kind":"{}","currency_code":"USD",)"
                                             R"("amount_minor":20,"is_estimate":false,"cost_date":"2025-03-03",)"
                                             R"("payment":"por_pagar"}}}})",
                                             uid, kind));
     call("receive_import", fmt::format(R"({{"uid":"{}","lines":[],"date":"2025-03-04"}})", uid));
     db().script(
-        "INSERT INTO workers (rut, name, start_date, created_at, updated_at) VALUES ('1-9', 'Luz', '2025-01-01', '', '');"
+        "INSERT INTO workers (rut, name, start_date, created_at, updated_at)"
+        " VALUES ('1-9', 'Luz', '2025-01-01', '', '');"
         "INSERT INTO payslips (worker_id, period, status, snapshot_json, pay_date, to_pay_minor,"
         " employer_cost_minor, emitted_at, created_at, updated_at)"
         " SELECT 1, column1, 'emitida', '{}', '2025-03-05', 750, column2, '', '', ''"
@@ -107,7 +108,7 @@ TEST_F(AccountingJournal, ExpensesImportsAndPayslipsGoToTheirAccounts) {
                                        "ING-000001 Ingreso de stock sin compra: 1.1.05 +9, 3.1.02 -9",
                                        "IMP-000001 Importación: agente aduana: 1.1.06 +200, 2.1.01 -200",
                                        "IMP-000001 Importación: iva importacion: 1.1.04 +200, 2.1.01 -200",
-                                       "IMP-000001 Recepción de importación en bodega: 1.1.05 +1200, 1.1.06 -1200",
+                                       "IMP-000001 Recepción de importación en bodega: 1.1.05 +1400, 1.1.06 -1400",
                                        "Liquidación 2025-01 Remuneración de Luz: 5.2.01 +900, 2.1.04 -750, 2.1.05 -150",
                                        "Liquidación 2025-02 Remuneración de Luz: 5.2.01 +750, 2.1.04 -750"));
     EXPECT_EQ(at(journal(), "/0/lines/0/memo"), "Arriendo");

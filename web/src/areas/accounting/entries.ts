@@ -1,3 +1,4 @@
+import { sumOf } from "../../base";
 import type { JournalEntry, LedgerAccount } from "../../base/api";
 
 /** A reversed manual entry counts, since its reversal cancels it. */
@@ -11,8 +12,7 @@ interface Amounts {
   credit_minor: number | null;
 }
 
-export const sumOf = (lines: readonly Amounts[], side: keyof Amounts) =>
-  lines.reduce((sum, line) => sum + (line[side] ?? 0), 0);
+export const sideTotal = (lines: readonly Amounts[], side: keyof Amounts) => sumOf(lines, line => line[side] ?? 0);
 
 /** A line has one side: the amount that was just typed clears the other. */
 export function oneSided<Line extends Amounts>(line: Line, before: Line | undefined): Line {

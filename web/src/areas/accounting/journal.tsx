@@ -1,6 +1,6 @@
 import { BookOpen, Plus } from "lucide-react";
 import { useMemo, useState } from "react";
-import { addDays, addMonths, counted, formatDate, formatMoney, todayIso } from "../../base";
+import { addDays, addMonths, counted, formatDate, formatMoney, sumOf, todayIso } from "../../base";
 import type { JournalEntry, JournalLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
@@ -20,7 +20,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { counts, reversible, sumOf } from "./entries";
+import { counts, reversible, sideTotal } from "./entries";
 import { ManualEntry } from "./manual-entry";
 
 const FILTERS = [
@@ -57,7 +57,7 @@ export function Journal() {
         {journal.data && (
           <span className="muted">
             {counted(inForce.length, "asiento", "asientos")} ·{" "}
-            {formatMoney(inForce.reduce((sum, entry) => sum + sumOf(entry.lines, "debit_minor"), 0))}
+            {formatMoney(sumOf(inForce, entry => sideTotal(entry.lines, "debit_minor")))}
           </span>
         )}
         {editable && (

@@ -13,7 +13,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { accountChoices, oneSided, sumOf } from "./entries";
+import { accountChoices, oneSided, sideTotal } from "./entries";
 
 interface Line {
   key: number;
@@ -32,8 +32,8 @@ export function ManualEntry(props: { date: string; onSaved(date: string): void; 
   const [date, setDate] = useState<string | null>(props.date);
   const [description, setDescription] = useState("");
   const [lines, setLines] = useState(() => [blank(), blank()]);
-  const debit = sumOf(lines, "debit_minor");
-  const credit = sumOf(lines, "credit_minor");
+  const debit = sideTotal(lines, "debit_minor");
+  const credit = sideTotal(lines, "credit_minor");
   const fixed = lines.length <= 2;
 
   const columns = useMemo((): LineColumn<Line>[] => {
