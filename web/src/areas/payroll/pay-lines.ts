@@ -1,5 +1,5 @@
 // What the payslip and the severance share.
-import { mulDiv } from "../../base";
+import { mulDiv, sumOf } from "../../base";
 import type { DeductionItem, Note, PayLine } from "../../base/api";
 
 export const payLine = (
@@ -10,7 +10,7 @@ export const payLine = (
   detail: string | null = null,
 ): PayLine => ({ key, label, amount, lre, detail });
 
-export const sumOf = (lines: readonly PayLine[]) => lines.reduce((sum, line) => sum + line.amount, 0);
+export const totalOf = (lines: readonly PayLine[]) => sumOf(lines, line => line.amount);
 
 /** Null unless both are known. */
 export const ufInPesos = (amount_uf_e4: number, uf_e2: number) =>

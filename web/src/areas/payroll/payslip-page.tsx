@@ -28,7 +28,7 @@ import {
 import { CONTRACTS, healthLabel, isPeriod, isWorkerId } from "./labels";
 import { PayslipPaper } from "./papers";
 import { FormSection, isOpen, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
-import { sumOf } from "./pay-lines";
+import { totalOf } from "./pay-lines";
 import { inputWithMonth, livePayslip } from "./payslip";
 import { DeductionRows, EarningRows } from "./rows";
 
@@ -179,7 +179,7 @@ const Amounts = ({ result }: { result: PayslipResult }) => (
       <PayLines
         title="Descuentos legales"
         lines={result.legal_deductions}
-        total={{ label: "Total cotizaciones e impuesto", amount: sumOf(result.legal_deductions) }}
+        total={{ label: "Total cotizaciones e impuesto", amount: totalOf(result.legal_deductions) }}
       />
       <PayLines title="Haberes no imponibles" lines={result.other_earnings} />
       <PayLines title="Otros descuentos" lines={result.other_deductions} />

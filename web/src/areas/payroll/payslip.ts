@@ -1,7 +1,7 @@
 // The payslip while the user types. The program calculates the same again, and both run through the same cases.
 import { addNote, formatMoney as clp, divRound, groupDigits, mulDiv, plainDecimal } from "../../base";
 import type { EarningItem, PayLine, PayslipInput, PayslipMonth, PayslipResult, PayslipView } from "../../base/api";
-import { deductionLines, payLine, sumOf, ufInPesos, withOwnNotes } from "./pay-lines";
+import { deductionLines, payLine, totalOf, ufInPesos, withOwnNotes } from "./pay-lines";
 
 const MILLION = 1_000_000;
 
@@ -78,7 +78,7 @@ function gratification(input: PayslipInput, result: PayslipResult) {
       "Para la gratificación del art. 50 faltan el ingreso mínimo y la regla de gratificación en los indicadores del mes.",
     );
 
-  const pay = sumOf(lines);
+  const pay = totalOf(lines);
   const twelfth = 12 * 10_000; // share and cap get one denominator, so that they compare before any rounding
   const share = product(pay, rule.rate_ppm, twelfth);
   const cap = product(imm, rule.cap_imm_e4, MILLION);
@@ -92,7 +92,7 @@ function gratification(input: PayslipInput, result: PayslipResult) {
 
 function bases(input: PayslipInput, result: PayslipResult) {
   const { params, worker } = input;
-  const total = sumOf(result.taxable_earnings);
+  const total = totalOf(result.taxable_earnings);
   const cap = pensionCap(input);
   const afcCap = ufInPesos(params.cap_afc_uf_e4, params.uf_e2);
   const capped = (most: number | null) => Math.max(Math.min(total, most ?? total), 0);
@@ -273,12 +273,12 @@ function employer({ params, worker }: PayslipInput, result: PayslipResult) {
 }
 
 function totals(input: PayslipInput, result: PayslipResult) {
-  result.total_earnings = result.total_taxable + sumOf(result.other_earnings);
-  result.total_deductions = sumOf(result.legal_deductions) + sumOf(result.other_deductions);
+  result.total_earnings = result.total_taxable + totalOf(result.other_earnings);
+  result.total_deductions = totalOf(result.legal_deductions) + totalOf(result.other_deductions);
   result.net = result.total_earnings - result.total_deductions;
   result.advance = Math.max(input.advance, 0);
   result.to_pay = result.net - result.advance;
-  result.employer_total = sumOf(result.employer);
+  result.employer_total = totalOf(result.employer);
   result.employer_cost = result.total_earnings + result.employer_total;
   if (result.to_pay < 0)
     addNote(

@@ -9,7 +9,7 @@ import type {
   TerminationCause,
   Worker,
 } from "../../base/api";
-import { deductionLines, payLine, sumOf, ufInPesos, withOwnNotes } from "./pay-lines";
+import { deductionLines, payLine, totalOf, ufInPesos, withOwnNotes } from "./pay-lines";
 
 const MONTH_E2 = 30_00; // a commercial month in hundredths of a day
 const MOST_INDEMNITY = 1e15;
@@ -177,8 +177,8 @@ function settle(input: SeveranceInput, start: Date, end: Date, result: Severance
       "Con una causal del art. 160 no hay indemnización por años de servicio ni aviso previo. Si la persona reclama y el juez no la acoge, se pagan con recargo: asesórate.",
     );
   result.deductions.push(...deductionLines(input.deductions));
-  result.total_earnings = sumOf(result.earnings);
-  result.total_deductions = sumOf(result.deductions);
+  result.total_earnings = totalOf(result.earnings);
+  result.total_deductions = totalOf(result.deductions);
   result.to_pay = result.total_earnings - result.total_deductions;
   addNote(
     result,
