@@ -73,7 +73,7 @@ export function DocumentDialog({
         <TextField label={side.party} maxLength={100} {...text("counterpart_name")} />
         <TextField label="RUT" maxLength={12} {...text("counterpart_rut")} />
       </div>
-      <div className="columns">
+      <div className="tax-trio">
         <MoneyField label="Neto" {...amount("net_minor")} />
         <MoneyField label="Exento" {...amount("exempt_minor")} />
         <MoneyField label="IVA" {...amount("tax_minor")} />

@@ -78,7 +78,7 @@ function Draft({ saved, onSaved }: { saved: F22View; onSaved(view: F22View): voi
           <NoteList notes={explanations(notes)} />
         </Notice>
       )}
-      <div className="with-side">
+      <div className="with-side tax-form">
         <fieldset className="stack" disabled={!editable}>
           <ValuesCard {...year} />
           <Box17Card {...year} />

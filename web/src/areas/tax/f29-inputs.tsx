@@ -47,7 +47,7 @@ function Remnant({ view, inputs, change }: Fields) {
   return (
     <>
       <h3 className="tax-section">Remanente de crédito fiscal del mes anterior</h3>
-      <div className="columns">
+      <div className="tax-trio first-wider">
         <MoneyField
           label="Remanente declarado (código 77)"
           placeholder={remnant_suggested === null ? "0" : formatMoney(remnant_suggested)}

@@ -31,7 +31,7 @@ export function F29Tab(month: Month) {
           )
         }
       />
-      <div className="with-side">
+      <div className="with-side tax-form">
         <div className="stack">
           <SourcesCard {...month} />
           <FormCard view={view} />

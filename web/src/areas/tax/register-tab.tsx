@@ -103,13 +103,13 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
     );
   return [
     { key: "origin", header: "Origen", width: "max-content", render: doc => ORIGINS[doc.origin] },
-    { key: "type", header: "Documento", width: "minmax(6rem, 1.3fr)", render: doc => titled(typeText(doc)) },
+    { key: "type", header: "Documento", width: "minmax(7rem, 1.2fr)", render: doc => titled(typeText(doc)) },
     { key: "folio", header: "Folio", width: "max-content", render: doc => doc.folio ?? doc.reference ?? "—" },
     { key: "date", header: "Fecha", width: "max-content", render: doc => formatDate(doc.issue_date) },
     {
       key: "party",
       header: SIDES[direction].party,
-      width: "minmax(6rem, 1.3fr)",
+      width: "minmax(7rem, 1.6fr)",
       render: doc => titled(doc.counterpart ?? "—"),
     },
     {
@@ -131,7 +131,7 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
         />
       ),
     },
-    direction === "compra" && { key: "credit", header: "Crédito", width: "minmax(8rem, 11.5rem)", render: credit },
+    direction === "compra" && { key: "credit", header: "Crédito", width: "minmax(9.5rem, 1fr)", render: credit },
     editable &&
       view.docs.some(doc => doc.origin === "manual" && doc.direction === direction) && {
         key: "remove",
