@@ -1,0 +1,89 @@
+// @vitest-environment jsdom
+
+import { expect, test, vi } from "vitest";
+import type { F29View, Right } from "../../base/api";
+import { backend } from "../../core/backend";
+import { fakeBackend } from "../../core/fake";
+import { button, click, draw, field, settle, type } from "../../ui/testing";
+import { draftF22, noF22Inputs } from "./f22";
+import { calculateF29 } from "./f29";
+import TaxPage from "./tax";
+
+const month = (period: string, more: Partial<F29View> = {}): F29View => ({
+  period,
+  status: "borrador",
+  profile: { regime: "14d3", ppm_rate_ppm: 1250, utm_decimals: null, due_day: null, common_use_ppm: null },
+  inputs: { remnant_amount: null, utm_prev: null, utm_cur: null, ppm_loss: false, ppm_credit: 0, ppm_base_override: null, common_use_ppm: null, manual: { 151: 900 } },
+  remnant_suggested: null,
+  remnant_from: null,
+  sources: [{ direction: "venta", source: "orvane", file_name: null, imported_at: null, rows: 0 }],
+  docs: [],
+  result: calculateF29({
+    docs: [],
+    manual: {},
+    common_use_ppm: null,
+    remnant: null,
+    ppm: { ppm_rate_ppm: 1250, ppm_base_override: 0, ppm_credit: 0, ppm_loss: false },
+  }),
+  checks: [],
+  declared: null,
+  due_date: null,
+  periods: [],
+  payroll_tax: null,
+  ...more,
+});
+
+async function open(query: string, rights: Right[] = ["contabilidad.editar"]) {
+  location.hash = `/contabilidad?${query}`;
+  await draw(<TaxPage />, rights);
+  await settle();
+}
+const labelled = (text: string) =>
+  [...document.querySelectorAll("label")].find(label => label.textContent === text)!.control as HTMLInputElement;
+const shown = (selector: string) => document.querySelector(selector)?.textContent;
+
+test("a declared month is only read and copied, and reopened by who may", async () => {
+  const declared = { declared_77: 0, declared_91: 5, folio: null, at: null };
+  fakeBackend({ f29: ({ period }) => month(period, { status: "declarado", declared }) });
+  const copy = vi.spyOn(backend, "copy");
+  await open("periodo=2025-03", []);
+  expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual([]);
+  expect(labelled("UTM de este mes").matches(":disabled")).toBe(true);
+  await click("Copiar códigos");
+  expect(copy).toHaveBeenCalledWith("F29 2025-03\n89\tIVA determinado\t0\n91\tTotal a pagar dentro del plazo\t0\n115\tTasa del PPM\t0,125");
+  await open("periodo=2025-03");
+  expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual(["Reabrir"]);
+});
+
+test("what is typed is neither declared nor left without a word, and a late answer stays with its month", async () => {
+  let answer = (_: F29View) => {};
+  const { calls } = fakeBackend({
+    f29: ({ period }) => month(period),
+    save_f29_inputs: () => new Promise(resolve => (answer = resolve)),
+  });
+  await open("periodo=2025-03");
+  await type(labelled("Retención de honorarios (151)"), "");
+  expect(button("Ya lo declaré").disabled).toBe(true);
+  await click("Renta anual");
+  await click("Cancelar");
+  await click("Guardar");
+  expect(calls.at(-1)).toEqual(["save_f29_inputs", { period: "2025-03", inputs: { ...month("").inputs, manual: {} } }]);
+
+  await open("periodo=2025-04");
+  answer(month("2025-03"));
+  await settle();
+  expect(document.body.textContent).toContain("Formulario 29 · abril 2025");
+});
+
+test("a cleared override gives the line back to the records, and the PPM to the declared month", async () => {
+  const inputs = { ...noF22Inputs(), overrides: { 1400: 9000 }, ppm_overrides: { "01": 1 } };
+  inputs.params.idpc_rate_ppm = 100_000;
+  const recorded = { 1400: { amount: 5000, count: 1, sources: ["cobros de ventas"] } };
+  const facts = { today: "2026-01-01", regime: "14d3", inputs, recorded, declared_ppm: { "2025-01": 200 }, checks: [] };
+  fakeBackend({ f29: ({ period }) => month(period), f22: ({ year }) => draftF22({ ...facts, year, status: "borrador" }) });
+  await open("tab=f22&anio=2025");
+  expect([shown(".tax-result"), shown(".tax-table .badge"), button("Guardar").disabled]).toEqual(["$899", undefined, true]);
+  await type(field("Usado en el código 1400"), "");
+  await type(field("PPM pagado en enero"), "");
+  expect([shown(".tax-result"), shown(".tax-table .badge"), shown(".adjusted")]).toEqual(["$300", "F29 declarado", undefined]);
+});
