@@ -149,8 +149,8 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
         refuse("revisa los montos declarados");
     auto filed_as = optional_text(folio, 30, "el folio");
     F29View draft = f29_view(change, period);
-    change.run("INSERT INTO f29_periods (period, updated_at) VALUES (?1, ?2) ON CONFLICT(period) DO NOTHING", period,
-               change.now);
+    change.run("INSERT INTO f29_periods (period, inputs_json, updated_at) VALUES (?1, ?2, ?3) ON CONFLICT DO NOTHING",
+               period, to_json(draft.inputs), change.now);
     change.run(
         "UPDATE f29_periods SET status = 'declarado', result_json = ?2, declared_77 = ?3, declared_91 = ?4,"
         " declared_folio = ?5, declared_at = ?6, declared_by = ?7, updated_at = ?6 WHERE period = ?1",

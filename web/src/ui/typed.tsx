@@ -188,11 +188,15 @@ export const PercentField = ({ exact, ...props }: NumberFieldProps & { exact?: b
 );
 
 /** A number without a sign, as a whole number of its last decimal place: the UF in hundredths. */
-export function DecimalField({ decimals, ...props }: NumberFieldProps & { decimals: number }) {
+export function DecimalField({
+  decimals,
+  shown,
+  ...props
+}: NumberFieldProps & { decimals: number; shown?(value: number): string }) {
   const complaint = `Escribe un número, con hasta ${decimals} decimales tras la coma.`;
   const notation = decimalNotation(decimals, text => parseDecimal(text, decimals), complaint);
-  const shown = (value: number) => notation.typed(value).replace(/\d+/, whole => groupDigits(Number(whole)));
-  return <NumberField notation={{ ...notation, shown }} {...props} />;
+  const grouped = (value: number) => notation.typed(value).replace(/\d+/, whole => groupDigits(Number(whole)));
+  return <NumberField notation={{ ...notation, shown: shown ?? grouped }} {...props} />;
 }
 
 /** Pesos for one unit of another currency, in millionths. */

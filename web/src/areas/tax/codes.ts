@@ -1,4 +1,4 @@
-import { mulDiv } from "../../base";
+import { addNote, mulDiv } from "../../base";
 import type { Note } from "../../base/api";
 
 // What both tax forms are made of.
@@ -26,10 +26,11 @@ export function withAmount(typed: Record<string, number>, key: string | number, 
   return amount === null ? others : { ...others, [key]: amount };
 }
 
-/** A form while it is being filled: a box that nothing was put in reads 0, and nothing is said twice. */
+/** A form while it is being filled: a box that nothing was put in reads 0. */
 export class Sheet {
   codes: Codes = {};
   notes: Note[] = [];
+  complete = true;
 
   at = (...codes: number[]) => sum(codes.map(code => this.codes[code]));
 
@@ -42,10 +43,6 @@ export class Sheet {
   }
 
   note(severity: Note["severity"], code: number | null, text: string) {
-    if (!this.notes.some(note => note.text === text)) this.notes.push({ code, severity, text });
-  }
-
-  get complete() {
-    return !this.notes.some(note => note.severity === "falta");
+    addNote(this, severity, text, code);
   }
 }

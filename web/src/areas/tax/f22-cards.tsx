@@ -220,7 +220,11 @@ export function PpmCard({ view, change }: Year) {
                 aria-label={`Factor de ${name(month)}`}
                 decimals={6}
                 placeholder="1,000"
-                error={month.factor_e6 !== null && (month.factor_e6 < 500_000 || month.factor_e6 > 2_000_000) && "Entre 0,5 y 2"}
+                error={
+                  month.factor_e6 !== null &&
+                  (month.factor_e6 < 500_000 || month.factor_e6 > 2_000_000) &&
+                  "Entre 0,5 y 2"
+                }
                 {...typed("ppm_factors", month)}
               />
             ),

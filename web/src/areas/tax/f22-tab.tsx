@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from "react";
-import { formatMoney, todayIso } from "../../base";
+import { formatMoney, formatRate, todayIso } from "../../base";
 import type { F22Params, F22View } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -186,7 +186,12 @@ function ValuesCard({ view: { inputs }, change }: Year) {
           <div className="tax-trio">
             <PercentField label="Porcentaje" exact {...param("incentive_rate_ppm")} />
             <DecimalField label="Tope" suffix="UF" decimals={4} {...param("incentive_cap_uf_e4")} />
-            <DecimalField label="UF al 31 de diciembre" leading="$" decimals={2} {...param("uf_e2")} />
+            <DecimalField
+              label="UF al 31 de diciembre"
+              decimals={2}
+              shown={uf_e2 => formatRate(uf_e2 * 10_000)}
+              {...param("uf_e2")}
+            />
           </div>
         )}
         <div>

@@ -13,7 +13,16 @@ const month = (period: string, more: Partial<F29View> = {}): F29View => ({
   period,
   status: "borrador",
   profile: { regime: "14d3", ppm_rate_ppm: 1250, utm_decimals: null, due_day: null, common_use_ppm: null },
-  inputs: { remnant_amount: null, utm_prev: null, utm_cur: null, ppm_loss: false, ppm_credit: 0, ppm_base_override: null, common_use_ppm: null, manual: { 151: 900 } },
+  inputs: {
+    remnant_amount: null,
+    utm_prev: null,
+    utm_cur: null,
+    ppm_loss: false,
+    ppm_credit: 0,
+    ppm_base_override: null,
+    common_use_ppm: null,
+    manual: { 151: 900 },
+  },
   remnant_suggested: null,
   remnant_from: null,
   sources: [{ direction: "venta", source: "orvane", file_name: null, imported_at: null, rows: 0 }],
@@ -50,7 +59,9 @@ test("a declared month is only read and copied, and reopened by who may", async 
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual([]);
   expect(labelled("UTM de este mes").matches(":disabled")).toBe(true);
   await click("Copiar códigos");
-  expect(copy).toHaveBeenCalledWith("F29 2025-03\n89\tIVA determinado\t0\n91\tTotal a pagar dentro del plazo\t0\n115\tTasa del PPM\t0,125");
+  expect(copy).toHaveBeenCalledWith(
+    "F29 2025-03\n89\tIVA determinado\t0\n91\tTotal a pagar dentro del plazo\t0\n115\tTasa del PPM\t0,125",
+  );
   await open("periodo=2025-03");
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual(["Reabrir"]);
 });
@@ -80,10 +91,21 @@ test("a cleared override gives the line back to the records, and the PPM to the 
   inputs.params.idpc_rate_ppm = 100_000;
   const recorded = { 1400: { amount: 5000, count: 1, sources: ["cobros de ventas"] } };
   const facts = { today: "2026-01-01", regime: "14d3", inputs, recorded, declared_ppm: { "2025-01": 200 }, checks: [] };
-  fakeBackend({ f29: ({ period }) => month(period), f22: ({ year }) => draftF22({ ...facts, year, status: "borrador" }) });
+  fakeBackend({
+    f29: ({ period }) => month(period),
+    f22: ({ year }) => draftF22({ ...facts, year, status: "borrador" }),
+  });
   await open("tab=f22&anio=2025");
-  expect([shown(".tax-result"), shown(".tax-table .badge"), button("Guardar").disabled]).toEqual(["$899", undefined, true]);
+  expect([shown(".tax-result"), shown(".tax-table .badge"), button("Guardar").disabled]).toEqual([
+    "$899",
+    undefined,
+    true,
+  ]);
   await type(field("Usado en el código 1400"), "");
   await type(field("PPM pagado en enero"), "");
-  expect([shown(".tax-result"), shown(".tax-table .badge"), shown(".adjusted")]).toEqual(["$300", "F29 declarado", undefined]);
+  expect([shown(".tax-result"), shown(".tax-table .badge"), shown(".adjusted")]).toEqual([
+    "$300",
+    "F29 declarado",
+    undefined,
+  ]);
 });
