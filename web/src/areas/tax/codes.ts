@@ -1,4 +1,4 @@
-import { addNote, mulDiv } from "../../base";
+import { addNote, mulDiv, sumOf } from "../../base";
 import type { Note } from "../../base/api";
 
 // What both tax forms are made of.
@@ -10,9 +10,6 @@ export type Codes = Record<number, number>;
 export const MOST_PESOS = 1e12;
 
 export const atRate = (amount: number, rate_ppm: number) => mulDiv(amount, rate_ppm, 1_000_000);
-
-export const sum = (amounts: readonly (number | undefined)[]) =>
-  amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0);
 
 /** Amounts as they are typed and stored, under the text of their code: "+48" is 48. */
 export const byCode = (typed: Record<string, number>): Codes =>
@@ -32,7 +29,7 @@ export class Sheet {
   notes: Note[] = [];
   complete = true;
 
-  at = (...codes: number[]) => sum(codes.map(code => this.codes[code]));
+  at = (...codes: number[]) => sumOf(codes, code => this.codes[code] ?? 0);
 
   add(code: number, amount: number) {
     this.codes[code] = this.at(code) + amount;

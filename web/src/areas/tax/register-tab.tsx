@@ -1,6 +1,6 @@
 import { Plus, Trash2, Upload } from "lucide-react";
 import { useMemo, useState } from "react";
-import { formatDate, formatMoney, groupDigits } from "../../base";
+import { formatDate, formatMoney, groupDigits, sumOf } from "../../base";
 import type { F29DocView, F29View, RcvImportResult, TaxDirection } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import {
@@ -16,7 +16,6 @@ import {
   useAction,
   useToast,
 } from "../../ui";
-import { sum } from "./codes";
 import { DocumentDialog } from "./document-dialog";
 import type { Month } from "./drafts";
 import { documentTypeName } from "./f29";
@@ -76,8 +75,8 @@ export function RegisterTab(month: Month) {
         />
         <small className="muted right">
           {groupDigits(docs.length)} fila(s) · neto + exento{" "}
-          {formatMoney(sum(docs.map(doc => doc.net_minor + doc.exempt_minor)))} · IVA{" "}
-          {formatMoney(sum(docs.map(doc => doc.tax_minor)))}
+          {formatMoney(sumOf(docs, doc => doc.net_minor + doc.exempt_minor))} · IVA{" "}
+          {formatMoney(sumOf(docs, doc => doc.tax_minor))}
         </small>
       </div>
       {adding && <DocumentDialog {...month} direction={direction} onClose={() => setAdding(false)} />}
