@@ -64,3 +64,37 @@ test("an import goes from the calculator to its closing, with a cost paid in two
   await window.shows("Importación IMP-000001");
   await window.close();
 });
+
+test("a quotation is written by hand, skips to a later stage and is voided with what was paid", async () => {
+  const { window } = await openShop({ at: "/comex" });
+  await window.click("Crear una importación");
+  await window.choose("Transporte", "Aéreo");
+  await window.shows("Este Incoterm es para transporte marítimo.");
+  await window.type("Agregar producto o servicio", "mart");
+  await window.click("Martillo");
+  await window.type("Cantidad de Martillo", "0");
+  await window.type("Precio unit. de Martillo", "2,5");
+  await window.type("Tipo de cambio", "900");
+  await window.click("Crear importación");
+  await window.shows("Revisa la cantidad de “Martillo”.");
+  await window.type("Cantidad de Martillo", "40");
+  await window.shows("$90.000");
+  await window.click("Crear importación");
+
+  await window.click("Embarcada");
+  await window.shows("Confirmar el pedido");
+  await window.click("Confirmar");
+  await window.click("Agregar costo");
+  await window.choose("Tipo de costo", "IVA de importación"); // a credit, which the next kind must not remain
+  await window.choose("Tipo de costo", "Gastos portuarios");
+  await window.type("Monto", "10.000");
+  await window.click("Ya lo pagué");
+  await window.click("Agregar costo");
+  await window.shows("+$10.000 (más caro)");
+  await window.click("Anular");
+  await window.shows("y sus pagos también");
+  await window.type("Motivo", "se perdió la carga");
+  await window.click("Anular importación");
+  await window.shows("los pagos de sus costos se anularon");
+  await window.close();
+});

@@ -73,8 +73,10 @@ private:
 
     void customs_value(const vector<Wide>& goods) {
         if (int64_t ppm = input_.notional_insurance_ppm.value_or(0); ppm > 0) {
+            int64_t insured =
+                std::max<int64_t>(sheet_.customs_fob_clp, 0);  // a mistyped freight may exceed the invoice
             if (has(seguro)) note("Hay un seguro contratado: no se usó el seguro teórico.");
-            else spread(mul_div(sheet_.customs_fob_clp, ppm, 1'000'000), goods, &Line::notional_insurance_clp);
+            else spread(mul_div(insured, ppm, 1'000'000), goods, &Line::notional_insurance_clp);
         }
         for (auto& line : lines_) {
             line.landed_clp =

@@ -265,7 +265,12 @@ function UnitPrices({ lines, sheet }: { lines: GoodsLine[]; sheet: LandedCostShe
   return (
     <Card title="Costo y precio por unidad">
       <div className="stack">
-        <PercentField label="Margen que quieres ganar (sobre el precio)" value={margin_ppm} onChange={setMargin} />
+        <PercentField
+          exact
+          label="Margen que quieres ganar (sobre el precio)"
+          value={margin_ppm}
+          onChange={setMargin}
+        />
         {lines.map(({ key, description, qty_milli }, place) => {
           const cost = pesosOf(sheet.items[place]!.unit_cost_e4);
           const price = <strong>{formatMoney(priceForMargin(cost, margin_ppm ?? 0))}</strong>;

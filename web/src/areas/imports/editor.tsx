@@ -302,6 +302,7 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
       />
       <div className="stack tight">
         <PercentField
+          exact
           label="IVA de importación"
           optional
           hint="Para estimar. El monto real de la declaración lo reemplaza."
@@ -316,6 +317,7 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
         />
       </div>
       <PercentField
+        exact
         label="Seguro teórico (si no contrataste seguro)"
         optional
         hint={`% del valor de la mercadería que la aduana agrega al valor aduanero cuando no hay seguro. No se paga ni suma al costo; sí sube el IVA y los derechos. ${notionalHint}`}

@@ -145,10 +145,11 @@ function carriage(input: LandedCostInput, { notes, fob, none, weightsFor, spread
     customs_freight.map(amount => -amount),
   );
 
+  const insured = Math.max(sum(customs_goods), 0); // a mistyped freight may exceed the invoice
   const notional_ppm = input.notional_insurance_ppm ?? 0;
   if (notional_ppm > 0 && input.costs.some(cost => cost.kind === "seguro"))
     notes.add("Hay un seguro contratado: no se usó el seguro teórico.");
-  else if (notional_ppm > 0) notional = allocate(mulDiv(sum(customs_goods), notional_ppm, MILLION), customs_goods);
+  else if (notional_ppm > 0) notional = allocate(mulDiv(insured, notional_ppm, MILLION), customs_goods);
   return {
     freight,
     insurance,

@@ -103,15 +103,19 @@ function Customs(props: ScenarioFormProps) {
         value={insurance}
         onChange={insurance_mode => set({ insurance_mode })}
       />
-      {insurance === "contratado" && <PercentField label="Seguro (% de FOB + flete)" {...figure("insurance_ppm")} />}
+      {insurance === "contratado" && (
+        <PercentField exact label="Seguro (% de FOB + flete)" {...figure("insurance_ppm")} />
+      )}
       {insurance === "teorico" && (
         <PercentField
+          exact
           label="Seguro teórico (% del FOB)"
           hint="El que declara tu agente si no tomaste seguro"
           {...figure("notional_ppm")}
         />
       )}
       <PercentField
+        exact
         label="Arancel (% sobre CIF)"
         hint="Según la clasificación. Con certificado de origen de un TLC puede ser 0 %"
         {...figure("duty_ppm")}
@@ -125,6 +129,7 @@ function Vat(props: ScenarioFormProps) {
   return (
     <>
       <PercentField
+        exact
         label={platform ? "IVA que cobra la plataforma (%)" : "IVA de importación (%)"}
         hint={props.proposed ? "Valor de demostración" : "Ingresa el porcentaje vigente"}
         {...figure("vat_ppm")}

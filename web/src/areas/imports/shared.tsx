@@ -1,5 +1,5 @@
 import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-react";
-import { formatRate } from "../../base";
+import { formatQty, mulDiv } from "../../base";
 import type { CurrencyRow, ImportDetail, ImportStage, TransportMode } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { Badge, type Tone, useToast } from "../../ui";
@@ -38,7 +38,9 @@ export const Warnings = ({ notes }: { notes: readonly string[] }) =>
     </p>
   ));
 
-export const rateText = (rate_e6: number | null) => (rate_e6 === null ? "—" : formatRate(rate_e6).replace("$ ", ""));
+/** To the hundredth of a peso. */
+export const rateText = (rate_e6: number | null) =>
+  rate_e6 === null ? "—" : formatQty(mulDiv(rate_e6, 1, 10_000) * 10);
 
 // What only helps to fill a form: without it the form still works.
 

@@ -12,9 +12,7 @@ export const ROAD: ImportStage[] = IMPORT_STAGES.map(row => row.stage).filter(st
 export const SET_BY_HAND = ROAD.slice(0, ROAD.indexOf("recibida"));
 export const isOpen = (stage: ImportStage) => stage !== "cerrada" && stage !== "anulada";
 
-/** Inside a sentence: "flete internacional", "IVA de importación". */
-export const costName = (kind: ImportCostKind) =>
-  COST_KINDS[kind].label.replace(/^.[a-z]/, start => start.toLowerCase());
+export const costName = (kind: ImportCostKind) => COST_KINDS[kind].label.toLowerCase();
 
 export const TRANSPORTS: Record<TransportMode, string> = {
   maritimo: "Marítimo",
