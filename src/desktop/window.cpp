@@ -315,11 +315,12 @@ void Window::allow_automation() {
     g_signal_connect(context_, "automation-started", G_CALLBACK(started), this);
 }
 
-// Ends the process at once when the page offers something to click or to type in.
+// Ends the process at once when the page has loaded what it shows and offers something to click or to type in.
 void Window::end_when_usable() {
     auto loaded = +[](WebKitWebView* view, WebKitLoadEvent event, gpointer) {
         constexpr const char* wait = R"(
-            while (!document.querySelector("#root :is(button, input):enabled"))
+            const shows = what => document.querySelector(what);
+            while (!shows("#root :is(button, input):enabled") || shows(".spinner, .frame-page > :empty"))
                 await new Promise(requestAnimationFrame);
             await new Promise(requestAnimationFrame);
         )";

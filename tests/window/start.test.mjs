@@ -21,7 +21,8 @@ test("a business is created, its key is shown once, and the next start opens it 
   await window.until(() => titles().includes("ORVANE ERP — Panadería Ñuñoa"));
   await window.picture("inicio");
 
-  await window.click("Oscuro");
+  await window.click("Tema: igual que el sistema");
+  await window.click("Tema: claro");
   await window.run(() => localStorage.setItem("kept", "yes"));
   const dark = await window.run(() => getComputedStyle(document.body).backgroundColor);
   assert.equal(dark, "rgb(14, 17, 22)");

@@ -36,10 +36,10 @@ const vector<ReportDefinition>& report_definitions() {
          {"ventas.ver"}, sales_by_category},
         {"utilidad", "Rentabilidad", "¿Gano o pierdo? (utilidad)",
          "Ventas menos costo de lo vendido, gastos y remuneraciones, mes a mes.",
-         {"ventas.ver", "costos.ver", "dinero.ver"}, nullptr /*profit_by_month*/},
+         {"ventas.ver", "costos.ver", "dinero.ver"}, profit_by_month},
         {"punto_equilibrio", "Rentabilidad", "¿Cuánto necesito vender? (punto de equilibrio)",
          "La venta promedio que cubre todos tus gastos, mes a mes y por día.",
-         {"ventas.ver", "costos.ver", "dinero.ver"}, nullptr /*break_even_by_month*/},
+         {"ventas.ver", "costos.ver", "dinero.ver"}, break_even_by_month},
         {"compras_proveedor", "Compras y gastos", "Compras por proveedor",
          "Cuánto le compras a cada proveedor y cuánto le debes.",
          {"compras.ver"}, purchases_by_supplier},
@@ -51,16 +51,16 @@ const vector<ReportDefinition>& report_definitions() {
          {"inventario.ver", "costos.ver"}, inventory_valuation},
         {"por_cobrar", "Dinero", "Por cobrar (antigüedad)",
          "Quién te debe, desde cuándo y cuánto está vencido.",
-         {"ventas.ver"}, nullptr /*receivables_by_age*/, false},
+         {"ventas.ver"}, receivables_by_age, false},
         {"por_pagar", "Dinero", "Por pagar (antigüedad)",
          "A quién le debes y qué vence primero.",
-         {"dinero.ver"}, nullptr /*payables_by_age*/, false},
+         {"dinero.ver"}, payables_by_age, false},
         {"flujo_caja", "Dinero", "Flujo de caja",
          "Lo que entró y salió de cajas y bancos cada mes, con el saldo.",
-         {"dinero.ver"}, nullptr /*cash_flow_by_month*/},
+         {"dinero.ver"}, cash_flow_by_month},
         {"iva", "Impuestos", "IVA estimado por mes",
          "IVA de tus ventas menos el de compras y gastos registrados.",
-         {"contabilidad.ver"}, nullptr /*vat_by_month*/},
+         {"contabilidad.ver"}, vat_by_month},
         {"libro_diario", "Contabilidad", "Libro diario",
          "Todos los asientos del período, automáticos y manuales, con su debe y haber.",
          {"contabilidad.ver"}, journal_book},
@@ -97,7 +97,7 @@ vector<ReportDescriptor> report_catalog(View& view) {
 
 ReportResult build_report(View& view, const ReportParams& params) {
     auto definition = std::ranges::find(report_definitions(), params.id, &ReportDefinition::id);
-    if (definition == report_definitions().end() || !definition->build) not_found("el reporte");
+    if (definition == report_definitions().end()) not_found("el reporte");
     for (auto& right : definition->permissions) view.require(right);
     ReportRequest request{view, params.from.value_or(view.today.substr(0, 7) + "-01"), params.to.value_or(view.today),
                           params.group, view.can("costos.ver")};

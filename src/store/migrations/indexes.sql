@@ -41,3 +41,9 @@ CREATE INDEX IF NOT EXISTS idx_books_account_sums ON journal_entry_lines (accoun
 CREATE INDEX IF NOT EXISTS idx_books_debits ON journal_entry_lines (journal_entry_id, debit_minor) WHERE debit_minor > 0;
 CREATE INDEX IF NOT EXISTS idx_journal_lines_entry ON journal_entry_lines (journal_entry_id);
 CREATE INDEX IF NOT EXISTS idx_external_docs_date ON external_doc_refs (issue_date, sale_id);
+-- Reports, alerts and the dashboard sum from these alone.
+CREATE INDEX IF NOT EXISTS idx_sales_sums ON sales (issue_date, customer_id, net_minor, exempt_minor, tax_minor, total_minor, cost_minor) WHERE commercial_state IN ('efectuada', 'cerrada');
+CREATE INDEX IF NOT EXISTS idx_sales_rhythm ON sales (customer_id, issue_date) WHERE commercial_state IN ('efectuada', 'cerrada') AND customer_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_sales_to_document ON sales (commercial_state) WHERE documentation_state = 'pendiente';
+CREATE INDEX IF NOT EXISTS idx_purchase_prices ON purchase_items (product_id, purchase_id, unit_price_minor);
+CREATE INDEX IF NOT EXISTS idx_sale_items_sums ON sale_items (sale_id, product_id, qty_milli, net_minor, cost_minor);

@@ -6,8 +6,17 @@ import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { navigate } from "../core/router";
 import { useSession } from "../core/session";
-import { accentOf, FormDialog, IconButton, Segmented, TextField, useAction, useToast, whenLeaving } from "../ui";
-import { DropMenu } from "./drop-menu";
+import {
+  accentOf,
+  DropMenu,
+  FormDialog,
+  IconButton,
+  Segmented,
+  TextField,
+  useAction,
+  useToast,
+  whenLeaving,
+} from "../ui";
 
 /** The open business, and the way to the others. */
 export function BusinessSwitcher() {

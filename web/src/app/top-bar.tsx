@@ -4,8 +4,7 @@ import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { Link, navigate } from "../core/router";
 import { useSession } from "../core/session";
-import { Button, IconButton, Kbd, Segmented, useAction, whenLeaving } from "../ui";
-import { DropMenu } from "./drop-menu";
+import { Button, DropMenu, IconButton, Kbd, Segmented, useAction, whenLeaving } from "../ui";
 
 export const VIEWS = [
   { value: "simple", label: "Simple" },

@@ -49,6 +49,12 @@ export function formatMoneyShort(amount: number): string {
   return sign + formatPesos(size);
 }
 
+/** value ÷ 10^digits with exactly `decimals` decimals: 400000, 4 and 1 → 40,0 */
+export function formatFixed(value: number, digits: number, decimals: number) {
+  const [whole, fraction = ""] = decimal(value, digits, decimals).split(",");
+  return `${whole},${fraction.padEnd(decimals, "0")}`;
+}
+
 export const formatInt = (n: number) => decimal(n, 0, 0);
 /** 1 producto, 2.500 productos */
 export const counted = (count: number, one: string, many: string) => `${formatInt(count)} ${count === 1 ? one : many}`;

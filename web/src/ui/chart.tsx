@@ -36,6 +36,8 @@ interface BarChartProps<Row> {
   /** The table's columns, when it tells more than the bars. */
   columns?: Columns<Row>;
   height?: number;
+  /** Writes its value above the last bar. */
+  markLast?: boolean;
 }
 
 /** Amounts side by side, one group of bars a row, with the same figures as a table a click away. */
@@ -85,10 +87,11 @@ function Bars<Row>({
   axis = formatMoneyShort,
   tip,
   height,
+  markLast,
 }: BarChartProps<Row> & { format(value: number): string }) {
   const values = rows.flatMap(row => series.map(each => each.value(row)));
   const [highest, lowest] = [Math.max(0, ...values), Math.min(0, ...values)];
-  const step = niceCeiling((highest - lowest) / 4);
+  const step = Math.ceil(niceCeiling((highest - lowest) / 4));
   const [first, last] = [Math.floor(lowest / step), Math.max(1, Math.ceil(highest / step))];
   const lines = Array.from({ length: last - first + 1 }, (_, index) => (first + index) * step);
   const share = (value: number) => `${(100 * value) / ((last - first) * step)}%`;
@@ -125,10 +128,15 @@ function Bars<Row>({
                     key={label}
                     className={classes(`series-${position + 1}`, value < 0 && "negative")}
                     style={{ height: share(Math.abs(value)), bottom: share(Math.min(0, value) - first * step) }}
+                    data-mark={markLast && index === rows.length - 1 && value > 0 ? axis(value) : undefined}
                   />
                 ))}
               </div>
-              {index % labelled === 0 && <small>{name}</small>}
+              {index % labelled === 0 && (
+                <small style={{ maxWidth: `${labelled * 96}%` }} className="truncate">
+                  {name}
+                </small>
+              )}
               <div className="chart-tip">
                 <strong>{rowTitle(row)}</strong>
                 {tip

@@ -3,6 +3,7 @@ export * from "./blocks";
 export * from "./chart";
 export * from "./controls";
 export * from "./dialogs";
+export * from "./drop-menu";
 export * from "./fields";
 export * from "./forms";
 export * from "./hooks";

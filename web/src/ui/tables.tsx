@@ -18,6 +18,8 @@ export interface Column<Row> {
   /** Explains the header when the mouse rests on it. */
   title?: string;
   render(row: Row): ReactNode;
+  /** Of a `DataTable`: in a last row that stays in view. */
+  total?: ReactNode;
 }
 
 export type Columns<Row> = readonly (Column<Row> | false | null | undefined)[];
@@ -52,6 +54,7 @@ export function DataTable<Row>({
   const [selected, setSelected] = useState(-1);
   const [view, setView] = useState({ top: 0, height: 600 });
   const shown = present(columns);
+  const totalled = shown.some(column => column.total);
   const current = Math.min(selected, rows.length - 1);
 
   useEffect(() => {
@@ -78,7 +81,7 @@ export function DataTable<Row>({
     setSelected(index);
     const element = box.current!;
     const top = index * ROW_HEIGHT;
-    const room = element.clientHeight - 2 * ROW_HEIGHT; // the header covers one row, the selected row needs another
+    const room = element.clientHeight - (totalled ? 3 : 2) * ROW_HEIGHT; // beside header, totals and the row itself
     if (top < element.scrollTop) element.scrollTop = top;
     else if (top > element.scrollTop + room) element.scrollTop = top - room;
   };
@@ -150,6 +153,15 @@ export function DataTable<Row>({
         );
       })}
       {last < rows.length && <div className="table-gap" style={{ height: (rows.length - last) * ROW_HEIGHT }} />}
+      {totalled && (
+        <div role="row" className="table-foot">
+          {shown.map(column => (
+            <div key={column.key} role="gridcell" className={column.align}>
+              {column.total}
+            </div>
+          ))}
+        </div>
+      )}
     </div>
   );
 }

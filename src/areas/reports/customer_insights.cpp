@@ -1,0 +1,167 @@
+#include "areas/reports/insights.hpp"
+#include "areas/reports/report.hpp"
+#include "areas/reports/sold.hpp"
+#include "areas/reports/wording.hpp"
+#include "base/date.hpp"
+#include "base/text.hpp"
+
+#include <algorithm>
+
+namespace orvane {
+namespace {
+
+using enum CustomerState;
+
+constexpr int new_for_days = 30, least_risk_days = 30, least_loss_days = 180;
+
+struct Purchases {
+    int64_t count;
+    optional<string> first, last;
+    RECORD(count, first, last)
+};
+
+struct Rhythm {
+    CustomerState state;
+    optional<int64_t> days_since = {}, avg_interval_days = {};
+
+    int64_t risk_days() const { return std::max<int64_t>(2 * *avg_interval_days, least_risk_days); }
+    int64_t loss_days() const { return std::max<int64_t>(4 * *avg_interval_days, least_loss_days); }
+};
+
+Rhythm rhythm_of(const Purchases& purchases, const string& today) {
+    if (purchases.count == 0) return {sin_compras};
+    const int since = days_between(*purchases.last, today), known_for = days_between(*purchases.first, today);
+    if (purchases.count == 1)
+        return {since <= new_for_days ? nuevo : since <= least_loss_days ? ocasional : perdido, since};
+    Rhythm rhythm{known_for <= new_for_days ? nuevo : activo, since,
+                  std::max<int64_t>((known_for - since) / (purchases.count - 1), 1)};
+    if (since > rhythm.risk_days()) rhythm.state = since > rhythm.loss_days() ? perdido : en_riesgo;
+    return rhythm;
+}
+
+string explanation_of(const Rhythm& rhythm, int64_t purchases) {
+    if (purchases == 0) return "Aún no tiene compras registradas.";
+    const string since = days_text(*rhythm.days_since);
+    if (purchases == 1)
+        return (rhythm.state == nuevo ? "Hizo su primera compra hace " : "Compró una sola vez, hace ") + since + ".";
+    const string habit = fmt::format("Compra cada {} en promedio ({} compras); la última fue hace {}",
+                                     days_text(*rhythm.avg_interval_days), purchases, since);
+    if (rhythm.state == perdido) return fmt::format("{}: más de {} días sin volver.", habit, rhythm.loss_days());
+    return habit + (rhythm.state == en_riesgo ? ": ya pasó más del doble de lo habitual." : ".");
+}
+
+struct Buyer {
+    int64_t id;
+    string uid, name;
+    optional<string> rut;
+    Purchases purchases;
+    RECORD(id, uid, name, rut, purchases)
+};
+
+vector<Buyer> buyers(const View& view) {
+    auto all = view.rows<Buyer>(
+        "SELECT id, uid, name, rut, 0, NULL, NULL FROM customers NOT INDEXED"
+        " WHERE archived_at IS NULL ORDER BY id");
+    auto buyer = all.begin();
+    view.company.db.select(
+        "SELECT customer_id, issue_date FROM sales s INDEXED BY idx_sales_rhythm"
+        " WHERE " COUNTED_SALES " AND customer_id IS NOT NULL ORDER BY 1, 2",
+        {}, [&](Row& row) {
+            const int64_t id = row.integer();
+            const string_view date = row.text();
+            while (buyer != all.end() && buyer->id < id) ++buyer;
+            if (buyer == all.end() || buyer->id != id) return true;  // archived
+            auto& [count, first, last] = buyer->purchases;
+            last = date;
+            if (++count == 1) first = last;
+            return true;
+        });
+    return all;
+}
+
+struct Year {
+    int64_t purchases = 0, net_minor = 0, cost_minor = 0;
+};
+
+std::unordered_map<int64_t, Year> last_year_by_customer(const View& view) {
+    std::unordered_map<int64_t, Year> years;
+    view.company.db.select("SELECT ifnull(customer_id, 0), net_minor + exempt_minor, cost_minor FROM " SALES_SUMS
+                           " WHERE " COUNTED_SALES " AND issue_date >= ?1",
+                           {add_days(view.today, -364)}, [&](Row& row) {
+                               auto& year = years[row.integer()];
+                               ++year.purchases;
+                               year.net_minor += row.integer();
+                               year.cost_minor += row.integer();
+                               return true;
+                           });
+    return years;
+}
+
+// Those who bought most in the last twelve months come first.
+vector<CustomerInsight> described(const View& view, vector<Buyer> buyers) {
+    auto years = last_year_by_customer(view);
+    vector<std::tuple<int64_t, string, const Buyer*>> order;
+    for (auto& buyer : buyers) order.emplace_back(-years[buyer.id].net_minor, lower(buyer.name), &buyer);
+    std::ranges::sort(order);
+
+    const bool costs = view.can("costos.ver");
+    vector<CustomerInsight> rows;
+    for (auto& [net, name, buyer] : order) {
+        const auto& [count, first, last] = buyer->purchases;
+        const Year& year = years[buyer->id];
+        const Rhythm rhythm = rhythm_of(buyer->purchases, view.today);
+        rows.push_back({buyer->uid, buyer->name, buyer->rut, count, first, last, rhythm.days_since,
+                        rhythm.avg_interval_days, year.net_minor, costs ? year.net_minor - year.cost_minor : 0,
+                        year.purchases, year.purchases ? year.net_minor / year.purchases : 0});
+        rows.back().state = rhythm.state;
+        rows.back().explanation = explanation_of(rhythm, count);
+    }
+    return rows;
+}
+
+struct Debt {
+    string uid;
+    int64_t pending_minor, overdue_minor;
+    RECORD(uid, pending_minor, overdue_minor)
+};
+
+map<string, Debt> debts_by_customer(const View& view) {
+    map<string, Debt> debts;
+    for (auto& debt :
+         view.rows<Debt>("SELECT c.uid, sum(r.amount_minor - r.paid_minor),"
+                         " sum(iif(r.due_date < ?1, r.amount_minor - r.paid_minor, 0))"
+                         " FROM receivables r CROSS JOIN customers c ON c.id = r.customer_id WHERE r.status = 'abierta'"
+                         " GROUP BY c.id",
+                         view.today))
+        debts[debt.uid] = debt;
+    return debts;
+}
+
+}  // namespace
+
+vector<CustomerInsight> drifting_customers(const View& view) {
+    auto drifting = buyers(view);
+    std::erase_if(drifting, [&](auto& buyer) { return rhythm_of(buyer.purchases, view.today).state != en_riesgo; });
+    return described(view, std::move(drifting));
+}
+
+CustomerInsights customer_insights(View& view) {
+    view.require("ventas.ver");
+    CustomerInsights insights{view.can("costos.ver"), 0, 0, described(view, buyers(view))};
+    vector<int64_t> nets;
+    for (auto& row : insights.rows) nets.push_back(row.net_12m_minor);
+    const auto classes = abc_classes(nets);
+    auto debts = debts_by_customer(view);
+    int64_t class_a_total = 0;
+    for (size_t i = 0; auto& row : insights.rows) {
+        row.abc = classes[i++];
+        row.pending_minor = debts[row.uid].pending_minor;
+        row.overdue_minor = debts[row.uid].overdue_minor;
+        insights.total_net_12m_minor += row.net_12m_minor;
+        if (row.abc == "A") class_a_total += row.net_12m_minor;
+    }
+    insights.top_share_ppm = truncated_ppm(class_a_total, insights.total_net_12m_minor).value_or(0);
+    return insights;
+}
+
+}  // namespace orvane

@@ -1,0 +1,228 @@
+import { counted, formatDate, formatInt, formatMoney, formatRut, joined } from "../../base";
+import type { CustomerInsight, CustomerInsights, CustomerState } from "../../base/api";
+import { call } from "../../core/backend";
+import { navigate, useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
+import {
+  Badge,
+  Button,
+  type Columns,
+  classes,
+  DetailList,
+  Drawer,
+  Loaded,
+  StatTile,
+  type Tone,
+  TwoLines,
+  useLoad,
+} from "../../ui";
+import { percentText } from "./cells";
+import { AbcBadge, daysAgo, InsightList, moneyOrDash, type Order, type Situation, Why } from "./parts";
+
+const STATES: Record<CustomerState, { tone: Tone; label: string }> = {
+  activo: { tone: "success", label: "Activo" },
+  nuevo: { tone: "accent", label: "Nuevo" },
+  en_riesgo: { tone: "warning", label: "En riesgo" },
+  perdido: { tone: "danger", label: "Perdido" },
+  ocasional: { tone: "info", label: "Ocasional" },
+  sin_compras: { tone: "neutral", label: "Sin compras" },
+};
+
+const StateBadge = ({ state }: { state: CustomerState }) => (
+  <Badge tone={STATES[state].tone}>{STATES[state].label}</Badge>
+);
+
+const inState = (value: CustomerState): Situation<CustomerInsight> => ({
+  value,
+  label: STATES[value].label,
+  test: row => row.state === value,
+});
+
+const SITUATIONS: Situation<CustomerInsight>[] = [
+  ...(["activo", "nuevo", "en_riesgo", "perdido", "ocasional"] as const).map(inState),
+  { value: "con_deuda", label: "Con deuda", test: row => row.pending_minor > 0 },
+  inState("sin_compras"),
+];
+
+const ORDERS: Order<CustomerInsight>[] = [
+  { label: "Ordenar: compran más", figure: row => row.net_12m_minor },
+  { label: "Ordenar: dejan más margen", costs: true, figure: row => row.margin_12m_minor },
+  { label: "Ordenar: compran más seguido", figure: row => row.purchases_12m },
+  { label: "Ordenar: compra más reciente", figure: row => (row.days_since === null ? null : -row.days_since) },
+  { label: "Ordenar: deben más", figure: row => row.pending_minor },
+];
+
+const rutOf = ({ rut }: CustomerInsight) => rut && formatRut(rut);
+
+const columns = (costs: boolean): Columns<CustomerInsight> => [
+  {
+    key: "name",
+    header: "Cliente",
+    width: "minmax(10rem, 1fr)",
+    render: row => <TwoLines main={<span title={row.name}>{row.name}</span>} sub={rutOf(row)} />,
+  },
+  { key: "abc", header: "ABC", width: "3.4rem", render: row => <AbcBadge abc={row.abc} /> },
+  { key: "state", header: "Estado", width: "7.4rem", render: row => <StateBadge state={row.state} /> },
+  {
+    key: "net",
+    header: "Compró (12 m)",
+    width: "max-content",
+    align: "right",
+    render: row => moneyOrDash(row.net_12m_minor),
+  },
+  costs && {
+    key: "margin",
+    header: "Margen (12 m)",
+    width: "max-content",
+    align: "right",
+    render: row => moneyOrDash(row.margin_12m_minor),
+  },
+  {
+    key: "count",
+    header: "Compras",
+    width: "max-content",
+    align: "right",
+    render: row => (row.purchases_12m ? formatInt(row.purchases_12m) : "—"),
+  },
+  {
+    key: "every",
+    header: "Compra cada",
+    width: "max-content",
+    align: "right",
+    render: row => (row.avg_interval_days === null ? "—" : `${formatInt(row.avg_interval_days)} d`),
+  },
+  {
+    key: "last",
+    header: "Última compra",
+    width: "max-content",
+    align: "right",
+    render: row => (
+      <span className={classes(row.state === "en_riesgo" && "text-warning", row.state === "perdido" && "text-danger")}>
+        {row.days_since === null ? "—" : daysAgo(row.days_since)}
+      </span>
+    ),
+  },
+  {
+    key: "owes",
+    header: "Te debe",
+    width: "max-content",
+    align: "right",
+    render: row =>
+      row.overdue_minor > 0 ? (
+        <strong className="text-danger">{formatMoney(row.pending_minor)}</strong>
+      ) : (
+        moneyOrDash(row.pending_minor)
+      ),
+  },
+];
+
+export function CustomerInsightsTab() {
+  const load = useLoad(() => call("customer_insights"), []);
+  return (
+    <Loaded from={load} label="Analizando clientes…">
+      {insights => (
+        <div className="stack">
+          <Tiles insights={insights} />
+          <InsightList
+            label="Análisis de clientes"
+            rows={insights.rows}
+            costs={insights.costs_visible}
+            situations={SITUATIONS}
+            orders={ORDERS}
+            placeholder="Nombre o RUT"
+            textOf={row => joined(" ", row.name, row.rut, rutOf(row))}
+            note="Clientes ocasionales (sin ficha) no aparecen aquí."
+            columns={columns(insights.costs_visible)}
+            empty="Ningún cliente en esta situación"
+            drawer={(customer, close) => (
+              <CustomerDrawer customer={customer} costs={insights.costs_visible} onClose={close} />
+            )}
+          />
+        </div>
+      )}
+    </Loaded>
+  );
+}
+
+function Tiles({ insights: { rows, total_net_12m_minor, top_share_ppm } }: { insights: CustomerInsights }) {
+  const [, setQuery] = useQuery();
+  const count = (state: CustomerState) => rows.filter(row => row.state === state).length;
+  const classA = rows.filter(row => row.abc === "A").length;
+  return (
+    <div className="tiles">
+      <StatTile
+        label="Clientes activos"
+        value={formatInt(count("activo") + count("nuevo"))}
+        hint={`${counted(count("nuevo"), "nuevo", "nuevos")} en los últimos 30 días`}
+        onClick={() => setQuery({ filtro: "activo" })}
+      />
+      <StatTile
+        label="En riesgo"
+        value={formatInt(count("en_riesgo"))}
+        tone={count("en_riesgo") > 0 ? "warning" : undefined}
+        hint="Pasó más del doble de su tiempo habitual"
+        onClick={() => setQuery({ filtro: "en_riesgo" })}
+      />
+      <StatTile
+        label="Venta a clientes (12 m)"
+        value={formatMoney(total_net_12m_minor)}
+        hint="Neto, clientes con ficha"
+      />
+      <StatTile
+        label="Peso de los clientes A"
+        value={percentText(top_share_ppm)}
+        hint={`${counted(classA, "cliente hace", "clientes hacen")} esa parte de la venta`}
+        onClick={() => setQuery({ filtro: null })}
+      />
+    </div>
+  );
+}
+
+function CustomerDrawer({ customer, costs, onClose }: { customer: CustomerInsight; costs: boolean; onClose(): void }) {
+  const { can } = useSession();
+  const { uid, state, pending_minor: pending, overdue_minor: overdue } = customer;
+  const footer = (
+    <>
+      <Button variant="secondary" onClick={() => navigate(`/clientes/${uid}`)}>
+        Abrir ficha
+      </Button>
+      {can("ventas.crear") && <Button onClick={() => navigate(`/ventas/nueva?cliente=${uid}`)}>Nueva venta</Button>}
+    </>
+  );
+  return (
+    <Drawer title={customer.name} subtitle={rutOf(customer)} footer={footer} onClose={onClose}>
+      <div className="stack">
+        <div className="line">
+          <StateBadge state={state} />
+          <AbcBadge abc={customer.abc} prefix="Clase " />
+          {overdue > 0 && <Badge tone="danger">Pago atrasado</Badge>}
+        </div>
+        <Why
+          advice={
+            state === "en_riesgo" &&
+            "Un contacto a tiempo (un llamado, una oferta) suele recuperar a un cliente frecuente."
+          }
+        >
+          {customer.explanation}
+        </Why>
+        <DetailList
+          items={[
+            { label: "Compras totales", value: formatInt(customer.purchases) },
+            { label: "Primera compra", value: formatDate(customer.first_purchase) },
+            { label: "Última compra", value: formatDate(customer.last_purchase) },
+            {
+              label: "Compró en 12 meses",
+              value: `${formatMoney(customer.net_12m_minor)} en ${counted(customer.purchases_12m, "compra", "compras")}`,
+            },
+            costs && { label: "Margen en 12 meses", value: formatMoney(customer.margin_12m_minor) },
+            { label: "Ticket promedio", value: formatMoney(customer.avg_ticket_minor) },
+            {
+              label: "Te debe",
+              value: pending ? formatMoney(pending) + (overdue ? ` (${formatMoney(overdue)} vencido)` : "") : "Nada",
+            },
+          ]}
+        />
+      </div>
+    </Drawer>
+  );
+}

@@ -1,0 +1,54 @@
+import { Download, FileSpreadsheet } from "lucide-react";
+import type { ReportResult } from "../../base/api";
+import { backend, call } from "../../core/backend";
+import { Button, useAction, useToast } from "../../ui";
+import { buildReportCsv, reportFileName } from "./csv";
+
+const FORMATS = {
+  csv: { name: "CSV", build: async (report: ReportResult) => buildReportCsv(report) },
+  xlsx: {
+    name: "Excel",
+    async build(report: ReportResult) {
+      const business = await call("business").catch(() => null);
+      const { buildReportXlsx } = await import("./workbook");
+      return buildReportXlsx(report, business?.legal_name ?? business?.name ?? "");
+    },
+  },
+};
+
+const base64 = (bytes: Uint8Array) =>
+  new Promise<string>((done, failed) => {
+    const reader = new FileReader();
+    reader.onload = () => done(String(reader.result).replace(/^[^,]*,/, ""));
+    reader.onerror = () => failed(reader.error);
+    reader.readAsDataURL(new Blob([bytes as BlobPart]));
+  });
+
+export function ExportButtons({ report, disabled }: { report: ReportResult; disabled: boolean }) {
+  const toast = useToast();
+  const save = useAction(
+    async (extension: keyof typeof FORMATS) => {
+      const { name, build } = FORMATS[extension];
+      const path = await backend.choosePlace({
+        to: "save",
+        title: "Guardar el reporte",
+        name: reportFileName(report, extension),
+        filters: [{ name, extensions: [extension] }],
+      });
+      if (!path) return;
+      await call("save_report_file", { reportId: report.id, path, bytes: await base64(await build(report)) });
+      toast("success", `Reporte exportado a ${name}.`);
+    },
+    { errorAsToast: true },
+  );
+  return (
+    <>
+      <Button variant="secondary" icon={Download} disabled={disabled || save.busy} onClick={() => save.run("csv")}>
+        CSV
+      </Button>
+      <Button icon={FileSpreadsheet} disabled={disabled || save.busy} onClick={() => save.run("xlsx")}>
+        Exportar a Excel
+      </Button>
+    </>
+  );
+}

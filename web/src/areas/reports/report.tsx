@@ -1,0 +1,228 @@
+import { ChartColumn } from "lucide-react";
+import { useMemo, useState } from "react";
+import { formatDate, formatInt, formatMoneyShort, todayIso } from "../../base";
+import type { ReportChart, ReportResult } from "../../base/api";
+import { call } from "../../core/backend";
+import { linkPath } from "../../core/paths";
+import { navigate, useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
+import {
+  BackLink,
+  BarChart,
+  Button,
+  Card,
+  type Column,
+  classes,
+  DataTable,
+  DateField,
+  EmptyState,
+  Notice,
+  PageHeader,
+  Segmented,
+  SelectField,
+  StatTile,
+  useLoad,
+} from "../../ui";
+import { type Cell, isNumeric, reportCellDisplay } from "./cells";
+import { ExportButtons } from "./export";
+import { PERIODS, periodOf } from "./periods";
+
+const [MOST_ROWS, MOST_BARS] = [2000, 40];
+
+export function ReportPage({ id }: { id: string }) {
+  const { can } = useSession();
+  const [query, setQuery] = useQuery();
+  const { from, to } = periodOf(query, todayIso());
+  const group = query.grupo ?? "mes";
+  const descriptor = useLoad(() => call("report_catalog"), []).data?.find(report => report.id === id);
+  const { data, error, loading } = useLoad(
+    () => call("report", { params: { id, from, to, group } }),
+    [id, from, to, group],
+  );
+  const [report, setReport] = useState(data); // it stays when the next one fails
+  if (data && data !== report) setReport(data);
+
+  const about = report ?? descriptor;
+  const groupings = descriptor?.groupings.map(([value = "", label = ""]) => ({ value, label })) ?? [];
+  return (
+    <div className="stack">
+      <PageHeader
+        above={<BackLink onClick={() => navigate("/analisis")}>Todos los reportes</BackLink>}
+        title={about?.title ?? "Reporte"}
+        subtitle={about?.description}
+        actions={report && can("reportes.exportar") && <ExportButtons report={report} disabled={!data || loading} />}
+      />
+      <div className="toolbar report-controls">
+        {about?.uses_period === false ? (
+          <span className="muted">Situación al día de hoy ({formatDate(todayIso())}).</span>
+        ) : (
+          <PeriodControls />
+        )}
+        {groupings.length > 0 && (
+          <Segmented
+            label="Agrupar"
+            options={groupings}
+            value={group}
+            onChange={grupo => setQuery({ grupo: grupo === "mes" ? null : grupo })}
+          />
+        )}
+        {loading && (
+          <span className="muted" role="status">
+            Calculando…
+          </span>
+        )}
+      </div>
+      {error && <Notice tone="danger">{error}</Notice>}
+      {report && <ReportBody report={report} />}
+    </div>
+  );
+}
+
+function PeriodControls() {
+  const [query, setQuery] = useQuery();
+  const { preset, from, to } = periodOf(query, todayIso());
+  const choose = (periodo: string) =>
+    setQuery(
+      periodo === "custom"
+        ? { periodo, desde: from, hasta: to }
+        : { periodo: periodo === "mes" ? null : periodo, desde: null, hasta: null },
+    );
+  return (
+    <>
+      <SelectField label="Período" options={PERIODS} value={preset} onChange={choose} />
+      {preset === "custom" ? (
+        <>
+          <DateField label="Desde" value={from} max={to} onChange={desde => desde && setQuery({ desde })} />
+          <DateField label="Hasta" value={to} min={from} onChange={hasta => hasta && setQuery({ hasta })} />
+        </>
+      ) : (
+        <span className="muted">
+          {formatDate(from)} al {formatDate(to)}
+        </span>
+      )}
+    </>
+  );
+}
+
+function ReportBody({ report }: { report: ReportResult }) {
+  const { kpis, chart, rows, notes } = report;
+  return (
+    <>
+      {kpis.length > 0 && (
+        <div className={classes("tiles report-kpis", kpis.length < 4 && "few")}>
+          {kpis.map(({ label, value, kind, tone }) => (
+            <StatTile key={label} label={label} value={reportCellDisplay(value, kind)} tone={tone ?? undefined} />
+          ))}
+        </div>
+      )}
+      {chart && rows.length > 1 && <ChartCard report={report} chart={chart} />}
+      {rows.length > 0 ? (
+        <ReportTable report={report} />
+      ) : (
+        <Card>
+          <EmptyState
+            icon={ChartColumn}
+            {...(report.uses_period
+              ? { title: "No hay datos en este período", text: "Prueba con un período más amplio." }
+              : { title: "No hay saldos abiertos" })}
+          />
+        </Card>
+      )}
+      {notes.map(note => (
+        <Notice key={note}>{note.replace(/\b\d{4}-\d\d-\d\d\b/g, formatDate)}</Notice>
+      ))}
+    </>
+  );
+}
+
+function ChartCard({ report: { title, columns, rows }, chart }: { report: ReportResult; chart: ReportChart }) {
+  const [shown, setShown] = useState(true);
+  const series = chart.series
+    .slice(0, 2)
+    .map(at => ({ ...columns[at]!, value: (row: Cell[]) => (typeof row[at] === "number" ? row[at] : 0) }));
+  const [names, { kind }] = [columns[chart.label]!, series[0]!];
+  const format = (value: number) => reportCellDisplay(Math.round(value), kind);
+  const toggle = (text: string) => (
+    <Button size="sm" variant="ghost" onClick={() => setShown(!shown)}>
+      {text}
+    </Button>
+  );
+  return (
+    <Card title="Gráfico" actions={toggle(shown ? "Ocultar gráfico" : "Ver gráfico")} className="report-chart">
+      {shown ? (
+        <BarChart
+          title={`Gráfico: ${title}`}
+          rows={rows.slice(0, MOST_BARS)}
+          rowHeader={names.label}
+          rowLabel={row => reportCellDisplay(row[chart.label] ?? null, names.kind)}
+          series={series}
+          format={format}
+          axis={kind === "money" ? formatMoneyShort : format}
+          height={240}
+        />
+      ) : (
+        toggle(`Ver el gráfico de ${series.map(({ label }) => label.toLowerCase()).join(" y ")}`)
+      )}
+      {shown && rows.length > MOST_BARS && (
+        <p className="muted small">El gráfico muestra las primeras {MOST_BARS} filas.</p>
+      )}
+    </Card>
+  );
+}
+
+interface LinkedRow {
+  place: number;
+  cells: Cell[];
+  link?: string | null;
+}
+
+/** Numbers get the room that they need; texts share the rest. */
+function tableColumns({ columns, rows, totals }: ReportResult) {
+  return columns.map(({ key, label, kind }, at): Column<LinkedRow> => {
+    const text = (cells: Cell[]) => reportCellDisplay(cells[at] ?? null, kind);
+    const draw = (cells: Cell[]) => (
+      <span
+        title={kind === "text" ? text(cells) : undefined}
+        className={classes(at === 0 && "row-name", kind === "money" && Number(cells[at]) < 0 && "text-danger")}
+      >
+        {text(cells)}
+      </span>
+    );
+    const longest = Math.max(
+      ...label.split(" ").map(word => word.length + 1),
+      ...[...rows.slice(0, MOST_ROWS), totals ?? []].map(cells => text(cells).length),
+    );
+    const room = (letters: number) => `calc(${letters * 1.05}ch + 28px)`;
+    return {
+      key,
+      header: label,
+      align: isNumeric(kind) ? "right" : undefined,
+      width: `minmax(${room(kind === "text" ? Math.min(longest, 20) : longest)}, ${kind === "text" ? longest : longest / 3}fr)`,
+      render: row => draw(row.cells),
+      total: totals ? totals[at] !== null && draw(totals) : undefined,
+    };
+  });
+}
+
+function ReportTable({ report }: { report: ReportResult }) {
+  const { title, rows, links } = report;
+  const columns = useMemo(() => tableColumns(report), [report]);
+  const shown = rows.slice(0, MOST_ROWS).map((cells, place): LinkedRow => ({ place, cells, link: links[place] }));
+  return (
+    <div className="stack tight report-table">
+      <DataTable
+        label={title}
+        columns={columns}
+        rows={shown}
+        rowKey={row => row.place}
+        maxHeight="max(20rem, 100vh - 190px)"
+        onOpen={links.some(Boolean) ? ({ link }) => link && navigate(linkPath(link)) : undefined}
+      />
+      {rows.length > MOST_ROWS && (
+        <p className="muted small">
+          Se muestran {formatInt(MOST_ROWS)} de {formatInt(rows.length)} filas. Exporta a Excel para verlas todas.
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,159 @@
+import { zipSync } from "fflate";
+import { daysBetween, formatDate } from "../../base";
+import type { ColumnKind, ReportResult } from "../../base/api";
+import { type Cell, isDate, writtenText } from "./cells";
+import { reportCellText, SCALES } from "./csv";
+
+// A report as an Office Open XML workbook of one sheet: title, period, an empty row, the labels, and then the table.
+
+const SCHEMAS = "http://schemas.openxmlformats.org";
+const SPREADSHEET = `xmlns="${SCHEMAS}/spreadsheetml/2006/main"`;
+const RELATIONSHIP = `${SCHEMAS}/officeDocument/2006/relationships`;
+const LABELS_ROW = 4;
+
+/** Number format, font, fill and border of each style; a cell names its style by its place here. */
+// biome-ignore format: a table
+const STYLES = [
+  [0, 0, 0, 0], [0, 1, 0, 0], [0, 2, 2, 0],
+  [164, 0, 0, 0], [165, 0, 0, 0], [166, 0, 0, 0], [3, 0, 0, 0], [167, 0, 0, 0], [168, 0, 0, 0],
+  [0, 2, 0, 1], [164, 2, 0, 1], [165, 2, 0, 1], [166, 2, 0, 1], [3, 2, 0, 1], [169, 0, 0, 0],
+];
+const [TITLE_STYLE, LABEL_STYLE] = [1, 2];
+/** In a row of data, and in the row of totals. */
+// biome-ignore format: a table
+const KIND_STYLES: Record<ColumnKind, [number, number]> = {
+  text: [0, 9], rut: [0, 9], month: [0, 9], money: [3, 10], qty: [4, 11], pct: [5, 12],
+  int: [6, 13], days: [6, 13], date: [7, 9], ratio: [8, 9], fx: [14, 9],
+};
+const FORMATS_FROM_164 = ['"$"\\ #,##0;[Red]\\-"$"\\ #,##0', "#,##0.###", "0.0%", "dd\\-mm\\-yyyy", "0.00", "#,##0.00"];
+
+const ENTITIES: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
+// The control characters are those that XML cannot hold.
+const UNFIT = /[&<>"\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g;
+const escaped = (text: string) => text.replace(UNFIT, letter => ENTITIES[letter] ?? "");
+
+const list = (tag: string, items: string[]) => `<${tag} count="${items.length}">${items.join("")}</${tag}>`;
+
+/** 0 → A, 26 → AA */
+export const columnName = (index: number): string =>
+  (index >= 26 ? columnName(Math.floor(index / 26) - 1) : "") + String.fromCharCode(65 + (index % 26));
+
+function cellXml(place: string, cell: Cell, kind: ColumnKind, style: number) {
+  if (cell === null || cell === "") return "";
+  const start = style ? `<c r="${place}" s="${style}"` : `<c r="${place}"`;
+  if (typeof cell === "number") return `${start}><v>${cell / (SCALES[kind] ?? 1)}</v></c>`;
+  if (isDate(cell, kind)) return `${start}><v>${daysBetween("1899-12-30", cell)}</v></c>`;
+  return `${start} t="inlineStr"><is><t xml:space="preserve">${escaped(writtenText(cell, kind))}</t></is></c>`;
+}
+
+function rowsXml({ title, from, to, uses_period, columns, rows, totals, notes }: ReportResult, businessName: string) {
+  const written: string[] = [];
+  const add = (cells: Cell[], styleOf: (kind: ColumnKind) => number = () => 0) => {
+    const number = written.length + 1;
+    const xml = cells.map((cell, at) => {
+      const kind = columns[at]?.kind ?? "text";
+      return cellXml(columnName(at) + number, cell, kind, styleOf(kind));
+    });
+    written.push(cells.length > 0 ? `<row r="${number}">${xml.join("")}</row>` : "");
+  };
+  const period = uses_period ? `Del ${formatDate(from)} al ${formatDate(to)}` : `Al ${formatDate(to)}`;
+  add([title], () => TITLE_STYLE);
+  add([`${businessName} · ${period} · ORVANE ERP`]);
+  add([]);
+  add(
+    columns.map(column => column.label),
+    () => LABEL_STYLE,
+  );
+  for (const row of rows) add(row, kind => KIND_STYLES[kind][0]);
+  if (totals) add(totals, kind => KIND_STYLES[kind][1]);
+  add([]);
+  for (const note of notes) add([note]);
+  return written.join("");
+}
+
+function sheetXml(report: ReportResult, businessName: string, filtered: string | null) {
+  // The totals count too: a sum that is wider than its column shows as ###.
+  const sample = [...report.rows.slice(0, 500), report.totals ?? []];
+  const widths = report.columns.map(({ label, kind }, at) => {
+    const lengths = sample.map(row => reportCellText(row[at] ?? null, kind).length + (kind === "money" ? 3 : 0));
+    const width = Math.min(60, Math.max(9, Math.max(label.length, ...lengths) + 2));
+    return `<col min="${at + 1}" max="${at + 1}" width="${width}" customWidth="1"/>`;
+  });
+  return (
+    `<worksheet ${SPREADSHEET}><sheetViews><sheetView workbookViewId="0">` +
+    `<pane ySplit="${LABELS_ROW}" topLeftCell="A${LABELS_ROW + 1}" activePane="bottomLeft" state="frozen"/>` +
+    `</sheetView></sheetViews><cols>${widths.join("")}</cols><sheetData>${rowsXml(report, businessName)}</sheetData>` +
+    `${filtered ? `<autoFilter ref="${filtered.replaceAll("$", "")}"/>` : ""}</worksheet>`
+  );
+}
+
+function workbookXml(title: string, filtered: string | null) {
+  const name = title.replace(/[\\/?*[\]:]/g, " ").slice(0, 31);
+  const filter =
+    `<definedNames><definedName name="_xlnm._FilterDatabase" localSheetId="0" hidden="1">` +
+    `'${escaped(name.replaceAll("'", "''"))}'!${filtered}</definedName></definedNames>`;
+  return (
+    `<workbook ${SPREADSHEET} xmlns:r="${RELATIONSHIP}">` +
+    `<sheets><sheet name="${escaped(name)}" sheetId="1" r:id="rId1"/></sheets>${filtered ? filter : ""}</workbook>`
+  );
+}
+
+function stylesXml() {
+  const font = (size: number, bold = "") => `<font>${bold}<sz val="${size}"/><name val="Calibri"/></font>`;
+  const fill = (pattern: string, colour = "") =>
+    `<fill><patternFill patternType="${pattern}">${colour}</patternFill></fill>`;
+  const border = (top: string) => `<border><left/><right/>${top}<bottom/><diagonal/></border>`;
+  const formats = FORMATS_FROM_164.map((code, at) => `<numFmt numFmtId="${164 + at}" formatCode="${escaped(code)}"/>`);
+  const styles = STYLES.map(ids => {
+    const applied = ["NumberFormat", "Font", "Fill", "Border"].map((what, at) => (ids[at] ? ` apply${what}="1"` : ""));
+    return `<xf numFmtId="${ids[0]}" fontId="${ids[1]}" fillId="${ids[2]}" borderId="${ids[3]}" xfId="0"${applied.join("")}/>`;
+  });
+  return `<styleSheet ${SPREADSHEET}>${[
+    list("numFmts", formats),
+    list("fonts", [font(11), font(14, "<b/>"), font(11, "<b/>")]),
+    list("fills", [fill("none"), fill("gray125"), fill("solid", '<fgColor rgb="FFE6F1F2"/>')]),
+    list("borders", [border("<top/>"), border('<top style="thin"><color rgb="FF8A9BA0"/></top>')]),
+    list("cellStyleXfs", ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>']),
+    list("cellXfs", styles),
+    list("cellStyles", ['<cellStyle name="Normal" xfId="0" builtinId="0"/>']),
+  ].join("")}</styleSheet>`;
+}
+
+function relationshipsXml(targets: Record<string, string>) {
+  const each = Object.entries(targets).map(
+    ([type, target], at) => `<Relationship Id="rId${at + 1}" Type="${RELATIONSHIP}/${type}" Target="${target}"/>`,
+  );
+  return `<Relationships xmlns="${SCHEMAS}/package/2006/relationships">${each.join("")}</Relationships>`;
+}
+
+function contentTypesXml() {
+  const part = (name: string, type: string) =>
+    `<Override PartName="/xl/${name}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${type}+xml"/>`;
+  return (
+    `<Types xmlns="${SCHEMAS}/package/2006/content-types">` +
+    '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
+    '<Default Extension="xml" ContentType="application/xml"/>' +
+    `${part("workbook", "sheet.main")}${part("worksheets/sheet1", "worksheet")}${part("styles", "styles")}</Types>`
+  );
+}
+
+export function buildReportXlsx(report: ReportResult, businessName: string) {
+  const { columns, rows } = report;
+  const filtered =
+    rows.length > 0 ? `$A$${LABELS_ROW}:$${columnName(columns.length - 1)}$${LABELS_ROW + rows.length}` : null;
+  const part = (xml: string) =>
+    new TextEncoder().encode(`<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${xml}`);
+  return zipSync(
+    {
+      "[Content_Types].xml": part(contentTypesXml()),
+      "_rels/.rels": part(relationshipsXml({ officeDocument: "xl/workbook.xml" })),
+      "xl/workbook.xml": part(workbookXml(report.title, filtered)),
+      "xl/_rels/workbook.xml.rels": part(
+        relationshipsXml({ worksheet: "worksheets/sheet1.xml", styles: "styles.xml" }),
+      ),
+      "xl/worksheets/sheet1.xml": part(sheetXml(report, businessName, filtered)),
+      "xl/styles.xml": part(stylesXml()),
+    },
+    { level: 0, mtime: new Date(2026, 0, 1) },
+  );
+}
