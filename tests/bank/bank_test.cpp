@@ -131,6 +131,10 @@ TEST(BankMatching, LinksOnlyWhereThereIsNoDoubt) {
             "SELECT group_concat(amount_minor) FROM bank_statement_lines WHERE note = 'Conciliado automáticamente'"),
         "-9,-8,-1,7,-8");
     EXPECT_EQ(show(shop.view().at("unmatched"), {"amount_minor"}), "-3 | -5 | -4 | -2");
+    auto some =
+        shop.ask("bank_reconciliation", {{"accountUid", shop.bank}, {"shown", {{"status", "pendiente"}, {"most", 2}}}});
+    EXPECT_EQ(show(some.at("lines"), {"amount_minor"}) + " of " + show(some, {"pending", "reconciled"}),
+              "-6 | -5 of 6 5");
     EXPECT_EQ(shop.upload({line("2025-03-12", -7)}, shop.cash), "1 0 1");  // a transfer stands on both statements
 
     auto entries = [&] { return shop.value<int64_t>("SELECT count(*) FROM audit_log"); };

@@ -19,15 +19,19 @@ json::array tills_movements(TenYears& years) {
 const Section bank("bank", [](Bench& bench) {
     TenYears& years = bench.years();
     auto account = [&](int id) { return years.value("SELECT uid FROM money_accounts WHERE id = ?1", id); };
-    bench.read("bank_reconciliation", {{"accountUid", account(2)}});
+    object pending{{"status", "pendiente"}, {"most", 50}};  // as the screen opens
+    for (auto& shown : {pending, object{{"most", 50}}})
+        bench.read("bank_reconciliation", {{"accountUid", account(2)}, {"shown", shown}});
+    bench.read("bank_reconciliation", {{"accountUid", account(2)}}, whole_list_ms);
 
     string line = years.value("SELECT uid FROM bank_statement_lines WHERE status = 'pendiente' AND amount_minor < 0");
     vector<object> clicks = {{{"kind", "gasto"}, {"category_id", 14}}, {{"kind", "deshacer"}}};
     bench.measure("reconcile_bank_line", command_ms, [&, turn = 0]() mutable {
-        ask(years, "reconcile_bank_line", json::serialize(object{{"lineUid", line}, {"action", clicks[turn++ % 2]}}));
+        ask(years, "reconcile_bank_line",
+            json::serialize(object{{"lineUid", line}, {"action", clicks[turn++ % 2]}, {"shown", pending}}));
     });
     bench.measure("auto_reconcile_bank", command_ms, [&] {
-        ask(years, "auto_reconcile_bank", json::serialize(object{{"accountUid", account(2)}}));
+        ask(years, "auto_reconcile_bank", json::serialize(object{{"accountUid", account(2)}, {"shown", pending}}));
     });
 
     string statement =
@@ -37,7 +41,7 @@ const Section bank("bank", [](Bench& bench) {
         years.call("delete_bank_statement", json::serialize(object{{"statementUid", uid}}));
     });
     years.call("import_bank_statement", statement);
-    bench.read("bank_reconciliation", {{"accountUid", account(1)}});
+    bench.read("bank_reconciliation", {{"accountUid", account(1)}, {"shown", pending}});
 });
 
 }  // namespace

@@ -14,9 +14,6 @@ const Section expenses("expenses", [](Bench& bench) {
     bench.read("expense_categories");
     bench.read("expense_categories_all");
     for (int months : {6, 12, 24}) bench.read("expense_insights", {{"months", months}});
-    bench.read("money_overview");
-    bench.read("money_calendar", {{"days", 90}});
-    bench.read("recurring");
 });
 
 }  // namespace

@@ -121,7 +121,8 @@ Settlement carry_out(Change& change, const BankLine& line, ReconcileKind kind, c
 
 }  // namespace
 
-BankReconciliation reconcile_bank_line(Change& change, const string& line_uid, const ReconcileAction& action) {
+BankReconciliation reconcile_bank_line(Change& change, const string& line_uid, const ReconcileAction& action,
+                                       const optional<ShownLines>& shown) {
     auto line =
         found(change.row<BankLine>("SELECT l.id, a.id, a.uid, l.line_date, l.description, l.amount_minor, l.status"
                                    " FROM bank_statement_lines l JOIN money_accounts a ON a.id = l.money_account_id"
@@ -139,7 +140,7 @@ BankReconciliation reconcile_bank_line(Change& change, const string& line_uid, c
                                                       : fmt::format("conciliado ({})", action.kind);
     change.note("banco.conciliar", "cuenta", line.account_uid,
                 fmt::format("Movimiento {} {} {}", line.date, group_digits(line.amount_minor), outcome), action.note);
-    return bank_reconciliation_view(change, line.account_uid);
+    return bank_reconciliation_view(change, line.account_uid, shown);
 }
 
 }  // namespace orvane

@@ -8,9 +8,10 @@ namespace orvane {
 StatementImportResult import_bank_statement(Change& change, const ImportStatementInput& input);
 void delete_bank_statement(Change& change, const string& uid);
 
-BankReconciliation bank_reconciliation_view(View& view, const string& account_uid);
-BankReconciliation reconcile_bank_line(Change& change, const string& line_uid, const ReconcileAction& action);
-BankReconciliation auto_reconcile_bank(Change& change, const string& account_uid);
+BankReconciliation bank_reconciliation_view(View& view, const string& account_uid, const optional<ShownLines>& shown);
+BankReconciliation reconcile_bank_line(Change& change, const string& line_uid, const ReconcileAction& action,
+                                       const optional<ShownLines>& shown);
+BankReconciliation auto_reconcile_bank(Change& change, const string& account_uid, const optional<ShownLines>& shown);
 
 // Gives every pending line its suggestions, the best first.
 void suggest_matches(const View& view, int64_t account_id, vector<StatementLine>& lines);

@@ -89,11 +89,11 @@ int64_t auto_match_bank_lines(Change& change, int64_t account_id) {
     return matched;
 }
 
-BankReconciliation auto_reconcile_bank(Change& change, const string& account_uid) {
+BankReconciliation auto_reconcile_bank(Change& change, const string& account_uid, const optional<ShownLines>& shown) {
     if (int64_t matched = auto_match_bank_lines(change, find_account(change, account_uid).id))
         change.note("banco.conciliar", "cuenta", account_uid,
                     fmt::format("{} movimientos conciliados automáticamente", matched));
-    return bank_reconciliation_view(change, account_uid);
+    return bank_reconciliation_view(change, account_uid, shown);
 }
 
 }  // namespace orvane

@@ -13,14 +13,14 @@ struct LineRow {
     RECORD(line, payment, payment_link, transfer)
 };
 
-vector<StatementLine> recent_lines(const View& view, int64_t account_id) {
+vector<StatementLine> recent_lines(const View& view, int64_t account_id, const string& since, const ShownLines& shown) {
     auto rows = view.rows<LineRow>(
         "SELECT l.uid, l.line_date, l.description, l.reference, l.amount_minor, l.balance_minor, l.status, l.note,"
         " iif(p.direction = 'entrada', 'Cobro ', 'Pago ') || p.number || ifnull(' · ' || coalesce(s.number,"
         "  b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number, g.number || ' · ' || g.description), ''),"
         " coalesce('/ventas/' || s.uid, '/compras/doc/' || b.uid, '/gastos/gasto/' || g.uid),"
         " iif(t.to_account_id = ?1, 'Traspaso desde ', 'Traspaso a ') || other.name"
-        " FROM bank_statement_lines l LEFT JOIN payments p ON p.id = l.payment_id"
+        " FROM bank_statement_lines l INDEXED BY idx_bank_lines_status LEFT JOIN payments p ON p.id = l.payment_id"
         " LEFT JOIN payment_allocations a ON a.id = (SELECT min(id) FROM payment_allocations WHERE payment_id = p.id)"
         " LEFT JOIN receivables r ON r.id = a.receivable_id LEFT JOIN sales s ON s.id = r.sale_id"
         " LEFT JOIN payables o ON o.id = a.payable_id"
@@ -28,8 +28,9 @@ vector<StatementLine> recent_lines(const View& view, int64_t account_id) {
         " LEFT JOIN expenses g ON o.source_type = 'GAS' AND g.id = o.source_id"
         " LEFT JOIN money_transfers t ON t.id = l.transfer_id"
         " LEFT JOIN money_accounts other ON other.id = iif(t.to_account_id = ?1, t.from_account_id, t.to_account_id)"
-        " WHERE l.money_account_id = ?1 AND l.line_date >= ?2 ORDER BY l.line_date DESC, l.id DESC",
-        account_id, add_days(view.today, -days_shown));
+        " WHERE l.money_account_id = ?1 AND l.line_date >= ?2 AND l.status = ifnull(?3, l.status)"
+        " ORDER BY l.line_date DESC, l.id DESC LIMIT ?4",
+        account_id, since, shown.status, shown.most);
     vector<StatementLine> lines;
     lines.reserve(rows.size());
     for (auto& [line, payment, payment_link, transfer] : rows) {
@@ -92,7 +93,7 @@ vector<UnmatchedMovement> unmatched_movements(const View& view, int64_t account_
 
 }  // namespace
 
-BankReconciliation bank_reconciliation_view(View& view, const string& account_uid) {
+BankReconciliation bank_reconciliation_view(View& view, const string& account_uid, const optional<ShownLines>& shown) {
     view.require("dinero.ver");
     int64_t account_id = find_account(view, account_uid).id;
     BankReconciliation answer{money_account(view, account_id)};
@@ -100,9 +101,15 @@ BankReconciliation bank_reconciliation_view(View& view, const string& account_ui
         "SELECT uid, file_name, period_from, period_to, lines_count, imported_at FROM bank_statements"
         " WHERE money_account_id = ?1 ORDER BY id DESC LIMIT 50",
         account_id);
-    answer.lines = recent_lines(view, account_id);
+    string since = add_days(view.today, -days_shown);
+    answer.lines = recent_lines(view, account_id, since, shown.value_or(ShownLines{.most = INT64_MAX}));
     suggest_matches(view, account_id, answer.lines);
-    auto count = [&](LineStatus status) { return std::ranges::count(answer.lines, status, &StatementLine::status); };
+    auto count = [&](LineStatus status) {
+        return view.value<int64_t>(
+            "SELECT count(*) FROM bank_statement_lines"
+            " WHERE money_account_id = ?1 AND line_date >= ?2 AND status = ?3",
+            account_id, since, status);
+    };
     answer.pending = count(LineStatus::pendiente);
     answer.reconciled = count(LineStatus::conciliado);
     answer.ignored = count(LineStatus::ignorado);

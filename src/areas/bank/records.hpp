@@ -83,6 +83,13 @@ struct StatementLine {
     RECORD(uid, date, description, reference, amount_minor, balance_minor, status, matched, note, suggestions)
 };
 
+// A busy account has ten thousand lines in view, so a screen asks for those that it shows. The counts stay whole.
+struct ShownLines {
+    optional<LineStatus> status;
+    int64_t most;
+    RECORD(status, most)
+};
+
 struct StatementSummary {
     string uid;
     optional<string> file_name, period_from, period_to;

@@ -12,6 +12,7 @@ CREATE INDEX IF NOT EXISTS ix_audit_search ON audit_log (id, user_name, action, 
 CREATE INDEX IF NOT EXISTS idx_transfers_amount ON money_transfers (amount_minor, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_expenses_list ON expenses (expense_date);
 CREATE INDEX IF NOT EXISTS idx_bank_lines_statement ON bank_statement_lines (statement_id);
+CREATE INDEX IF NOT EXISTS idx_bank_lines_status ON bank_statement_lines (money_account_id, line_date, id, status);
 CREATE INDEX IF NOT EXISTS idx_bank_lines_pending ON bank_statement_lines (money_account_id, line_date) WHERE status = 'pendiente';
 CREATE INDEX IF NOT EXISTS idx_sales_drafts ON sales (issue_date) WHERE commercial_state IN ('borrador', 'cotizada', 'aceptada');
 CREATE INDEX IF NOT EXISTS idx_sales_owed ON sales (issue_date) WHERE commercial_state IN ('efectuada', 'cerrada') AND payment_state <> 'pagada';

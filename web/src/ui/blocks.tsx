@@ -274,14 +274,18 @@ export const Row = ({ onClick, className, children }: { onClick?(): void; classN
     <div className={classes("list-row", className)}>{children}</div>
   );
 
+/** Below the rows of a list that has `left` more. */
+export const ShowMore = ({ left, onClick }: { left: number; onClick(): void }) =>
+  left > 0 && (
+    <Row className="more text-accent" onClick={onClick}>
+      Ver más ({groupDigits(left)})
+    </Row>
+  );
+
 /** The first rows of what may be thousands, and the button that shows more of them. */
 export function useFirst<Item>(items: readonly Item[], first: number) {
   const [most, setMost] = useState(first);
-  const more = items.length > most && (
-    <Row className="more text-accent" onClick={() => setMost(most + 100)}>
-      Ver más ({groupDigits(items.length - most)})
-    </Row>
-  );
+  const more = <ShowMore left={items.length - most} onClick={() => setMost(most + 100)} />;
   return [items.slice(0, most), more] as const;
 }
 

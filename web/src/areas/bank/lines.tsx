@@ -1,28 +1,29 @@
 import { useState } from "react";
 import { formatDate } from "../../base";
-import type { BankReconciliation, MoneyAccount, StatementLine } from "../../base/api";
-import { call } from "../../core/backend";
+import type { MoneyAccount, StatementLine } from "../../base/api";
 import { linkPath } from "../../core/paths";
 import { Link } from "../../core/router";
-import { Badge, Card, Row, useAction, useFirst } from "../../ui";
+import { Badge, Card, Row, ShowMore, useAction } from "../../ui";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
 import { type Action, actionLabel, Classify } from "./classify";
 
 interface LinesProps {
+  /** The first ones of `count`. */
   lines: StatementLine[];
+  count: number;
   empty: string;
   /** The business's other active accounts. */
   others: MoneyAccount[];
-  onSettled(view: BankReconciliation): void;
+  onMore(): void;
+  onSettle(uid: string, action: Action): Promise<void>;
 }
 
-export function Lines({ lines, empty, others, onSettled }: LinesProps) {
-  const [shown, more] = useFirst(lines, 50);
+export function Lines({ lines, count, empty, others, onMore, onSettle }: LinesProps) {
   const [open, setOpen] = useState<StatementLine | null>(null);
   const settle = useAction(
     async (line: StatementLine, action: Action, told: string) => {
-      onSettled(await call("reconcile_bank_line", { lineUid: line.uid, action }));
+      await onSettle(line.uid, action);
       setOpen(null);
       return told;
     },
@@ -30,8 +31,8 @@ export function Lines({ lines, empty, others, onSettled }: LinesProps) {
   );
   return (
     <Card flush>
-      {lines.length === 0 && <p className="table-empty muted">{empty}</p>}
-      {shown.map(line => (
+      {count === 0 && <p className="table-empty muted">{empty}</p>}
+      {lines.map(line => (
         <Line
           key={line.uid}
           line={line}
@@ -39,7 +40,7 @@ export function Lines({ lines, empty, others, onSettled }: LinesProps) {
           onOpen={() => setOpen(line)}
         />
       ))}
-      {more}
+      <ShowMore left={count - lines.length} onClick={onMore} />
       {open && (
         <Classify
           line={open}

@@ -21,12 +21,21 @@ import {
 import { activeAccounts } from "../money/accounts";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
+import type { Action } from "./classify";
 import { Lines } from "./lines";
 import { Preview, type ReadStatement } from "./preview";
 import { parseBankStatementFile, STATEMENT_FILES } from "./statement-file";
 import "./bank.css";
 
 type Filter = LineStatus | "todos";
+
+const firstOf = (filter: Filter) => ({ status: filter === "todos" ? null : filter, most: 50 });
+const countsOf = ({ pending, reconciled, ignored }: BankReconciliation) => ({
+  pendiente: pending,
+  conciliado: reconciled,
+  ignorado: ignored,
+  todos: pending + reconciled + ignored,
+});
 
 export default function ReconciliationTab({ changed }: { changed(): void }) {
   const all = useLoad(() => call("money_accounts"), []);
@@ -71,8 +80,10 @@ interface ReconciliationProps {
 function Reconciliation({ account, accounts, onAccount, changed }: ReconciliationProps) {
   const toast = useToast();
   const accountUid = account.uid;
-  const view = useLoad(() => call("bank_reconciliation", { accountUid }), [accountUid]);
-  const [filter, setFilter] = useState<Filter>("pendiente");
+  const [shown, setShown] = useState(() => firstOf("pendiente"));
+  const view = useLoad(() => call("bank_reconciliation", { accountUid, shown }), [accountUid, shown]);
+  const filter = shown.status ?? "todos";
+  const setFilter = (filter: Filter) => setShown(firstOf(filter));
   const [read, setRead] = useState<ReadStatement | null>(null);
   const pending = view.data?.pending ?? 0;
 
@@ -85,21 +96,17 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
   );
   const match = useAction(
     async () => {
-      const after = await call("auto_reconcile_bank", { accountUid });
+      const after = await call("auto_reconcile_bank", { accountUid, shown });
       view.set(after);
       if (after.pending < pending) toast("success", `${pending - after.pending} movimientos conciliados.`);
       else toast("info", "No hay coincidencias seguras: revisa las sugerencias de cada movimiento.");
     },
     { errorAsToast: true },
   );
-  const uploaded = () => {
-    setFilter("pendiente");
-    view.reload();
-  };
-  const settled = (after: BankReconciliation) => {
-    view.set(after);
+  async function settle(lineUid: string, action: Action) {
+    view.set(await call("reconcile_bank_line", { lineUid, action, shown }));
     changed();
-  };
+  }
   const upload = (
     <WriteButton icon={Upload} disabled={choose.busy} onClick={choose.run}>
       Subir cartola
@@ -133,7 +140,7 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
       <Loaded from={view} label="Revisando la cartola…">
         {data => (
           <>
-            {data.lines.length === 0 ? (
+            {countsOf(data).todos === 0 ? (
               <EmptyState
                 icon={Landmark}
                 title={
@@ -148,11 +155,12 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
               <>
                 <Standing view={data} filter={filter} onFilter={setFilter} />
                 <Lines
-                  key={filter}
                   lines={data.lines.filter(line => filter === "todos" || line.status === filter)}
                   empty={filter === "pendiente" ? "No queda nada por revisar. ¡Listo!" : "Sin movimientos."}
                   others={accounts.filter(other => other !== account)}
-                  onSettled={settled}
+                  count={countsOf(data)[filter]}
+                  onMore={() => setShown({ ...shown, most: shown.most + 100 })}
+                  onSettle={settle}
                 />
               </>
             )}
@@ -161,7 +169,14 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
           </>
         )}
       </Loaded>
-      {read && <Preview statement={read} account={accountUid} onUploaded={uploaded} onClose={() => setRead(null)} />}
+      {read && (
+        <Preview
+          statement={read}
+          account={accountUid}
+          onUploaded={() => setFilter("pendiente")}
+          onClose={() => setRead(null)}
+        />
+      )}
     </>
   );
 }
@@ -188,7 +203,7 @@ function Standing({
     { value: "conciliado", label: "Conciliados", count: view.reconciled },
     { value: "ignorado", label: "Ignorados", count: view.ignored, hint: "Con su nota" },
   ] as const;
-  const options = [...filters, { value: "todos" as const, label: "Todos", count: view.lines.length }];
+  const options = [...filters, { value: "todos" as const, label: "Todos", count: countsOf(view).todos }];
   return (
     <>
       <div className="tiles">
