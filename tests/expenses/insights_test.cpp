@@ -1,4 +1,5 @@
 #include "expenses/spender.hpp"
+#include "payroll/employer.hpp"
 
 namespace orvane {
 namespace {
@@ -63,6 +64,21 @@ TEST(ExpenseInsights, AYoungBusinessIsJudgedByItsFirstMonth) {
     EXPECT_EQ(show(young, figures), "1 true 10000000000000 1 1000000");
     EXPECT_EQ(at(young, "/break_even_minor"), "9007199254740991");
     EXPECT_EQ(at(young, "/notes/0"), "Todavía no hay un mes completo: los promedios son lo que va del mes en curso.");
+}
+
+TEST(ExpenseInsights, WarnOfWagesThatCountTwice) {
+    Employer business;
+    business.indicators();
+    business.emit(business.hire());
+    business.call("register_expense", json::serialize(Spender::spending({{"category_id", wages}})));
+    auto seen = [&] { return business.call("expense_insights", R"({"months":6})"); };
+    EXPECT_EQ(at(seen(), "/avg_payroll_minor"),
+              business.value<string>("SELECT '' || employer_cost_minor FROM payslips"));
+    EXPECT_THAT(at(seen(), "/notes"), testing::HasSubstr("no se cuenten dos veces"));
+
+    std::erase(business.program.company().user->permissions, "remuneraciones.ver");
+    EXPECT_EQ(show(seen(), {"payroll_included", "avg_payroll_minor", "avg_expenses_minor"}), "false 0 10000");
+    EXPECT_THAT(at(seen(), "/notes"), testing::Not(testing::HasSubstr("dos veces")));
 }
 
 }  // namespace

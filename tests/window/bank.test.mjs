@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
+import { zipSync } from "../../web/node_modules/fflate/esm/index.mjs";
 import { openShop } from "./shop.mjs";
 
 const workbook = new URL("../../web/src/areas/bank/cartola.xlsx", import.meta.url).pathname;
@@ -16,8 +17,16 @@ test("a statement is uploaded and matched, and one of its lines becomes an expen
     await window.pick("Subir cartola", join(home.HOME, name));
   }
 
-  await upload("cortada.xlsx", readFileSync(workbook).subarray(0, 3000));
-  await window.shows("El archivo Excel está dañado o no es .xlsx.");
+  const huge = zipSync({ "xl/worksheets/sheet1.xml": new Uint8Array(30_000_000) }, { level: 1 });
+  for (const [name, content, text] of [
+    ["cortada.xlsx", readFileSync(workbook).subarray(0, 3000), "El archivo Excel está dañado o no es .xlsx."],
+    ["vacia.csv", "", "No encontramos los encabezados de la cartola"],
+    ["antigua.xls", Uint8Array.of(0xd0, 0xcf, 0x11, 0xe0), "Este Excel tiene el formato antiguo"],
+    ["enorme.xlsx", huge, "El archivo es demasiado grande"],
+  ]) {
+    await upload(name, content);
+    await window.shows(text);
+  }
   await upload("marzo.xlsx", readFileSync(workbook));
   await window.shows("Transferencia de Muñoz & Cía.");
   await window.shows("2 filas con contenido quedaron fuera");

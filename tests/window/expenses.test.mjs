@@ -48,5 +48,17 @@ test("an expense is noted, paid in part and voided, and the money screens follow
   await window.click("Resumen");
   await window.click("¿Cuánto necesito vender?");
   await window.shows("$2.857.143");
+
+  await window.click("Gastos fijos");
+  await window.click("Nuevo gasto fijo");
+  await window.type("Descripción", "Arriendo del local");
+  await window.type("Monto", "450.000");
+  await window.press("Enter");
+  await window.shows("Egresos al mes (aprox.): $450.000");
+  await window.click("Registrar gasto");
+  await window.choose("¿Es un pago recurrente?", "Arriendo del local · $450.000");
+  await window.click("Registrar gasto");
+  await window.shows("GAS-000003 registrado y pagado.");
+  assert.deepEqual(await call("money_calendar", { days: 15 }), []);
   await window.close();
 });

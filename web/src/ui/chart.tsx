@@ -17,12 +17,15 @@ interface ChartSeries<Row> {
 }
 
 interface BarChartProps<Row> {
-  /** Says what is shown; also the table's caption. */
+  /** Says what is shown. */
   title: string;
+  tableTitle?: string;
   rows: readonly Row[];
   rowLabel(row: Row): string;
   /** In the tooltip, when the label under the bars is a short form. */
   rowTitle?(row: Row): string;
+  /** What a screen reader says of a row, in place of its title and values. */
+  spoken?(row: Row): string;
   /** What a red bar means. With it, one series has a legend too. */
   negative?: string;
   /** What a row is: "Mes". */
@@ -54,7 +57,7 @@ export function BarChart<Row>(props: BarChartProps<Row>) {
     })),
   ];
   return (
-    <figure className="chart" aria-label={title}>
+    <figure className="chart" aria-label={(asTable && props.tableTitle) || title}>
       <figcaption>
         {!asTable &&
           (series.length > 1 || negative) &&
@@ -82,6 +85,7 @@ function Bars<Row>({
   rows,
   rowLabel,
   rowTitle = rowLabel,
+  spoken,
   series,
   format,
   axis = formatMoneyShort,
@@ -120,7 +124,10 @@ function Bars<Row>({
               )}
               tabIndex={0}
               role="img"
-              aria-label={`${rowTitle(row)}: ${figures.map(figure => (series.length > 1 ? `${figure.label} ` : "") + format(figure.value)).join(", ")}`}
+              aria-label={
+                spoken?.(row) ??
+                `${rowTitle(row)}: ${figures.map(figure => (series.length > 1 ? `${figure.label} ` : "") + format(figure.value)).join(", ")}`
+              }
             >
               <div className="chart-bars">
                 {figures.map(({ label, value }, position) => (

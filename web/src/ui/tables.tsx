@@ -18,6 +18,8 @@ export interface Column<Row> {
   /** Explains the header when the mouse rests on it. */
   title?: string;
   render(row: Row): ReactNode;
+  /** Of a `DataTable`: left out while the table is narrow, since the others say what matters. */
+  spare?: boolean;
   /** Of a `DataTable`: in a last row that stays in view. */
   total?: ReactNode;
 }
@@ -39,6 +41,7 @@ export interface DataTableProps<Row> {
 const ROW_HEIGHT = 40;
 const DRAWN_AT_ONCE = 150;
 const MARGIN = 10;
+const NARROW = 860;
 
 /** A list of records that stays fast at any length: of a long one, only the rows in view are drawn. */
 export function DataTable<Row>({
@@ -53,7 +56,8 @@ export function DataTable<Row>({
   const box = useRef<HTMLDivElement>(null);
   const [selected, setSelected] = useState(-1);
   const [view, setView] = useState({ top: 0, height: 600 });
-  const shown = present(columns);
+  const [narrow, setNarrow] = useState(false);
+  const shown = present(columns).filter(column => !(narrow && column.spare));
   const totalled = shown.some(column => column.total);
   const current = Math.min(selected, rows.length - 1);
 
@@ -62,6 +66,7 @@ export function DataTable<Row>({
     const measure = () => {
       const top = Math.floor(element.scrollTop / ROW_HEIGHT);
       const height = element.clientHeight;
+      setNarrow(element.offsetWidth < NARROW);
       setView(view => (view.top === top && view.height === height ? view : { top, height }));
     };
     const resized = new ResizeObserver(measure);

@@ -96,7 +96,7 @@ function Numbers({ insights, plan, change, field, expenses, margin }: Planning) 
       }
       actions={
         (plan.expenses ?? plan.marginPpm) !== null && (
-          <Button size="sm" variant="ghost" onClick={() => change({ expenses: null, marginPpm: null })}>
+          <Button size="sm" variant="secondary" onClick={() => change({ expenses: null, marginPpm: null })}>
             Volver a mis datos
           </Button>
         )
@@ -199,7 +199,7 @@ function Goal({ insights, plan, goal, margin }: Planning) {
       <Card
         title="¿Cómo vas?"
         actions={
-          <Button size="sm" variant="ghost" onClick={() => navigate("/analisis?r=punto_equilibrio")}>
+          <Button size="sm" variant="secondary" onClick={() => navigate("/analisis?r=punto_equilibrio")}>
             Ver el reporte mes a mes
           </Button>
         }

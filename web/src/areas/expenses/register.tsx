@@ -26,8 +26,8 @@ function datesOf(period: Period, today: string): ExpenseFilterInput {
 }
 
 const COLUMNS: Column<ExpenseSummary>[] = [
-  { key: "number", header: "Número", width: "7.25rem", render: row => <span className="mono">{row.number}</span> },
-  { key: "date", header: "Fecha", width: "6.75rem", render: row => formatDate(row.date) },
+  { key: "number", header: "Número", width: "max-content", render: row => <span className="mono">{row.number}</span> },
+  { key: "date", header: "Fecha", width: "max-content", render: row => formatDate(row.date) },
   { key: "category", header: "Categoría", width: "minmax(5.5rem, 1fr)", render: row => row.category },
   {
     key: "description",
@@ -38,6 +38,7 @@ const COLUMNS: Column<ExpenseSummary>[] = [
   {
     key: "quantity",
     header: "Cantidad × valor",
+    spare: true,
     width: "max-content",
     align: "right",
     render: row => quantityText(row.quantity_milli, row.unit_minor) ?? "—",
@@ -74,6 +75,7 @@ export function Register({ changed }: { changed(): void }) {
     <>
       <Segmented bare label="Período" options={PERIODS} value={period} onChange={setPeriod} />
       <SelectField
+        className="category-filter"
         aria-label="Categoría"
         value={address.categoria ?? ""}
         onChange={categoria => setAddress({ categoria })}
@@ -96,7 +98,7 @@ export function Register({ changed }: { changed(): void }) {
         search={search}
         placeholder="Número, descripción, categoría o proveedor"
         filters={filters}
-        above={<Sums rows={search.rows?.filter(row => row.status === "registrado") ?? []} />}
+        above={<Sums listed={search.rows ?? []} />}
         columns={COLUMNS}
         rowKey={row => row.uid}
         onOpen={row => navigate(`/gastos/gasto/${row.uid}`)}
@@ -120,7 +122,10 @@ export function Register({ changed }: { changed(): void }) {
   );
 }
 
-function Sums({ rows }: { rows: ExpenseSummary[] }) {
+const MOST_LISTED = 5000;
+
+function Sums({ listed }: { listed: readonly ExpenseSummary[] }) {
+  const rows = listed.filter(row => row.status === "registrado");
   if (rows.length === 0) return null;
   const total = (some: ExpenseSummary[]) => sumOf(some, row => row.total_minor);
   const owed = sumOf(rows, balanceOf);
@@ -133,6 +138,7 @@ function Sums({ rows }: { rows: ExpenseSummary[] }) {
       <span>
         Total: <strong>{formatMoney(total(rows))}</strong>
       </span>
+      {listed.length === MOST_LISTED && <span className="muted">Solo de los 5.000 gastos más recientes.</span>}
       {owed > 0 && (
         <span className="text-warning">
           Por pagar: <strong>{formatMoney(owed)}</strong>

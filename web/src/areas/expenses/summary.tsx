@@ -180,7 +180,7 @@ function ThisMonth({ categories }: OfCategories) {
       title="Este mes por categoría"
       subtitle="Lo gastado y, si definiste uno, el presupuesto."
       actions={
-        <Button size="sm" variant="ghost" onClick={toTab("categorias")}>
+        <Button size="sm" variant="secondary" onClick={toTab("categorias")}>
           Presupuestos
         </Button>
       }

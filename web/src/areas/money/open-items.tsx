@@ -43,15 +43,22 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
     return <Badge tone={tone}>{text}</Badge>;
   };
   const columns: Column<DueRow>[] = [
-    { key: "due", header: "Vence", width: "6.75rem", render: row => formatDate(row.due_date) },
+    { key: "due", header: "Vence", width: "max-content", render: row => formatDate(row.due_date) },
     { key: "term", header: "Plazo", width: "max-content", render: term },
     { key: "party", header: texts.party, width: "minmax(7rem, 1fr)", render: row => row.party },
     { key: "document", header: "Documento", width: "minmax(7rem, 1fr)", render: row => row.document },
-    { key: "amount", header: "Monto", width: "7.25rem", align: "right", render: row => formatMoney(row.amount_minor) },
+    {
+      key: "amount",
+      header: "Monto",
+      spare: true,
+      width: "max-content",
+      align: "right",
+      render: row => formatMoney(row.amount_minor),
+    },
     {
       key: "pending",
       header: "Saldo",
-      width: "7.25rem",
+      width: "max-content",
       align: "right",
       render: row => <strong>{formatMoney(row.pending_minor)}</strong>,
     },

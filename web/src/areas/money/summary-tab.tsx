@@ -20,14 +20,12 @@ export default function SummaryTab() {
           <Tiles {...data} />
           <Shortfall {...data} />
           <div className="with-side">
-            <div className="stack">
-              <Projection weeks={data.projection} />
-              <div className="columns">
-                <Aging title="Te deben, por antigüedad" buckets={data.receivable_aging} total={data.receivable_minor} />
-                <Aging title="Debes, por antigüedad" buckets={data.payable_aging} total={data.payable_minor} />
-              </div>
-            </div>
+            <Projection weeks={data.projection} />
             <AccountBalances {...data} />
+          </div>
+          <div className="columns">
+            <Aging title="Te deben, por antigüedad" buckets={data.receivable_aging} total={data.receivable_minor} />
+            <Aging title="Debes, por antigüedad" buckets={data.payable_aging} total={data.payable_minor} />
           </div>
         </>
       )}
@@ -64,7 +62,12 @@ function Tiles(overview: MoneyOverview) {
         label="En 30 días tendrías"
         value={formatMoney(overview.in30_minor)}
         tone={redBelowZero(overview.in30_minor)}
-        hint={`+${formatMoney(overview.next30_in_minor)} entra · −${formatMoney(overview.next30_out_minor)} sale`}
+        hint={
+          <>
+            +{formatMoney(overview.next30_in_minor)} entra ·{" "}
+            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>
+          </>
+        }
         onClick={toTab("calendario")}
       />
     </div>
@@ -123,6 +126,8 @@ const Projection = ({ weeks }: { weeks: ProjectionWeek[] }) => (
       rowHeader="Semana"
       rowLabel={week => formatDayMonth(week.start)}
       rowTitle={week => `Semana ${span(week)}`}
+      spoken={week => `Semana del ${formatDate(week.start)}: saldo ${formatMoney(week.closing_minor)}`}
+      tableTitle="Proyección de caja por semana"
       series={[{ label: "Saldo al cierre de la semana", value: week => week.closing_minor }]}
       negative="Saldo negativo"
       height={240}

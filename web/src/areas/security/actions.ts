@@ -90,4 +90,12 @@ export const ACTION_LABELS: Record<string, string> = {
   "cuenta.editar": "Editó una cuenta de dinero",
   "cuenta.archivar": "Archivó una cuenta de dinero",
   "dinero.traspaso": "Traspasó dinero entre cuentas",
+  "gasto.registrar": "Registró un gasto",
+  "gasto.pagar": "Pagó un gasto",
+  "gasto.anular": "Anuló un gasto",
+  "gasto.categoria": "Guardó una categoría de gastos",
+  "recurrente.guardar": "Guardó un movimiento recurrente",
+  "banco.cartola": "Subió una cartola",
+  "banco.cartola_eliminar": "Eliminó una cartola",
+  "banco.conciliar": "Concilió movimientos del banco",
 };
