@@ -9,6 +9,6 @@ export default defineConfig({
     reportCompressedSize: false,
     rollupOptions: { onwarn: (warning, show) => warning.code === "MODULE_LEVEL_DIRECTIVE" || show(warning) },
   },
-  server: { fs: { allow: [".", "../build/drawn", "../tests/cases"] } }, // what the tests read
+  server: { fs: { allow: [".", "../build/drawn", "../src", "../tests/cases"] } }, // what the tests read
   test: { include: ["src/**/*.test.{ts,tsx}"], testTimeout: 60_000 }, // a busy computer is no failure
 });

@@ -1,8 +1,12 @@
 import { usePrefs } from "../core/prefs";
 import { Segmented, SettingsSection } from "../ui";
-import { THEME_CHOICES } from "./theme-picker";
 import { VIEWS } from "./top-bar";
 
+const THEMES = [
+  { value: "sistema", label: "Igual que el sistema" },
+  { value: "claro", label: "Claro" },
+  { value: "oscuro", label: "Oscuro" },
+] as const;
 const DENSITIES = [
   { value: "comoda", label: "Cómoda" },
   { value: "compacta", label: "Compacta" },
@@ -12,7 +16,7 @@ export default function Appearance() {
   const { prefs, setPrefs } = usePrefs();
   return (
     <SettingsSection title="Apariencia" subtitle="Preferencias de este computador. No cambian los datos del negocio.">
-      <Segmented label="Tema" options={THEME_CHOICES} value={prefs.theme} onChange={theme => setPrefs({ theme })} />
+      <Segmented label="Tema" options={THEMES} value={prefs.theme} onChange={theme => setPrefs({ theme })} />
       <div className="stack tight">
         <Segmented
           label="Densidad"

@@ -3,6 +3,7 @@
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { SessionInfo } from "../base/api";
+import { AreasProvider } from "../core/area";
 import { BackendError, call, type Handlers } from "../core/backend";
 import { fakeBackend } from "../core/fake";
 import { click, draw, type as typeInto } from "../ui/testing";
@@ -104,4 +105,18 @@ test("it starts with the business that was last open, and a user who was signed 
   await act(() => call("warehouses").catch(() => {}));
   expect(frame()).toBeNull();
   expect(document.body.textContent).toContain("Inicia sesión para continuar.");
+});
+
+test("a frame that throws leaves the way to the other businesses", async () => {
+  vi.spyOn(console, "error").mockImplementationOnce(() => {});
+  answers.open_company = ({ uid }) => session(uid, rosa);
+  const TopBarItem = () => {
+    throw new Error("Algo se rompió");
+  };
+  await draw(
+    <AreasProvider value={[{ TopBarItem }]}>
+      <StartFlow />
+    </AreasProvider>,
+  );
+  for (const text of ["Algo se rompió", "Reintentar", "Negocio b"]) expect(document.body.textContent).toContain(text);
 });

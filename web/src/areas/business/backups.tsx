@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { counted, formatBytes } from "../../base";
-import type { WorkStep } from "../../base/api";
-import { type BackupResult } from "../../base/api";
+import type { BackupResult, WorkStep } from "../../base/api";
 import { backend, call, type Place } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Button, Card, Meter, Notice, Problem, submits, TextField, useAction, useToast } from "../../ui";

@@ -3,11 +3,9 @@ import { formatInt } from "../../base";
 import type { SequenceRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Button, Card, FormDialog, Loaded, Table, TextField, useLoad, useToast } from "../../ui";
+import { Button, Card, FormDialog, Loaded, Table, TextField, useLoad, useToast, WholeField } from "../../ui";
 
-const sample = (prefix: string, next: string | number, width: number) =>
-  `${prefix}-${String(next).padStart(width, "0")}`;
-const digits = (text: string) => text.replace(/\D/g, "");
+const sample = (prefix: string, next: number, width: number) => `${prefix}-${String(next).padStart(width, "0")}`;
 
 export default function Numbering() {
   const { can } = useSession();
@@ -59,13 +57,13 @@ export default function Numbering() {
 
 function SequenceDialog({ sequence, onSaved, onClose }: { sequence: SequenceRow; onSaved(): void; onClose(): void }) {
   const [prefix, setPrefix] = useState(sequence.prefix);
-  const [next, setNext] = useState(String(sequence.next_number));
-  const [width, setWidth] = useState(String(sequence.width));
+  const [next, setNext] = useState<number | null>(sequence.next_number);
+  const [width, setWidth] = useState<number | null>(sequence.width);
   const toast = useToast();
-  const length = Number(width) || 6;
+  const length = width || 6;
 
   async function save() {
-    await call("update_sequence", { docType: sequence.doc_type, prefix, nextNumber: Number(next), width: length });
+    await call("update_sequence", { docType: sequence.doc_type, prefix, nextNumber: next ?? 0, width: length });
     toast("success", "Numeración actualizada.");
     onSaved();
     onClose();
@@ -80,25 +78,17 @@ function SequenceDialog({ sequence, onSaved, onClose }: { sequence: SequenceRow;
         autoFocus
       />
       <div className="columns">
-        <TextField
+        <WholeField
           label="Próximo número"
-          inputMode="numeric"
           hint={`Debe ser mayor que ${sequence.last_used}`}
           value={next}
-          onChange={text => setNext(digits(text))}
+          onChange={setNext}
           maxLength={15}
         />
-        <TextField
-          label="Dígitos"
-          inputMode="numeric"
-          hint="Entre 3 y 12"
-          value={width}
-          onChange={text => setWidth(digits(text))}
-          maxLength={2}
-        />
+        <WholeField label="Dígitos" hint="Entre 3 y 12" value={width} onChange={setWidth} maxLength={2} />
       </div>
       <p className="box">
-        Así se verá el próximo: <strong className="mono">{sample(prefix || "?", next, length)}</strong>
+        Así se verá el próximo: <strong className="mono">{sample(prefix || "?", next ?? 0, length)}</strong>
       </p>
       <small className="muted">
         Nunca se puede volver a un número ya usado: así no hay documentos internos repetidos.

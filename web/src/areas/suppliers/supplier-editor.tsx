@@ -2,7 +2,7 @@ import { useState } from "react";
 import { formatRut } from "../../base";
 import type { SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
-import { FormPanel, TextField, useToast } from "../../ui";
+import { FormPanel, TextField, useToast, WholeField } from "../../ui";
 
 interface SupplierEditorProps {
   /** Left out for a new one, which may begin with a name typed elsewhere. */
@@ -18,8 +18,8 @@ export function SupplierEditor({ supplier, name = "", onSaved, onClose }: Suppli
     rut: supplier?.rut ? formatRut(supplier.rut) : "",
     email: supplier?.email ?? "",
     phone: supplier?.phone ?? "",
-    terms: String(supplier?.payment_terms_days ?? 0),
   });
+  const [terms, setTerms] = useState<number | null>(supplier?.payment_terms_days ?? 0);
   const toast = useToast();
   const field = (key: keyof typeof form, label: string) => ({
     label,
@@ -28,8 +28,7 @@ export function SupplierEditor({ supplier, name = "", onSaved, onClose }: Suppli
   });
 
   async function save() {
-    const { terms, ...texts } = form;
-    const input = { ...texts, payment_terms_days: Number(terms) };
+    const input = { ...form, payment_terms_days: terms ?? 0 };
     const saved = supplier
       ? await call("update_supplier", { uid: supplier.uid, input })
       : await call("add_supplier", { input });
@@ -56,13 +55,12 @@ export function SupplierEditor({ supplier, name = "", onSaved, onClose }: Suppli
         />
         <TextField optional {...field("email", "Correo")} />
         <TextField optional {...field("phone", "Teléfono")} />
-        <TextField
+        <WholeField
           label="Plazo de pago habitual"
-          inputMode="numeric"
           suffix="días"
           hint="0 = pagas al contado. Se usa para calcular el vencimiento de sus facturas."
-          value={form.terms}
-          onChange={text => setForm({ ...form, terms: text.replace(/\D/g, "") })}
+          value={terms}
+          onChange={setTerms}
         />
       </div>
     </FormPanel>
