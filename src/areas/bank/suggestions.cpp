@@ -7,6 +7,8 @@
 #include "base/money.hpp"
 #include "base/text.hpp"
 
+#include <ranges>
+
 namespace orvane {
 namespace {
 
@@ -36,13 +38,15 @@ struct MatchCandidates {
     vector<OwnAccount> accounts;
 };
 
-MatchCandidates load_match_candidates(const View& view, int64_t account_id) {
+MatchCandidates load_match_candidates(const View& view, int64_t account_id, const vector<int64_t>& amounts) {
     MatchCandidates candidates;
     for (auto& document : view.rows<OpenDocument>(
-             "SELECT 'cobrar', s.uid, s.number, ifnull(c.name, 'Cliente ocasional'), min(r.due_date),"
-             " sum(r.amount_minor - r.paid_minor)"
-             " FROM receivables r CROSS JOIN sales s ON s.id = r.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
-             " WHERE r.status = 'abierta' AND s.commercial_state = 'efectuada' GROUP BY s.id"
+             "SELECT 'cobrar', s.uid, s.number, ifnull(c.name, 'Cliente ocasional'), r.due_date, r.open_minor"
+             " FROM (SELECT sale_id, min(due_date) AS due_date, sum(amount_minor - paid_minor) AS open_minor"
+             "  FROM receivables INDEXED BY idx_receivables_open WHERE status = 'abierta' GROUP BY sale_id"
+             "  HAVING open_minor IN (SELECT value FROM json_each(?1))) r"
+             " CROSS JOIN sales s ON s.id = r.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
+             " WHERE s.commercial_state = 'efectuada'"
              " UNION ALL"
              " SELECT iif(o.source_type = 'COM', 'pagar_compra', 'pagar_gasto'), ifnull(b.uid, g.uid),"
              " coalesce(b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number,"
@@ -51,7 +55,8 @@ MatchCandidates load_match_candidates(const View& view, int64_t account_id) {
              " FROM payables o LEFT JOIN suppliers v ON v.id = o.supplier_id"
              " LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id"
              " LEFT JOIN expenses g ON o.source_type = 'GAS' AND g.id = o.source_id"
-             " WHERE o.status = 'abierta' AND o.source_type <> 'IMP' GROUP BY g.id, b.id"))
+             " WHERE o.status = 'abierta' AND o.source_type <> 'IMP' GROUP BY g.id, b.id",
+             to_json(amounts)))
         candidates.documents[document.amount_minor].push_back(std::move(document));
     for (auto& category : expense_categories(view))
         candidates.categories[normalize_match_text(category.name)] = category;
@@ -137,7 +142,8 @@ void suggest_matches(const View& view, int64_t account_id, vector<StatementLine>
         if (line.status == LineStatus::pendiente) by_amount[line.amount_minor].push_back(&line);
     if (by_amount.empty()) return;
 
-    MatchCandidates candidates = load_match_candidates(view, account_id);
+    auto amounts = std::views::keys(by_amount);
+    MatchCandidates candidates = load_match_candidates(view, account_id, {amounts.begin(), amounts.end()});
     for (auto& [amount, pending] : by_amount) {
         auto [first, last] = std::ranges::minmax(pending, {}, &StatementLine::date);
         auto movements = unlinked_movements(view, account_id, amount, first->date, last->date, near_days);
