@@ -1,4 +1,5 @@
 // Writes the page's types with its table of commands, and the tables that both sides need: page_types API TABLES.
+#include "areas/imports/imports.hpp"
 #include "areas/security/roles.hpp"
 #include "desktop/dispatch.hpp"
 #include "store/migrate.hpp"
@@ -12,14 +13,16 @@ using namespace orvane;
 
 namespace {
 
-// As a new business has them.
-RoleCatalog role_catalog() {
+// What a new business holds before anybody has touched it.
+template <auto read>
+auto as_new() {
     OpenCompany empty{.key = DataKey(), .db = Database(":memory:", OpenMode::create)};
     migrate(empty.db);
     View view(empty);
-    return roles(view);
+    return read(view);
 }
-const PageTable role_catalog_for_page("ROLE_CATALOG", role_catalog);
+const PageTable role_catalog_for_page("ROLE_CATALOG", as_new<roles>);
+const PageTable incoterms_for_page("INCOTERMS", as_new<incoterms>);
 
 const PageTable command_rights_for_page("COMMAND_RIGHTS", [] {
     map<string, string> rights;
@@ -29,7 +32,7 @@ const PageTable command_rights_for_page("COMMAND_RIGHTS", [] {
 
 string rights() {
     string text = "\nexport type Right =";
-    for (auto& right : role_catalog().permissions) text += fmt::format("\n    | \"{}\"", right.code);
+    for (auto& right : as_new<roles>().permissions) text += fmt::format("\n    | \"{}\"", right.code);
     return text + ";\n";
 }
 

@@ -43,7 +43,7 @@ function openEmptyDemo() {
 }
 
 /** What each side has of its own: identities, moments, and the wording of histories and explanations. */
-const OWN = /^(id|key|link|href|timeline|detail|explanation|created_by)$|uids?$|_at$/;
+const OWN = /^(id|key|link|href|timeline|label|detail|explanation|created_by)$|uids?$|_at$/;
 
 async function answersOf(call: Call, script: (call: Call) => Promise<unknown>) {
   const answers: [string, unknown][] = [];

@@ -1,10 +1,10 @@
 // What a customer has bought and owes, and the documents that back his credit.
-import { daysBetween, formatPesos } from "../base";
+import { daysBetween, formatPesos, sumOf } from "../base";
 import type { CreditDocStatus, CustomerCredit } from "../base/api";
 import { CREDIT_DOC_KINDS } from "../base/tables";
 import { customerOf } from "./customers";
 import { linkText, liveFiles } from "./documents";
-import { byUid, change, found, newestFirst, type Operations, refuse, sum, texts } from "./operation";
+import { byUid, change, found, newestFirst, type Operations, refuse, texts } from "./operation";
 import { liveSales, saleRow } from "./sales";
 import { clock, part } from "./state";
 
@@ -15,7 +15,7 @@ const NO_DOC: Doc = { status: "pendiente", attachment_uid: null, issued_on: null
 const credit = part(() => ({ docs: {} as Record<string, Record<string, Doc>> }));
 
 const salesOf = (uid: string) => newestFirst(liveSales().filter(sale => sale.customer_uid === uid)).map(saleRow);
-const owed = (sales: ReturnType<typeof salesOf>) => sum(sales, sale => sale.total_minor - sale.paid_minor);
+const owed = (sales: ReturnType<typeof salesOf>) => sumOf(sales, sale => sale.total_minor - sale.paid_minor);
 
 const docsOf = (uid: string) =>
   CREDIT_DOC_KINDS.map((kind): CreditDocStatus => {
@@ -78,7 +78,7 @@ export const customerCardOperations = {
     return {
       ...customerOf(uid),
       sales_count: sales.length,
-      revenue_minor: sum(sales, sale => sale.total_minor),
+      revenue_minor: sumOf(sales, sale => sale.total_minor),
       receivable_minor: owed(sales),
       last_sale_date: days[0] ?? null,
       avg_days_between: days.length > 1 ? daysBetween(days.at(-1)!, days[0]!) / (days.length - 1) : null,

@@ -1,8 +1,8 @@
-import { formatQty, joined, mulDiv } from "../base";
+import { formatQty, joined, mulDiv, sumOf } from "../base";
 import type { ProductInventory, StockDocument } from "../base/api";
 import { productView } from "./catalog";
 import { supplierOf } from "./customers";
-import { byUid, change, found, type Operations, refuse, required, sorted, sum, text } from "./operation";
+import { byUid, change, found, type Operations, refuse, required, sorted, text } from "./operation";
 import { newUid, nextNumber, part } from "./state";
 import {
   averageCost,
@@ -26,7 +26,7 @@ const goodsByName = () => sorted(goods(), good => good.name);
 const warehouseRows = () =>
   stock.warehouses.map((warehouse, place) => ({
     ...warehouse,
-    stock_value_minor: sum(goods(), good => stockValueAt(place, good)),
+    stock_value_minor: sumOf(goods(), good => stockValueAt(place, good)),
     products_with_stock: goods().filter(good => onHand(good, warehouse.uid) !== 0).length,
   }));
 
@@ -89,8 +89,8 @@ export const inventoryOperations = {
     return {
       window_days: WINDOW_DAYS,
       rows,
-      total_value_minor: sum(rows, row => row.stock_value_minor),
-      total_sale_value_minor: sum(goods(), good => mulDiv(Math.max(onHand(good), 0), good.price_minor, 1000)),
+      total_value_minor: sumOf(rows, row => row.stock_value_minor),
+      total_sale_value_minor: sumOf(goods(), good => mulDiv(Math.max(onHand(good), 0), good.price_minor, 1000)),
     };
   },
   product_inventory: ({ uid, warehouseUid }) => productInventory(uid, warehouseUid),

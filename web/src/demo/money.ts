@@ -1,6 +1,6 @@
 // Accounts, and the one list of payments. No balance is kept: it is the sum of what moved.
 import { automaticAccount } from "../areas/money/accounts";
-import { joined } from "../base";
+import { joined, sumOf } from "../base";
 import type {
   AccountInput,
   AccountKind,
@@ -11,7 +11,7 @@ import type {
   PaymentStatus,
 } from "../base/api";
 import type { Path } from "../core/paths";
-import { byUid, change, found, type Operations, refuse, required, sameText, sorted, sum, text } from "./operation";
+import { byUid, change, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
 
 export interface Payment extends DocPayment {
@@ -76,7 +76,7 @@ export function cashMovements(account_uid: string): (LedgerEntry & { key: string
 }
 
 const balanceOf = (uid: string) =>
-  accountOf(uid).opening_minor + sum(cashMovements(uid), one => (one.status === "vigente" ? one.amount_minor : 0));
+  accountOf(uid).opening_minor + sumOf(cashMovements(uid), one => (one.status === "vigente" ? one.amount_minor : 0));
 
 export const accountRows = (): MoneyAccount[] =>
   sorted(money.accounts, one => `${Number(one.archived)}${KINDS.indexOf(one.kind)}${one.name}`).map(one => ({
@@ -137,7 +137,7 @@ export const paymentsOf = (source_uid: string): DocPayment[] =>
 
 /** A voided sale or purchase still tells what had been paid. */
 export const paidOf = (source_uid: string, voidedToo = false) =>
-  sum(paymentsFor(source_uid, voidedToo), one => one.amount_minor);
+  sumOf(paymentsFor(source_uid, voidedToo), one => one.amount_minor);
 
 export const paymentState = (paid: number, total: number): PaymentState =>
   paid >= total ? "pagada" : paid > 0 ? "abonada" : "sin_pago";

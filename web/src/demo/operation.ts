@@ -38,6 +38,8 @@ export const required = (given: string | null | undefined, message: string, code
   return kept && kept.length <= most ? kept : refuse(message, code);
 };
 
+export const voidReason = (reason: string) => required(reason, "Escribe el motivo de la anulación.", "motivo");
+
 /** The listed members of a form as they are kept. */
 export const texts = <Key extends string>(form: Partial<Record<NoInfer<Key>, string | null>>, keys: readonly Key[]) =>
   Object.fromEntries(keys.map(key => [key, text(form[key])])) as Record<Key, string | null>;
@@ -50,9 +52,6 @@ export function finds(query: string | null | undefined, ...held: (string | null 
 }
 
 export const sameText = (a: string, b: string) => normalizeText(a) === normalizeText(b);
-
-export const sum = <T>(list: readonly T[], amount: (one: T) => number) =>
-  list.reduce((total, one) => total + amount(one), 0);
 
 /** A copy in the order of a text. */
 export const sorted = <T>(list: readonly T[], key: (one: T) => string) =>

@@ -1,10 +1,14 @@
+import { bankOperations } from "./bank";
 import { businessOperations } from "./business";
 import { catalogOperations } from "./catalog";
 import { customerCardOperations } from "./customer-card";
 import { partyOperations } from "./customers";
 import { documentOperations } from "./documents";
+import { expenseOperations } from "./expenses";
+import { importOperations } from "./imports";
 import { inventoryOperations } from "./inventory";
 import { moneyOperations } from "./money";
+import { moneyAheadOperations } from "./money-ahead";
 import type { Operations } from "./operation";
 import { promotionOperations } from "./promotions";
 import { purchaseOperations } from "./purchases";
@@ -27,4 +31,8 @@ export const operations = {
   ...saleOperations,
   ...promotionOperations,
   ...shipmentOperations,
+  ...expenseOperations,
+  ...importOperations,
+  ...moneyAheadOperations,
+  ...bankOperations,
 } satisfies Operations;

@@ -1,7 +1,8 @@
+import { sumOf } from "../base";
 import type { PromoRule, PromotionEntry, PromotionInput, PromotionKind } from "../base/api";
 import { catalog, productsOfCategory } from "./catalog";
 import { customerOf } from "./customers";
-import { byUid, change, found, type Operations, refuse, required, saved, sum, texts } from "./operation";
+import { byUid, change, found, type Operations, refuse, required, saved, texts } from "./operation";
 import { clock, newUid, now, part } from "./state";
 import { productOf } from "./stock";
 
@@ -35,7 +36,7 @@ const entries = () =>
 const isShare = (ppm: number | null) => ppm !== null && ppm > 0 && ppm < 1_000_000;
 
 function checkPack({ items, pack_price_minor, pct_ppm }: PromoRule) {
-  if (items.length < 2 && sum(items, item => item.qty_milli) < 2000)
+  if (items.length < 2 && sumOf(items, item => item.qty_milli) < 2000)
     refuse("Un pack necesita al menos dos productos o dos unidades.");
   if (items.some(item => item.qty_milli <= 0)) refuse("Cada producto del pack necesita una cantidad.");
   if ((pack_price_minor ?? 0) > 0 === isShare(pct_ppm))

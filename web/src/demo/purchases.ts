@@ -1,4 +1,4 @@
-import { addDays, joined } from "../base";
+import { addDays, joined, sumOf } from "../base";
 import type {
   PurchaseDetail,
   PurchaseInput,
@@ -17,12 +17,11 @@ import {
   newestFirst,
   type Operations,
   refuse,
-  required,
   saved,
   sorted,
-  sum,
   tell,
   text,
+  voidReason,
 } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
 import { goodOf, moveStock, takeBack } from "./stock";
@@ -41,7 +40,6 @@ const isIssued = (order: Order) => order.status !== "borrador" && order.status !
 
 const orderOf = (uid: string) => found(byUid(buying.orders, uid), "esa orden de compra");
 const purchaseOf = (uid: string) => found(byUid(buying.purchases, uid), "ese documento de compra");
-const voidReason = (reason: string) => required(reason, "Escribe el motivo de la anulación.", "motivo");
 
 /** "Factura 4471", or our own number for one without. */
 export const documentName = ({ doc_kind, doc_number, number }: Purchase) =>
@@ -157,8 +155,8 @@ export const purchaseOperations = {
     return {
       ...supplierOf(uid),
       purchases_count: purchases.length,
-      purchased_minor: sum(purchases, one => one.total_minor),
-      payable_minor: sum(purchases, one => one.total_minor - one.paid_minor),
+      purchased_minor: sumOf(purchases, one => one.total_minor),
+      payable_minor: sumOf(purchases, one => one.total_minor - one.paid_minor),
       last_purchase_date: purchases[0]?.issue_date ?? null,
       orders: newestFirst(buying.orders.filter(one => one.supplier_uid === uid))
         .slice(0, 8)
@@ -231,7 +229,7 @@ export const purchaseOperations = {
     for (const line of order.lines) {
       const pending = line.qty_milli - line.received_milli;
       const arrived =
-        lines.length > 0 ? sum(lines, one => (one.line_no === line.line_no ? one.qty_milli : 0)) : pending;
+        lines.length > 0 ? sumOf(lines, one => (one.line_no === line.line_no ? one.qty_milli : 0)) : pending;
       if (arrived < 0 || arrived > pending)
         refuse(`Línea ${line.line_no}: puedes recibir hasta lo pendiente de la orden.`, "cantidades");
       line.received_milli += arrived;

@@ -1,4 +1,4 @@
-import { addDays, formatQty, joined, mulDiv } from "../base";
+import { addDays, formatQty, joined, mulDiv, sumOf } from "../base";
 import type {
   DispatchRow,
   EffectInput,
@@ -26,7 +26,6 @@ import {
   required,
   saved,
   sorted,
-  sum,
   tell,
   text,
   texts,
@@ -243,7 +242,7 @@ function requireStock(sale: Sale) {
   const short = sale.lines.filter(({ product_uid }) => {
     const good = goodOf(product_uid);
     const guarded = good?.stock_policy === "bloquear" || (good?.stock_policy === "general" && !stock.allow_negative);
-    const wanted = sum(sale.lines, line => (line.product_uid === product_uid ? line.qty_milli : 0));
+    const wanted = sumOf(sale.lines, line => (line.product_uid === product_uid ? line.qty_milli : 0));
     return guarded && onHand(good, defaultWarehouse()) - reserved(good) < wanted;
   });
   if (short.length > 0)

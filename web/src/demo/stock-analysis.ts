@@ -1,7 +1,7 @@
 // How fast each good sells, how long it lasts, and what to buy.
-import { addDays, daysBetween } from "../base";
+import { addDays, daysBetween, sumOf } from "../base";
 import type { ReorderView, StockAdvice, StockRow } from "../base/api";
-import { sum } from "./operation";
+import { importing, isUnderWay } from "./imports";
 import { buying, isAwaited } from "./purchases";
 import { clock, part } from "./state";
 import { divideEven, type Movement, movementsOf, onHand, type Product, reserved, stockValue } from "./stock";
@@ -24,7 +24,10 @@ function awaited({ uid }: Product) {
   const ordered = buying.orders
     .filter(isAwaited)
     .flatMap(({ lines, expected_date }) => lines.map(line => ({ ...line, date: expected_date })));
-  return ordered
+  const imported = importing.imports
+    .filter(isUnderWay)
+    .flatMap(({ items, eta }) => items.map(item => ({ ...item, date: eta })));
+  return [...ordered, ...imported]
     .filter(line => line.product_uid === uid && line.received_milli < line.qty_milli)
     .map(({ qty_milli, received_milli, date }) => ({ pending_milli: qty_milli - received_milli, date }));
 }
@@ -33,13 +36,13 @@ function salesSpeed(movements: Movement[]) {
   const first = addDays(clock.today, 1 - WINDOW_DAYS);
   const days = Array.from({ length: WINDOW_DAYS }, () => [] as Movement[]);
   for (const movement of movements) days[daysBetween(first, movement.date)]?.push(movement);
-  let held = sum(movements, one => (one.date < first ? one.qty_milli : 0));
+  let held = sumOf(movements, one => (one.date < first ? one.qty_milli : 0));
   let [sold_milli, days_with_stock] = [0, 0];
   for (const day of days) {
     const ofSales = day.filter(one => one.source_type === "VEN" || one.source_type === "FV");
     if (held > 0 || ofSales.some(one => one.kind === "salida")) days_with_stock++;
-    sold_milli -= sum(ofSales, one => one.qty_milli);
-    held += sum(day, one => one.qty_milli);
+    sold_milli -= sumOf(ofSales, one => one.qty_milli);
+    held += sumOf(day, one => one.qty_milli);
   }
   return { sold_milli: Math.max(sold_milli, 0), days_with_stock };
 }
@@ -98,7 +101,7 @@ export function stockRow(product: Product): StockRow {
   const { sold_milli, days_with_stock } = salesSpeed(movements);
   const known = days_with_stock >= LEAST_DAYS_WITH_STOCK;
   const [on_hand_milli, reserved_milli] = [onHand(product), reserved(product)];
-  const in_purchase_milli = sum(coming, one => one.pending_milli);
+  const in_purchase_milli = sumOf(coming, one => one.pending_milli);
   const future_milli = on_hand_milli - reserved_milli + in_purchase_milli;
   const free = Math.max(on_hand_milli - reserved_milli, 0);
   const row = {

@@ -1,6 +1,7 @@
 // The ledger of stock. What is on hand is always the sum of its movements.
+import { sumOf } from "../base";
 import type { KardexEntry, ProductSummary } from "../base/api";
-import { byUid, found, sum } from "./operation";
+import { byUid, found } from "./operation";
 import { part } from "./state";
 
 export type Product = Omit<ProductSummary, "on_hand_milli" | "has_movements" | "category" | "extra_categories">;
@@ -43,7 +44,7 @@ export const movementsOf = (product: Product, warehouse?: string | null) =>
   stock.movements.filter(one => one.product_uid === product.uid && (!warehouse || one.warehouse_uid === warehouse));
 
 export const onHand = (product: Product, warehouse?: string) =>
-  sum(movementsOf(product, warehouse), one => one.qty_milli);
+  sumOf(movementsOf(product, warehouse), one => one.qty_milli);
 
 export const averageCost = (product: Product, warehouse: string) =>
   movementsOf(product, warehouse).at(-1)?.avg_cost_after_e4 ?? product.cost_e4;
@@ -51,7 +52,7 @@ export const averageCost = (product: Product, warehouse: string) =>
 export const activeReservations = () => stock.reservations.filter(one => one.status === "activa");
 
 export const reserved = (product: Product) =>
-  sum(activeReservations(), one => (one.product_uid === product.uid ? one.qty_milli - one.dispatched_milli : 0));
+  sumOf(activeReservations(), one => (one.product_uid === product.uid ? one.qty_milli - one.dispatched_milli : 0));
 
 /** Halves go to the even neighbour, as the program rounds costs. Neither number is negative. */
 export function divideEven(value: bigint, by: bigint) {

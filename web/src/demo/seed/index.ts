@@ -11,6 +11,7 @@ import {
   seedShipments,
   seedStockHistory,
 } from "./shop";
+import { seedExpenses, seedImports } from "./spending";
 
 /** Gives the invented business its months of life. The steps draw from one source, so their order is part of the data. */
 export function seed() {
@@ -19,6 +20,8 @@ export function seed() {
   seedAccounts();
   seedSales();
   seedPurchases();
+  seedExpenses();
+  seedImports();
   seedPromotions();
   seedShipments();
   seedStockHistory();

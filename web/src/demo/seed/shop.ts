@@ -2,12 +2,12 @@
 
 import { pesosOf } from "../../areas/catalog/pricing";
 import { PAYMENT_METHODS } from "../../areas/money/accounts";
-import { addDays, daysBetween, normalizeText } from "../../base";
+import { addDays, daysBetween, normalizeText, sumOf } from "../../base";
 import type { LineInput, NewCustomerInput, PromoRuleInput } from "../../base/api";
 import { catalog } from "../catalog";
 import { customerOf, customers, suppliers } from "../customers";
 import { keepFile } from "../documents";
-import { sorted, sum } from "../operation";
+import { sorted } from "../operation";
 import { operations as run } from "../operations";
 import { withCheckDigit } from "../rut";
 import { liveSales, saleOf } from "../sales";
@@ -235,7 +235,7 @@ export function seedStockHistory() {
     }
   for (const good of goods()) {
     const [opening, ...later] = movementsOf(good);
-    opening!.qty_milli = stockToday(good) - sum(later, one => one.qty_milli);
+    opening!.qty_milli = stockToday(good) - sumOf(later, one => one.qty_milli);
   }
   const lines = goods()
     .filter(good => good.unit === "un" && onHand(good) >= 6000)
