@@ -224,9 +224,7 @@ function addImport(fields: ReturnType<typeof checkImport>) {
     void_reason: null,
     created_at: now(),
     costs: [],
-    stage_history: [
-      { from_stage: null, to_stage: "cotizacion", changed_at: now(), changed_by: me().display_name, note: null },
-    ],
+    stage_history: [],
     eta_history: [],
     receipts: [],
     timeline: [],
@@ -335,8 +333,8 @@ export const importOperations = {
       refuse("Esta importación ya tiene mercadería recibida o está cerrada: solo puedes cambiar costos.", "bloqueada");
     const fields = checkImport(input, before?.items ?? []);
     const folder = before ? Object.assign(before, fields) : addImport(fields);
-    folder.fob_minor = sheetOfImport(folder, folder.items, []).fob_minor;
-    if (input.eta && input.eta !== folder.eta) setEta(folder, input.eta, null);
+    if (!before) folder.eta = text(input.eta);
+    else if (input.eta && input.eta !== folder.eta) setEta(folder, input.eta, null);
     return told(folder, before ? "Importación modificada" : `${folder.number} creada como cotización`);
   }),
   set_import_stage: change("importacion.etapa", ({ uid, stage: wanted, note }) => {
