@@ -23,5 +23,5 @@ export function buildReportCsv({ columns, rows, totals }: ReportResult) {
   const lines = [columns.map(column => column.label), ...rows, ...(totals ? [totals] : [])].map(
     row => `${columns.map(({ kind }, at) => field(row[at] ?? null, kind)).join(";")}\r\n`,
   );
-  return new TextEncoder().encode(`\uFEFF${lines.join("")}`);
+  return new Blob(["\uFEFF", lines.join("")]);
 }

@@ -61,40 +61,40 @@ const columns = (costs: boolean): Columns<CustomerInsight> => [
     width: "minmax(10rem, 1fr)",
     render: row => <TwoLines main={<span title={row.name}>{row.name}</span>} sub={rutOf(row)} />,
   },
-  { key: "abc", header: "ABC", width: "3.4rem", render: row => <AbcBadge abc={row.abc} /> },
-  { key: "state", header: "Estado", width: "7.4rem", render: row => <StateBadge state={row.state} /> },
+  { key: "abc", header: "ABC", width: "2.6rem", render: row => <AbcBadge abc={row.abc} /> },
+  { key: "state", header: "Estado", width: "6.6rem", render: row => <StateBadge state={row.state} /> },
   {
     key: "net",
     header: "Compró (12 m)",
-    width: "max-content",
+    width: "minmax(min-content, 6.8rem)",
     align: "right",
     render: row => moneyOrDash(row.net_12m_minor),
   },
   costs && {
     key: "margin",
     header: "Margen (12 m)",
-    width: "max-content",
+    width: "minmax(min-content, 6.8rem)",
     align: "right",
     render: row => moneyOrDash(row.margin_12m_minor),
   },
   {
     key: "count",
     header: "Compras",
-    width: "max-content",
+    width: "minmax(min-content, 4.4rem)",
     align: "right",
     render: row => (row.purchases_12m ? formatInt(row.purchases_12m) : "—"),
   },
   {
     key: "every",
     header: "Compra cada",
-    width: "max-content",
+    width: "minmax(min-content, 4.4rem)",
     align: "right",
     render: row => (row.avg_interval_days === null ? "—" : `${formatInt(row.avg_interval_days)} d`),
   },
   {
     key: "last",
     header: "Última compra",
-    width: "max-content",
+    width: "minmax(min-content, 6.2rem)",
     align: "right",
     render: row => (
       <span className={classes(row.state === "en_riesgo" && "text-warning", row.state === "perdido" && "text-danger")}>
@@ -105,7 +105,7 @@ const columns = (costs: boolean): Columns<CustomerInsight> => [
   {
     key: "owes",
     header: "Te debe",
-    width: "max-content",
+    width: "minmax(min-content, 6.8rem)",
     align: "right",
     render: row =>
       row.overdue_minor > 0 ? (
@@ -121,7 +121,7 @@ export function CustomerInsightsTab() {
   return (
     <Loaded from={load} label="Analizando clientes…">
       {insights => (
-        <div className="stack">
+        <div className="stack dense">
           <Tiles insights={insights} />
           <InsightList
             label="Análisis de clientes"

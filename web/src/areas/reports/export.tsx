@@ -16,12 +16,12 @@ const FORMATS = {
   },
 };
 
-const base64 = (bytes: Uint8Array) =>
+const base64 = (file: Blob) =>
   new Promise<string>((done, failed) => {
     const reader = new FileReader();
     reader.onload = () => done(String(reader.result).replace(/^[^,]*,/, ""));
     reader.onerror = () => failed(reader.error);
-    reader.readAsDataURL(new Blob([bytes as BlobPart]));
+    reader.readAsDataURL(file);
   });
 
 export function ExportButtons({ report, disabled }: { report: ReportResult; disabled: boolean }) {

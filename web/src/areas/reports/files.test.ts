@@ -26,8 +26,10 @@ const report: ReportResult = {
   chart: null,
 };
 
-test("the CSV has decimal commas, quoted texts and no formula", () => {
-  const bytes = buildReportCsv(report);
+const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
+
+test("the CSV has decimal commas, quoted texts and no formula", async () => {
+  const bytes = await bytesOf(buildReportCsv(report));
   expect([...bytes.slice(0, 3)]).toEqual([0xef, 0xbb, 0xbf]);
   expect(strFromU8(bytes.slice(3)).split("\r\n")).toEqual([
     '"Cliente; sucursal";date;month;money;qty;pct;fx',
@@ -40,9 +42,10 @@ test("the CSV has decimal commas, quoted texts and no formula", () => {
   expect(reportFileName({ ...report, uses_period: false }, "xlsx")).toBe("iva_2025-01-31.xlsx");
 });
 
-test("in the workbook numbers and dates are numbers, and texts are only texts", () => {
-  const part = (of: ReportResult, name: string) => strFromU8(unzipSync(buildReportXlsx(of, "Sur"))[`xl/${name}.xml`]!);
-  const sheet = part(report, "worksheets/sheet1");
+test("in the workbook numbers and dates are numbers, and texts are only texts", async () => {
+  const part = async (of: ReportResult, name: string) =>
+    strFromU8(unzipSync(await bytesOf(await buildReportXlsx(of, "Sur")))[`xl/${name}.xml`]!);
+  const sheet = await part(report, "worksheets/sheet1");
   const cells = Object.fromEntries(
     [...sheet.matchAll(/<c r="(\w+)"(?: s="(\d+)")?( t=)?.*?>([^<]+)<\//gs)].map(
       ([, place, style = 0, isText, value]) => [place, `${style} ${isText ? `«${value}»` : value}`],
@@ -65,8 +68,11 @@ test("in the workbook numbers and dates are numbers, and texts are only texts", 
   });
   expect(cells).not.toHaveProperty("B6");
   expect(sheet).toContain('<autoFilter ref="A4:G6"/>');
-  expect(part(report, "workbook")).toContain("'Ventas 2025 03 de O''Higgins &amp; C'!$A$4:$G$6");
-  expect(part({ ...report, rows: [] }, "workbook")).not.toContain("definedName");
+  expect(await part(report, "workbook")).toContain("'Ventas 2025 03 de O''Higgins &amp; C'!$A$4:$G$6");
+  expect(await part({ ...report, rows: [] }, "workbook")).not.toContain("definedName");
+  const long = await part({ ...report, rows: Array(4001).fill(report.rows[0]) }, "worksheets/sheet1");
+  expect(long.match(/<c r="B\d+" s="7"/g)).toHaveLength(4001);
+  expect(long).toContain('<c r="D4006" s="10">');
   expect([0, 25, 26, 702].map(columnName)).toEqual(["A", "Z", "AA", "AAA"]);
 });
 

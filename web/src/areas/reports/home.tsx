@@ -58,7 +58,7 @@ export default function OwnerDashboard() {
       />
       {!session.audit.ok && (
         <Notice tone="danger" title="La auditoría no está íntegra">
-          Revísala en Configuración → Seguridad.
+          Revísala en Configuración → Seguridad y auditoría.
         </Notice>
       )}
       <Loaded from={home} label="Calculando tu resumen…">

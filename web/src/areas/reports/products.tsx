@@ -85,25 +85,31 @@ const columns = (costs: boolean): Columns<ProductInsight> => [
     width: "minmax(10rem, 1fr)",
     render: row => <TwoLines main={<span title={row.name}>{row.name}</span>} sub={row.sku} />,
   },
-  { key: "abc", header: "ABC", width: "3.4rem", render: row => <AbcBadge abc={row.abc} /> },
+  { key: "abc", header: "ABC", width: "2.6rem", render: row => <AbcBadge abc={row.abc} /> },
   {
     key: "quadrant",
     header: "Clasificación",
-    width: "8.6rem",
+    width: "7.6rem",
     render: row => <QuadrantBadge quadrant={row.quadrant} />,
   },
   {
     key: "sold",
     header: "Vendido",
-    width: "max-content",
+    width: "minmax(min-content, 5.8rem)",
     align: "right",
     render: row => (row.qty_milli ? units(row.qty_milli, row) : "—"),
   },
-  { key: "net", header: "Venta neta", width: "max-content", align: "right", render: row => moneyOrDash(row.net_minor) },
+  {
+    key: "net",
+    header: "Venta neta",
+    width: "minmax(min-content, 6.8rem)",
+    align: "right",
+    render: row => moneyOrDash(row.net_minor),
+  },
   costs && {
     key: "margin",
     header: "Margen",
-    width: "max-content",
+    width: "minmax(min-content, 6.6rem)",
     align: "right",
     render: row => (
       <span className={classes(row.margin_minor < 0 && "text-danger")}>
@@ -114,7 +120,7 @@ const columns = (costs: boolean): Columns<ProductInsight> => [
   costs && {
     key: "share",
     header: "Margen %",
-    width: "max-content",
+    width: "minmax(min-content, 4.9rem)",
     align: "right",
     render: row => (
       <span className={classes(row.margin_minor < 0 ? "text-danger" : row.low_margin && "text-warning")}>
@@ -125,7 +131,7 @@ const columns = (costs: boolean): Columns<ProductInsight> => [
   {
     key: "growth",
     header: "Variación",
-    width: "max-content",
+    width: "minmax(min-content, 5.8rem)",
     align: "right",
     render: row =>
       row.growth_ppm === null ? (
@@ -139,7 +145,7 @@ const columns = (costs: boolean): Columns<ProductInsight> => [
   {
     key: "last",
     header: "Última venta",
-    width: "max-content",
+    width: "minmax(min-content, 6.6rem)",
     align: "right",
     render: row => (
       <span className={classes(row.idle && "text-warning")}>
@@ -156,7 +162,7 @@ export function ProductInsightsTab() {
   const load = useLoad(() => call("product_insights", { windowDays: Number(days) }), [days]);
   const { data } = load;
   return (
-    <div className="stack">
+    <div className="stack dense">
       <div className="line">
         <Segmented bare label="Período" options={WINDOWS} value={days} onChange={setDays} />
         {data && (

@@ -176,7 +176,7 @@ interface LinkedRow {
   link?: string | null;
 }
 
-/** Numbers get the room that they need; texts share the rest. */
+/** Only long texts are ever cut. */
 function tableColumns({ columns, rows, totals }: ReportResult) {
   return columns.map(({ key, label, kind }, at): Column<LinkedRow> => {
     const text = (cells: Cell[]) => reportCellDisplay(cells[at] ?? null, kind);
@@ -188,16 +188,12 @@ function tableColumns({ columns, rows, totals }: ReportResult) {
         {text(cells)}
       </span>
     );
-    const longest = Math.max(
-      ...label.split(" ").map(word => word.length + 1),
-      ...[...rows.slice(0, MOST_ROWS), totals ?? []].map(cells => text(cells).length),
-    );
-    const room = (letters: number) => `calc(${letters * 1.05}ch + 28px)`;
+    const longest = Math.max(label.length / 2, ...rows.slice(0, MOST_ROWS).map(cells => text(cells).length));
     return {
       key,
-      header: label,
+      header: label.replace(" %", "\u00a0%"),
       align: isNumeric(kind) ? "right" : undefined,
-      width: `minmax(${room(kind === "text" ? Math.min(longest, 20) : longest)}, ${kind === "text" ? longest : longest / 3}fr)`,
+      width: kind === "text" && longest > 16 ? `minmax(8.5rem, ${longest}fr)` : `minmax(min-content, ${longest / 2}fr)`,
       render: row => draw(row.cells),
       total: totals ? totals[at] !== null && draw(totals) : undefined,
     };
@@ -209,7 +205,7 @@ function ReportTable({ report }: { report: ReportResult }) {
   const columns = useMemo(() => tableColumns(report), [report]);
   const shown = rows.slice(0, MOST_ROWS).map((cells, place): LinkedRow => ({ place, cells, link: links[place] }));
   return (
-    <div className="stack tight report-table">
+    <div className="stack tight dense">
       <DataTable
         label={title}
         columns={columns}

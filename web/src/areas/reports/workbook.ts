@@ -1,4 +1,4 @@
-import { zipSync } from "fflate";
+import { strToU8, Zip, ZipDeflate } from "fflate";
 import { daysBetween, formatDate } from "../../base";
 import type { ColumnKind, ReportResult } from "../../base/api";
 import { type Cell, isDate, writtenText } from "./cells";
@@ -10,6 +10,7 @@ const SCHEMAS = "http://schemas.openxmlformats.org";
 const SPREADSHEET = `xmlns="${SCHEMAS}/spreadsheetml/2006/main"`;
 const RELATIONSHIP = `${SCHEMAS}/officeDocument/2006/relationships`;
 const LABELS_ROW = 4;
+const ROWS_AT_ONCE = 2000;
 
 /** Number format, font, fill and border of each style; a cell names its style by its place here. */
 // biome-ignore format: a table
@@ -46,32 +47,30 @@ function cellXml(place: string, cell: Cell, kind: ColumnKind, style: number) {
   return `${start} t="inlineStr"><is><t xml:space="preserve">${escaped(writtenText(cell, kind))}</t></is></c>`;
 }
 
-function rowsXml({ title, from, to, uses_period, columns, rows, totals, notes }: ReportResult, businessName: string) {
-  const written: string[] = [];
-  const add = (cells: Cell[], styleOf: (kind: ColumnKind) => number = () => 0) => {
-    const number = written.length + 1;
+function* rowsXml({ title, from, to, uses_period, columns, rows, totals, notes }: ReportResult, businessName: string) {
+  let number = 0;
+  const row = (cells: Cell[], styleOf: (kind: ColumnKind) => number = () => 0) => {
+    number++;
     const xml = cells.map((cell, at) => {
       const kind = columns[at]?.kind ?? "text";
       return cellXml(columnName(at) + number, cell, kind, styleOf(kind));
     });
-    written.push(cells.length > 0 ? `<row r="${number}">${xml.join("")}</row>` : "");
+    return cells.length > 0 ? `<row r="${number}">${xml.join("")}</row>` : "";
   };
   const period = uses_period ? `Del ${formatDate(from)} al ${formatDate(to)}` : `Al ${formatDate(to)}`;
-  add([title], () => TITLE_STYLE);
-  add([`${businessName} · ${period} · ORVANE ERP`]);
-  add([]);
-  add(
-    columns.map(column => column.label),
-    () => LABEL_STYLE,
-  );
-  for (const row of rows) add(row, kind => KIND_STYLES[kind][0]);
-  if (totals) add(totals, kind => KIND_STYLES[kind][1]);
-  add([]);
-  for (const note of notes) add([note]);
-  return written.join("");
+  const labels = columns.map(column => column.label);
+  yield row([title], () => TITLE_STYLE) + row([`${businessName} · ${period} · ORVANE ERP`]) + row([]);
+  yield row(labels, () => LABEL_STYLE);
+  for (let first = 0; first < rows.length; first += ROWS_AT_ONCE)
+    yield rows
+      .slice(first, first + ROWS_AT_ONCE)
+      .map(cells => row(cells, kind => KIND_STYLES[kind][0]))
+      .join("");
+  if (totals) yield row(totals, kind => KIND_STYLES[kind][1]);
+  yield row([]) + notes.map(note => row([note])).join("");
 }
 
-function sheetXml(report: ReportResult, businessName: string, filtered: string | null) {
+function* sheetXml(report: ReportResult, businessName: string, filtered: string | null) {
   // The totals count too: a sum that is wider than its column shows as ###.
   const sample = [...report.rows.slice(0, 500), report.totals ?? []];
   const widths = report.columns.map(({ label, kind }, at) => {
@@ -79,12 +78,11 @@ function sheetXml(report: ReportResult, businessName: string, filtered: string |
     const width = Math.min(60, Math.max(9, Math.max(label.length, ...lengths) + 2));
     return `<col min="${at + 1}" max="${at + 1}" width="${width}" customWidth="1"/>`;
   });
-  return (
-    `<worksheet ${SPREADSHEET}><sheetViews><sheetView workbookViewId="0">` +
+  yield `<worksheet ${SPREADSHEET}><sheetViews><sheetView workbookViewId="0">` +
     `<pane ySplit="${LABELS_ROW}" topLeftCell="A${LABELS_ROW + 1}" activePane="bottomLeft" state="frozen"/>` +
-    `</sheetView></sheetViews><cols>${widths.join("")}</cols><sheetData>${rowsXml(report, businessName)}</sheetData>` +
-    `${filtered ? `<autoFilter ref="${filtered.replaceAll("$", "")}"/>` : ""}</worksheet>`
-  );
+    `</sheetView></sheetViews><cols>${widths.join("")}</cols><sheetData>`;
+  yield* rowsXml(report, businessName);
+  yield `</sheetData>${filtered ? `<autoFilter ref="${filtered.replaceAll("$", "")}"/>` : ""}</worksheet>`;
 }
 
 function workbookXml(title: string, filtered: string | null) {
@@ -137,23 +135,37 @@ function contentTypesXml() {
   );
 }
 
+/** Piece by piece, with a turn for the window in between: a year of the journal is 27 MB before it is compressed. */
+async function zipped(parts: Record<string, Iterable<string>>) {
+  const pieces: BlobPart[] = [];
+  const zip = new Zip((error, piece) => {
+    if (error) throw error;
+    pieces.push(piece as BlobPart);
+  });
+  for (const [name, texts] of Object.entries(parts)) {
+    const file = new ZipDeflate(name, { level: 1 });
+    zip.add(file);
+    file.push(strToU8('<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'));
+    for (const text of texts) {
+      file.push(strToU8(text));
+      await new Promise(next => setTimeout(next));
+    }
+    file.push(new Uint8Array(), true);
+  }
+  zip.end();
+  return new Blob(pieces);
+}
+
 export function buildReportXlsx(report: ReportResult, businessName: string) {
   const { columns, rows } = report;
   const filtered =
     rows.length > 0 ? `$A$${LABELS_ROW}:$${columnName(columns.length - 1)}$${LABELS_ROW + rows.length}` : null;
-  const part = (xml: string) =>
-    new TextEncoder().encode(`<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${xml}`);
-  return zipSync(
-    {
-      "[Content_Types].xml": part(contentTypesXml()),
-      "_rels/.rels": part(relationshipsXml({ officeDocument: "xl/workbook.xml" })),
-      "xl/workbook.xml": part(workbookXml(report.title, filtered)),
-      "xl/_rels/workbook.xml.rels": part(
-        relationshipsXml({ worksheet: "worksheets/sheet1.xml", styles: "styles.xml" }),
-      ),
-      "xl/worksheets/sheet1.xml": part(sheetXml(report, businessName, filtered)),
-      "xl/styles.xml": part(stylesXml()),
-    },
-    { level: 0, mtime: new Date(2026, 0, 1) },
-  );
+  return zipped({
+    "[Content_Types].xml": [contentTypesXml()],
+    "_rels/.rels": [relationshipsXml({ officeDocument: "xl/workbook.xml" })],
+    "xl/workbook.xml": [workbookXml(report.title, filtered)],
+    "xl/_rels/workbook.xml.rels": [relationshipsXml({ worksheet: "worksheets/sheet1.xml", styles: "styles.xml" })],
+    "xl/worksheets/sheet1.xml": sheetXml(report, businessName, filtered),
+    "xl/styles.xml": [stylesXml()],
+  });
 }
