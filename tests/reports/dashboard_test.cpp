@@ -54,6 +54,28 @@ TEST(Dashboard, WhatComesNextAndWhoSeesIt) {
         EXPECT_TRUE(figure.is_array() || figure.is_null() || figure == 0) << name;
 }
 
+TEST(Dashboard, TheLargestAmountsRefuseNoView) {
+    Trade shop;
+    constexpr int64_t most = 10'000'000'000'000;
+    for (auto name : {"oro", "plata"}) shop.old_product(name, 1'000'000'000, most);
+    shop.old_product("regalado", 9, most);
+    shop.old_product("aire", 9, 1);
+    shop.sell(ago(0), shop.line("regalado", 9, 1), shop.customer);
+    shop.sell(ago(40), shop.line("aire", 1, 1));
+    shop.buy(ago(9), "aire", 1);
+    shop.buy(ago(0), "aire", most);
+    shop.spend(ago(0), "Agua", most);
+    EXPECT_EQ(at(shop.call("dashboard"), "/month_margin_ppm"), fmt::to_string(-INT64_MAX));
+    shop.sell(ago(0), shop.line("aire", 8, most));
+
+    EXPECT_EQ(at(shop.call("product_insights", R"({"windowDays":30})"), "/idle_value_minor"),
+              fmt::to_string(INT64_MAX));
+    EXPECT_EQ(kpis(shop.report("inventario")).back(), fmt::format("Capital inmovilizado|{}|warning", INT64_MAX));
+    shop.call("customer_insights");
+    for (auto catalogue = shop.call("report_catalog"); auto& entry : catalogue.as_array())
+        shop.report(at(entry, "/id"));
+}
+
 // Two shops that differ in nothing but what their goods cost them.
 TEST(Dashboard, WithoutTheRightNoAnswerDependsOnACost) {
     auto answers = [](int64_t table_cost, int64_t chair_cost, bool may_see) {

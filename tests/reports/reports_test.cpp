@@ -35,12 +35,11 @@ TEST(Reports, EveryOneIsAWholeTableAlsoWithNothingInIt) {
     for (auto [from, to] :
          {std::pair{"2025-01-15", "2025-03-14"}, {"0001-01-01", "0001-03-01"}, {"9999-11-01", "9999-12-31"}})
         for (auto& entry : catalogue) {
-            if (at(entry, "/group") == "Contabilidad") continue;
             auto report = shop.report(at(entry, "/id"), from, to);
             size_t width = report.at("columns").as_array().size();
             EXPECT_EQ(report.at("links").as_array().size(), report.at("rows").as_array().size()) << entry;
             for (auto& row : report.at("rows").as_array()) EXPECT_EQ(row.as_array().size(), width) << entry;
-            EXPECT_EQ(report.at("totals").as_array().size(), width) << entry;
+            EXPECT_TRUE(report.at("totals").is_null() || report.at("totals").as_array().size() == width) << entry;
         }
     EXPECT_EQ(table(shop.report("ventas_cliente")), Lines{"0 clientes|-|0|0|0|-|-|-"});
 }

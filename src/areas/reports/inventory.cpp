@@ -4,6 +4,7 @@
 #include "areas/reports/sold.hpp"
 #include "areas/reports/wording.hpp"
 #include "areas/stock/value.hpp"
+#include "base/capped.hpp"
 #include "base/date.hpp"
 
 #include <algorithm>
@@ -38,7 +39,7 @@ void inventory_valuation(const ReportRequest& request, ReportResult& report) {
                     scaled(period_days, there_milli, sold.qty_milli)},
                    product.link());
         with_stock += there_milli > 0;
-        if (there_milli > 0 && sold.qty_milli == 0) ++idle, idle_minor += value;
+        if (there_milli > 0 && sold.qty_milli == 0) ++idle, idle_minor = capped(Wide(idle_minor) + value);
     }
     report.total("Total", {"valor"});
     report.totals->at(1) = counted(products.size(), "producto", "productos");

@@ -2,6 +2,7 @@
 #include "areas/reports/alert_rules.hpp"
 #include "areas/reports/report.hpp"
 #include "areas/stock/value.hpp"
+#include "base/capped.hpp"
 
 namespace orvane {
 namespace {
@@ -106,7 +107,7 @@ optional<Alert> idle_stock(Facts& facts) {
     });
     if (found.empty()) return nullopt;
     int64_t value = 0;
-    for (auto& idle : found) value += idle.figure;
+    for (auto& idle : found) value = capped(Wide(value) + idle.figure);
     return Alert{
         .severity = info,
         .title = fmt::format("{} más de {} días sin venderse",

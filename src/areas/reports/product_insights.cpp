@@ -5,6 +5,7 @@
 #include "areas/reports/sold.hpp"
 #include "areas/reports/wording.hpp"
 #include "areas/stock/value.hpp"
+#include "base/capped.hpp"
 #include "base/date.hpp"
 #include "base/month.hpp"
 #include "base/text.hpp"
@@ -143,7 +144,7 @@ ProductInsights product_insights(View& view, int64_t days) {
         row.explanation = explanation_of(row, insights);
         insights.total_net_minor += row.net_minor;
         insights.total_margin_minor += row.margin_minor;
-        if (row.idle) insights.idle_value_minor += row.stock_value_minor;
+        if (row.idle) insights.idle_value_minor = capped(Wide(insights.idle_value_minor) + row.stock_value_minor);
     }
     classify(insights.rows, insights.costs_visible);
     return insights;

@@ -106,7 +106,7 @@ function Bars<Row>({
       <div className="chart-lines">
         {lines.map(line => (
           <div key={line} className={classes(line === 0 && "zero")} style={{ bottom: share(line - first * step) }}>
-            <small>{axis(line)}</small>
+            {(line === 0 || highest > lowest) && <small>{axis(line)}</small>}
           </div>
         ))}
       </div>
@@ -133,7 +133,7 @@ function Bars<Row>({
                 {figures.map(({ label, value }, position) => (
                   <span
                     key={label}
-                    className={classes(`series-${position + 1}`, value < 0 && "negative")}
+                    className={classes(`series-${position + 1}`, value < 0 && "negative", value === 0 && "nothing")}
                     style={{ height: share(Math.abs(value)), bottom: share(Math.min(0, value) - first * step) }}
                     data-mark={markLast && index === rows.length - 1 && value > 0 ? axis(value) : undefined}
                   />

@@ -102,7 +102,12 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
           label="Margen"
           value={percentText(margin)}
           tone={margin < 0 ? "danger" : undefined}
-          hint={<>De cada $100 vendidos te quedan <span className="nowrap">{formatMoney(Math.round(margin / 10_000))}</span> antes de gastos</>}
+          hint={
+            <>
+              De cada $100 vendidos te quedan <span className="nowrap">{formatMoney(Math.round(margin / 10_000))}</span>{" "}
+              antes de gastos
+            </>
+          }
           onClick={to("/analisis?tab=productos", "reportes.ver")}
         />
       )}

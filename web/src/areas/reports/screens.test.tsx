@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { act } from "react";
+import { expect, test } from "vitest";
+import type { ReportResult } from "../../base/api";
+import { fakeBackend } from "../../core/fake";
+import { navigate } from "../../core/router";
+import { button, draw } from "../../ui/testing";
+import Analysis from "./analysis";
+
+const shown = () => document.body.textContent;
+
+test("without the right to see sales there is only the catalogue, whatever the address says", async () => {
+  const { calls } = fakeBackend({ report_catalog: () => [] });
+  navigate("/analisis?tab=clientes");
+  await draw(<Analysis />, ["reportes.ver"]);
+  expect(calls.map(([name]) => name)).toEqual(["report_catalog"]);
+  expect(document.querySelector("[role=tab]")).toBeNull();
+});
+
+test("a period that is refused leaves the last report in view, but not to be exported as if it were the new one", async () => {
+  const report: ReportResult = {
+    id: "iva",
+    title: "IVA",
+    description: "",
+    from: "2025-01-01",
+    to: "2025-01-31",
+    uses_period: true,
+    columns: [{ key: "neto", label: "Neto", kind: "money" }],
+    rows: Array.from({ length: 2500 }, () => [7]),
+    totals: [17_500],
+    links: [],
+    kpis: [],
+    notes: [],
+    chart: null,
+  };
+  fakeBackend({
+    report_catalog: () => [],
+    report: ({ params }) =>
+      params.from === "1990-01-01" ? Promise.reject(new Error("Elige un período de hasta 10 años")) : report,
+  });
+  navigate("/analisis?r=iva");
+  await draw(<Analysis />, ["reportes.ver", "reportes.exportar"]);
+  expect(shown()).toContain("Se muestran 2.000 de 2.500 filas");
+  expect(button("CSV").disabled).toBe(false);
+
+  await act(async () => navigate("/analisis?r=iva&periodo=custom&desde=1990-01-01"));
+  expect(shown()).toMatch(/Elige un período de hasta 10 años.*\$17\.500/);
+  expect(button("CSV").disabled).toBe(true);
+});
