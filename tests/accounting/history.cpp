@@ -217,7 +217,7 @@ private:
                     {"amount_minor", between(1000, 90'000)},
                     {"rate_e6", maybe(dollars * 50, between(900'000'000, 990'000'000))},
                     {"is_estimate", false},
-                    {"recoverable_tax", chance(15)},
+                    {"recoverable_tax", chance(kind == "iva_importacion" ? 70 : 15)},
                     {"cost_date", maybe(80, json::string(date()))},
                     {"payment", payment},
                     {"paid_method", method()},

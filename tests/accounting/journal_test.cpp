@@ -88,11 +88,11 @@ TEST_F(AccountingJournal, ExpensesImportsAndPayslipsGoToTheirAccounts) {
                                   R"("description":"Té","qty_milli":1000,"unit_price_minor":100}}])",
                                   give("add_supplier", R"("name":"Sur")")));
     call("set_import_stage", fmt::format(R"({{"uid":"{}","stage":"ordenada"}})", uid));
-    for (auto kind : {"agente_aduana", "iva_importacion"})  // the second is tax credit by its kind alone
-        call("add_import_cost", fmt::format(R"({{"uid":"{}","input":{{"kind":"{}","currency_code":"USD",)"
+    for (auto cost : {R"("agente_aduana")", R"("iva_importacion","recoverable_tax":true)", R"("iva_importacion")"})
+        call("add_import_cost", fmt::format(R"({{"uid":"{}","input":{{"kind":{},"currency_code":"USD",)"
                                             R"("amount_minor":20,"is_estimate":false,"cost_date":"2025-03-03",)"
                                             R"("payment":"por_pagar"}}}})",
-                                            uid, kind));
+                                            uid, cost));
     call("receive_import", fmt::format(R"({{"uid":"{}","lines":[],"date":"2025-03-04"}})", uid));
     db().script(
         "INSERT INTO workers (rut, name, start_date, created_at, updated_at)"
@@ -108,10 +108,26 @@ TEST_F(AccountingJournal, ExpensesImportsAndPayslipsGoToTheirAccounts) {
                                        "ING-000001 Ingreso de stock sin compra: 1.1.05 +9, 3.1.02 -9",
                                        "IMP-000001 Importación: agente aduana: 1.1.06 +200, 2.1.01 -200",
                                        "IMP-000001 Importación: iva importacion: 1.1.04 +200, 2.1.01 -200",
+                                       "IMP-000001 Importación: iva importacion: 1.1.06 +200, 2.1.01 -200",
                                        "IMP-000001 Recepción de importación en bodega: 1.1.05 +1400, 1.1.06 -1400",
                                        "Liquidación 2025-01 Remuneración de Luz: 5.2.01 +900, 2.1.04 -750, 2.1.05 -150",
                                        "Liquidación 2025-02 Remuneración de Luz: 5.2.01 +750, 2.1.04 -750"));
     EXPECT_EQ(at(journal(), "/0/lines/0/memo"), "Arriendo");
+    EXPECT_EQ(at(call("f29", R"({"period":"2025-03"})"), "/result/codes/535"), "200");  // the same credit as the books'
+}
+
+TEST_F(AccountingJournal, WhatHasNoDateBelongsToTheLocalDayOnWhichItWasWritten) {
+    stop_clock(*parse_time("2025-04-01T01:30:00.5Z"));  // half past ten on the month's last evening
+    call("create_money_account", R"({"input":{"kind":"caja","name":"Caja","opening_minor":500}})");
+    string uid =
+        give("save_import", fmt::format(R"("supplier_uid":"{}","currency_code":"CLP","allocation_basis":"valor",)"
+                                        R"("vat_recoverable":true,"items":[{{"description":"Té",)"
+                                        R"("qty_milli":1000,"unit_price_minor":100}}])",
+                                        give("add_supplier", R"("name":"Sur")")));
+    call("add_import_cost", fmt::format(R"({{"uid":"{}","input":{{"kind":"flete","currency_code":"CLP",)"
+                                        R"("amount_minor":20,"is_estimate":false,"payment":"por_pagar"}}}})",
+                                        uid));
+    EXPECT_EQ(journal("2025-03-31", "2025-03-31").size(), 2);
 }
 
 // No command makes these; the schema allows them.

@@ -100,8 +100,8 @@ struct Check {
         const char* expenses = "expenses WHERE status = 'registrado' AND expense_date";
         const char* import_vat =
             "payables b JOIN import_costs c ON b.source_type = 'IMP' AND c.id = b.source_id"
-            " WHERE b.status <> 'anulada' AND (c.kind = 'iva_importacion' OR c.recoverable_tax)"
-            " AND ifnull(c.cost_date, date(c.created_at))";
+            " WHERE b.status <> 'anulada' AND c.recoverable_tax"
+            " AND ifnull(c.cost_date, date(c.created_at, 'localtime'))";
         const char* not_goods =
             "purchase_items i JOIN purchases c ON c.id = i.purchase_id LEFT JOIN products p"
             " ON p.id = i.product_id WHERE p.kind IS NOT 'bien' AND status = 'registrada' AND issue_date";

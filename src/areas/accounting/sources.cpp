@@ -66,7 +66,7 @@ Concept cash_or_bank(Row& row) { return row.integer() ? caja : bancos; }
 
 // clang-format off
 const Source opening_balances{
-    .rows = "(SELECT *, ifnull(opening_date, substr(created_at, 1, 10)) AS day FROM money_accounts) d"
+    .rows = "(SELECT *, ifnull(opening_date, date(created_at, 'localtime')) AS day FROM money_accounts) d"
             " WHERE day BETWEEN ?1 AND ?2",
     .date = "day",
     .figures = "d.kind = 'caja', d.opening_minor",
@@ -237,14 +237,14 @@ const Source stock_entries{
     .link = "'/inventario?tab=movimientos'",
 };
 
-// Only the costs that became a debt, at the pesos of that debt.
+// Only the costs that became a debt, at the pesos of that debt. VAT that is not recovered is a cost like any other.
 const Source import_costs{
-    .rows = "(SELECT *, ifnull(cost_date, substr(created_at, 1, 10)) AS day FROM import_costs) c"
+    .rows = "(SELECT *, ifnull(cost_date, date(created_at, 'localtime')) AS day FROM import_costs) c"
             " CROSS JOIN payables d ON d.source_type = 'IMP' AND d.source_id = c.id"
             " JOIN imports i ON i.id = c.import_id"
             " WHERE c.status = 'vigente' AND d.status <> 'anulada' AND day BETWEEN ?1 AND ?2",
     .date = "day",
-    .figures = "c.kind = 'iva_importacion' OR c.recoverable_tax, d.amount_minor",
+    .figures = "c.recoverable_tax, d.amount_minor",
     .post = [](Row& row, Posting& entry) {
         Concept debited = row.integer() ? iva_credito : importaciones;
         entry.move(row.integer(), debited, proveedores);
