@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { formatRut, joined, normalizeText, todayIso } from "../../base";
+import { formatRut, joined, todayIso } from "../../base";
 import type { Apv, Terms, Worker } from "../../base/api";
 import { LRE_AFPS, LRE_ISAPRES } from "../../base/tables";
 import { call } from "../../core/backend";
@@ -20,6 +20,7 @@ import {
 import { CAUSES, CONTRACTS, optionsOf } from "./labels";
 import { byPlace, CodeField, FormSection, REGION_CODES } from "./parts";
 import { DeductionRows, EarningRows } from "./rows";
+import { bookCode, noTerms } from "./terms";
 
 export type Person = Omit<Worker, "id"> & { id: number | null };
 
@@ -33,41 +34,10 @@ export const newPerson = (is_owner: boolean): Person => ({
   end_date: null,
   active: true,
   terms: {
-    contract: is_owner ? "sin_contrato" : "indefinido",
-    base_salary: 0,
-    weekly_hours: is_owner ? null : 42,
-    gratification: is_owner ? "ninguna" : "art50",
-    gratification_amount: 0,
-    overtime_surcharge_ppm: null,
-    afp: null,
-    health: "fonasa",
-    health_name: null,
-    isapre_plan_uf_e4: null,
-    isapre_plan_clp: null,
-    afc: !is_owner,
-    employer_contrib: true,
-    accident: true,
-    items: [],
-    deductions: [],
-    family_loads: 0,
-    invalid_loads: 0,
-    allowance_income: null,
-    apv: null,
-    region: null,
-    comuna: null,
-    jornada: null,
-    disability: 0,
-    pensioner: false,
-    young_subsidy: false,
-    health_lre_code: null,
-    end_cause: null,
+    ...noTerms(),
+    ...(is_owner ? { contract: "sin_contrato" } : { weekly_hours: 42, gratification: "art50", afc: true }),
   },
 });
-
-const hasBookCode = (isapre: string | null) => {
-  const plain = (name: string) => normalizeText(name).replaceAll(" ", "");
-  return LRE_ISAPRES.some(({ name }) => plain(name) === plain(isapre ?? ""));
-};
 
 /** Without what was typed into fields that are no longer shown: a code left over would reach the book. */
 function shownTerms({ terms, end_date }: Person, planInUf: boolean): Terms {
@@ -77,7 +47,7 @@ function shownTerms({ terms, end_date }: Person, planInUf: boolean): Terms {
     health_name: isapre ? terms.health_name : null,
     isapre_plan_uf_e4: isapre && planInUf ? terms.isapre_plan_uf_e4 : null,
     isapre_plan_clp: isapre && !planInUf ? terms.isapre_plan_clp : null,
-    health_lre_code: isapre && !hasBookCode(terms.health_name) ? terms.health_lre_code : null,
+    health_lre_code: isapre && !bookCode(LRE_ISAPRES, terms.health_name) ? terms.health_lre_code : null,
     end_cause: end_date ? terms.end_cause : null,
   };
 }
@@ -454,7 +424,7 @@ const BookData = ({ terms, set }: SectionProps) => (
         value={terms.disability}
         onChange={code => set({ disability: code ?? 0 })}
       />
-      {terms.health === "isapre" && !hasBookCode(terms.health_name) && (
+      {terms.health === "isapre" && !bookCode(LRE_ISAPRES, terms.health_name) && (
         <WholeField
           label="Código de la Isapre en el LRE"
           hint="Tabla del suplemento LRE de la DT"

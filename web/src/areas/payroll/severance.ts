@@ -13,10 +13,10 @@ import { deductionLines, payLine, totalOf, ufInPesos, withOwnNotes } from "./pay
 
 const MONTH_E2 = 30_00; // a commercial month in hundredths of a day
 const MOST_INDEMNITY = 1e15;
-const MOST_VACATION_E2 = 1000_00;
+export const MOST_VACATION_E2 = 1000_00;
 const DAY_MS = 86_400_000;
 
-const LRE_CAUSES: Record<TerminationCause, number | null> = {
+export const LRE_CAUSES: Record<TerminationCause, number | null> = {
   mutuo_acuerdo: 3,
   renuncia: 4,
   muerte: 5,

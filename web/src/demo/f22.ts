@@ -1,0 +1,135 @@
+// A year is counted by its cash: what was collected and paid in it, without VAT, whatever the date of the document.
+import { totalOf } from "../areas/payroll/pay-lines";
+import { MOST_PESOS } from "../areas/tax/codes";
+import { BOX_17, draftF22, type F22Facts, noF22Inputs } from "../areas/tax/f22";
+import { addMonths, mulDiv, normalizeText, sumOf } from "../base";
+import type { DocTotals, F22Inputs } from "../base/api";
+import { expenseCategoryOf, liveExpenses } from "./expenses";
+import { taxes } from "./f29";
+import { costSource, importing } from "./imports";
+import { paymentsOf } from "./money";
+import { change, type Operations, refuse, sorted, warning, within } from "./operation";
+import { taxDateOf } from "./own-documents";
+import { emittedPayslips } from "./payslips";
+import { f29Months } from "./periods";
+import { livePurchases } from "./purchases";
+import { liveSales } from "./sales";
+import { clock, part } from "./state";
+
+const years = part(() => ({ inputs: {} as Record<number, F22Inputs> }));
+
+const WAGES = 1411;
+const EXPENSE_CODES: [RegExp, number][] = [
+  [/arriendo/, 1415],
+  [/remunera/, WAGES],
+  [/honorario/, 1412],
+  [/maquinaria|equipo|activo/, 1413],
+  [/interes/, 1419],
+];
+
+function record({ recorded }: F22Facts, code: number, amount: number, source: string) {
+  const { amount: before = 0, count = 0, sources = [] } = recorded[code] ?? {};
+  recorded[code] = { amount: before + amount, count: count + 1, sources: [...new Set([...sources, source])] };
+}
+
+type Totals = Pick<DocTotals, "total_minor" | "tax_minor">;
+
+/** What was settled of a document in the year, without its VAT. Null when nothing was. */
+function settled({ year }: F22Facts, uid: string, totals?: Totals) {
+  const paid = sumOf(paymentsOf(uid), one => (one.date.startsWith(`${year}`) ? one.amount_minor : 0));
+  if (paid === 0) return null;
+  return totals ? mulDiv(paid, totals.total_minor - totals.tax_minor, totals.total_minor) : paid;
+}
+
+function addCollections(facts: F22Facts) {
+  for (const sale of liveSales()) {
+    const amount = settled(facts, sale.uid, sale.totals);
+    if (amount !== null) record(facts, taxDateOf(sale) < `${facts.year}` ? 1817 : 1400, amount, "cobros de ventas");
+  }
+}
+
+function addPayments(facts: F22Facts) {
+  for (const { uid, totals, issue_date } of livePurchases()) {
+    const amount = settled(facts, uid, totals);
+    if (amount !== null) record(facts, issue_date < `${facts.year}` ? 1818 : 1409, amount, "pagos de compras");
+  }
+  // Recoverable VAT is a credit, not a cost.
+  for (const cost of importing.imports.flatMap(folder => folder.costs)) {
+    const amount = cost.recoverable_tax ? null : settled(facts, costSource(cost));
+    if (amount !== null) record(facts, 1409, amount, "costos de importación pagados");
+  }
+  for (const expense of sorted(liveExpenses(), one => one.date)) {
+    const amount = settled(facts, expense.uid, expense);
+    if (amount === null) continue;
+    const category = normalizeText(expenseCategoryOf(expense.category_id).name);
+    const code = EXPENSE_CODES.find(([words]) => words.test(category))?.[1] ?? 1424;
+    record(facts, code, amount, "pagos de gastos");
+    const twice = "si esa persona tiene liquidación en ORVANE, se estaría contando dos veces.";
+    if (code === WAGES)
+      facts.checks.push(warning(`El gasto ${expense.number} está en la categoría Remuneraciones: ${twice}`));
+  }
+}
+
+/** A month's contributions and tax are paid in the month after it. */
+function addPayroll(facts: F22Facts) {
+  const slips = emittedPayslips();
+  for (const { pay_date, period, result } of slips) {
+    const withheld = totalOf(result.legal_deductions);
+    if (pay_date.startsWith(`${facts.year}`))
+      record(facts, WAGES, result.total_earnings - withheld, "liquidaciones pagadas");
+    if (addMonths(period, 1).startsWith(`${facts.year}`))
+      record(facts, WAGES, withheld + result.employer_total, "cotizaciones e impuesto enterados");
+  }
+  const text =
+    "Remuneraciones (1411): líquidos pagados en el año más cotizaciones e impuesto único enterados en el año " +
+    "(los de diciembre se pagan en enero y cuentan para el año siguiente).";
+  if (slips.length > 0) facts.checks.push({ code: null, severity: "info", text });
+}
+
+function f22Of(year: number) {
+  if (!within(year, 2000, 2200)) refuse("Año no válido.");
+  const declared = Object.entries(f29Months.byPeriod).filter(([, month]) => month.declared);
+  const facts: F22Facts = {
+    year,
+    today: clock.today,
+    regime: taxes.profile.regime,
+    status: "borrador",
+    inputs: years.inputs[year] ?? noF22Inputs(),
+    recorded: {},
+    declared_ppm: Object.fromEntries(declared.map(([period, month]) => [period, month.ppm])),
+    checks: [],
+  };
+  addCollections(facts);
+  addPayments(facts);
+  addPayroll(facts);
+  return draftF22(facts);
+}
+
+function checkInputs({ overrides, extra, ppm_factors, ppm_overrides, registers, art21, rebates }: F22Inputs) {
+  const inBox17 = (code: number) => BOX_17.some(line => line.code === code);
+  const foreign = Object.keys(overrides).find(code => !inBox17(Number(code)));
+  if (foreign) refuse(`El código ${foreign} no es del recuadro 17.`);
+  if (!extra.every(line => inBox17(line.code))) refuse("Cada partida agregada debe tener un código del recuadro 17.");
+  if (!Object.values(ppm_factors).every(factor_e6 => within(factor_e6, 500_000, 2_000_000)))
+    refuse("Los factores de reajuste de los PPM deben estar entre 0,5 y 2.");
+  const amounts = [overrides, ppm_overrides, registers, extra.map(line => line.amount), [art21, rebates]];
+  if (amounts.flatMap(Object.values).some(amount => Math.abs(amount) > MOST_PESOS))
+    refuse("Revisa los montos ingresados.", "monto");
+}
+
+export const f22Operations = {
+  f22: ({ year }) => f22Of(year),
+  save_f22_inputs: change("impuestos.f22", ({ year, inputs: given }) => {
+    const none = noF22Inputs();
+    const inputs: F22Inputs = {
+      ...none,
+      ...given,
+      params: { ...none.params, ...given.params },
+      registers: { ...none.registers, ...given.registers },
+      extra: (given.extra ?? []).map(line => ({ label: null, ...line })),
+    };
+    checkInputs(inputs);
+    years.inputs[year] = inputs;
+    return f22Of(year);
+  }),
+} satisfies Operations;

@@ -1,0 +1,240 @@
+// The tax profile, and the monthly return with the documents that it is made from.
+import { byCode, MOST_PESOS } from "../areas/tax/codes";
+import { calculateF29 } from "../areas/tax/f29";
+import { KIND_OPTIONS, REGIME_LABELS } from "../areas/tax/labels";
+import { parseRcv } from "../areas/tax/rcv";
+import { addMonths, formatPesos, sumOf } from "../base";
+import type { F29DocView, F29Inputs, F29Source, F29View, Note, TaxDirection, TaxProfile } from "../base/api";
+import { F29_FORM } from "../base/tables";
+import { errorText } from "../core/backend";
+import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
+import { addOwnPurchases, addOwnSales, taxDocument } from "./own-documents";
+import { emittedPayslips } from "./payslips";
+import { checkedPeriod, dueDate, f29Months, openPeriod } from "./periods";
+import { now, part } from "./state";
+
+const DIRECTIONS: TaxDirection[] = ["venta", "compra"];
+const NO_PROFILE = { regime: "14d3", ppm_rate_ppm: null, utm_decimals: null, due_day: null, common_use_ppm: null };
+
+export const taxes = part(() => ({
+  profile: { ...NO_PROFILE } as TaxProfile,
+  documents: [] as { period: string; doc: F29DocView }[],
+  registers: [] as { period: string; source: F29Source }[],
+  lastId: 0,
+}));
+
+const noInputs = (): F29Inputs => ({
+  remnant_amount: null,
+  utm_prev: null,
+  utm_cur: null,
+  ppm_loss: false,
+  ppm_credit: 0,
+  ppm_base_override: null,
+  common_use_ppm: null,
+  manual: {},
+});
+
+const monthOf = (period: string) => f29Months.byPeriod[period] ?? { inputs: noInputs(), declared: null, ppm: 0 };
+
+const sourceOf = (period: string, direction: TaxDirection): F29Source =>
+  taxes.registers.find(one => one.period === period && one.source.direction === direction)?.source ?? {
+    direction,
+    source: "orvane",
+    file_name: null,
+    imported_at: null,
+    rows: 0,
+  };
+
+function documentsOf(period: string) {
+  const stored = taxes.documents.flatMap(one => (one.period === period ? [one.doc] : []));
+  const place = ({ direction, issue_date, sii_type, folio }: F29DocView) =>
+    `${DIRECTIONS.indexOf(direction)} ${issue_date ?? ""} ${String(sii_type).padStart(3, "0")} ${folio ?? ""}`;
+  const sources = DIRECTIONS.map(direction => sourceOf(period, direction));
+  const month = { period, sources, docs: sorted(stored, place), checks: [] as Note[] };
+  const [ownSales, ownPurchases] = sources.map(({ source }) => source === "orvane");
+  if (ownSales) addOwnSales(month);
+  if (ownPurchases) addOwnPurchases(month);
+  if (ownSales || ownPurchases)
+    month.checks.push({
+      code: null,
+      severity: "info",
+      text:
+        "Parte del borrador usa los datos de ORVANE. Para que coincida con sii.cl, " +
+        "importa el Registro de Compras y Ventas del mes.",
+    });
+  return month;
+}
+
+/** The single tax withheld from the payslips paid in the month goes to code 48, unless the user typed his own. */
+function payrollTax(period: string, typed: number | undefined, checks: Note[]) {
+  const paid = emittedPayslips().filter(slip => slip.pay_date.startsWith(period));
+  if (paid.length === 0) return null;
+  const amount = sumOf(paid, slip => slip.result.tax);
+  const pesos = formatPesos(amount);
+  const summed = `El código 48 suma el impuesto único de ${paid.length} liquidación(es) pagada(s) este mes (${pesos}).`;
+  const differs =
+    `Ingresaste el código 48 a mano, pero las liquidaciones pagadas este mes retienen ${pesos}. ` +
+    "Revisa cuál corresponde.";
+  if (typed === undefined) checks.push({ code: 48, severity: "info", text: summed });
+  else if (typed !== amount) checks.push({ ...warning(differs), code: 48 });
+  return { payslips: paid.length, amount, applied: typed === undefined };
+}
+
+export function f29Of(period: string): F29View {
+  const [{ inputs, declared }, { profile }, month] = [monthOf(checkedPeriod(period)), taxes, documentsOf(period)];
+  const previous = addMonths(period, -1);
+  const remnant_suggested = monthOf(previous).declared?.declared_77 ?? null;
+  const manual = byCode(inputs.manual);
+  const payroll_tax = payrollTax(period, manual[48], month.checks);
+  const result = calculateF29({
+    docs: month.docs,
+    manual: { 48: payroll_tax?.amount ?? 0, ...manual },
+    common_use_ppm: inputs.common_use_ppm ?? profile.common_use_ppm,
+    ppm: profile.ppm_rate_ppm === null ? null : { ...inputs, ppm_rate_ppm: profile.ppm_rate_ppm },
+    remnant: {
+      remnant_amount: inputs.remnant_amount ?? remnant_suggested ?? 0,
+      utm_prev: inputs.utm_prev ?? 0,
+      utm_cur: inputs.utm_cur ?? 0,
+      utm_decimals: profile.utm_decimals,
+    },
+  });
+  const summaryOf = (period: string, { declared } = monthOf(period)) => ({
+    period,
+    status: declared ? ("declarado" as const) : ("borrador" as const),
+    declared_91: declared?.declared_91 ?? null,
+  });
+  const stored = Object.keys(f29Months.byPeriod).sort().reverse();
+  return {
+    ...month,
+    status: summaryOf(period).status,
+    profile,
+    inputs,
+    remnant_suggested,
+    remnant_from: remnant_suggested === null ? null : previous,
+    result,
+    declared,
+    due_date: dueDate(period, profile.due_day),
+    periods: stored.map(one => summaryOf(one)),
+    payroll_tax,
+  };
+}
+
+const directionOf = (given: string) =>
+  DIRECTIONS.find(one => one === given) ?? refuse("Indica si es el registro de compras o de ventas.");
+const kindOf = (given: string) =>
+  KIND_OPTIONS.find(one => one.value === given)?.value ?? refuse("Clasificación de compra no válida.");
+
+const store = (period: string, doc: F29DocView) => taxes.documents.push({ period, doc: { ...doc, id: ++taxes.lastId } });
+
+function documentToChange(id: number) {
+  const stored = found(
+    taxes.documents.find(one => one.doc.id === id),
+    "el documento",
+  );
+  openPeriod(stored.period);
+  return stored;
+}
+
+/** Its documents go with it; those typed in stay. */
+function dropRegister(period: string, direction: string) {
+  taxes.documents = taxes.documents.filter(
+    one => one.period !== period || one.doc.direction !== direction || one.doc.origin !== "rcv",
+  );
+  taxes.registers = taxes.registers.filter(one => one.period !== period || one.source.direction !== direction);
+}
+
+function readRegister(content: string) {
+  try {
+    return parseRcv(content);
+  } catch (error) {
+    return refuse(`${errorText(error).replace(/./, first => first.toUpperCase())}.`);
+  }
+}
+
+export const f29Operations = {
+  tax_profile: () => taxes.profile,
+  save_tax_profile: change("impuestos.perfil", ({ profile }) => {
+    if (!Object.hasOwn(REGIME_LABELS, profile.regime)) refuse("Régimen tributario no válido.");
+    if (!within(profile.ppm_rate_ppm, 0, 100_000)) refuse("La tasa de PPM debe estar entre 0 % y 10 %.");
+    if (!within(profile.utm_decimals, 0, 6) || !within(profile.due_day, 1, 28))
+      refuse("Revisa los decimales de UTM (0 a 6) y el día de vencimiento (1 a 28).");
+    taxes.profile = { ...NO_PROFILE, ...profile };
+    return taxes.profile;
+  }),
+
+  f29: ({ period }) => f29Of(period),
+  save_f29_inputs: change("f29.datos", ({ period, inputs: given }) => {
+    const [month, inputs] = [monthOf(openPeriod(period)), { ...noInputs(), ...given }];
+    const foreign = Object.keys(inputs.manual).find(code => !F29_FORM.manual_codes.includes(Number(code)));
+    if (foreign) refuse(`El código ${foreign} no se ingresa a mano.`);
+    const amounts = [inputs.remnant_amount, inputs.ppm_credit, inputs.ppm_base_override, ...Object.values(inputs.manual)];
+    const utms = [inputs.utm_prev, inputs.utm_cur];
+    if (!amounts.every(amount => within(amount, 0, MOST_PESOS)) || !utms.every(utm => within(utm, 1, 10_000_000)))
+      refuse("Revisa los montos ingresados.", "monto");
+    f29Months.byPeriod[period] = { ...month, inputs };
+    return f29Of(period);
+  }),
+  mark_f29_declared: change("f29.declarar", ({ period, declared77, declared91, folio }) => {
+    const { inputs, result } = f29Of(openPeriod(period));
+    if (!within(declared77, 0, MOST_PESOS) || !within(declared91, 0, MOST_PESOS))
+      refuse("Revisa los montos declarados.", "monto");
+    const declared = { declared_77: declared77, declared_91: declared91, folio: text(folio), at: now() };
+    f29Months.byPeriod[period] = { inputs, declared, ppm: result.codes[62] ?? 0 };
+    return f29Of(period);
+  }),
+  reopen_f29: change("f29.reabrir", ({ period, reason }) => {
+    required(reason, "Indica por qué se reabre.", "motivo");
+    monthOf(period).declared = null;
+    return f29Of(period);
+  }),
+
+  add_tax_document: change("f29.documento", ({ period, input }) => {
+    const { sii_type, exempt_minor = 0, net_minor = 0, tax_minor = 0, not_of_business = false } = input;
+    if (!within(sii_type, 1, 999)) refuse("Revisa el tipo de documento.");
+    const count = input.doc_count ?? 1;
+    if (!within(count, 1, 1_000_000) || [exempt_minor, net_minor, tax_minor].some(one => Math.abs(one) > MOST_PESOS))
+      refuse("Revisa la cantidad y los montos.", "monto");
+    const doc = taxDocument(directionOf(input.direction), sii_type, {
+      origin: "manual",
+      folio: text(input.folio),
+      issue_date: text(input.issue_date),
+      counterpart: text(input.counterpart_name) ?? text(input.counterpart_rut),
+      kind: input.purchase_kind ? kindOf(input.purchase_kind) : null,
+    });
+    store(openPeriod(period), { ...doc, count, exempt_minor, net_minor, tax_minor, not_of_business });
+    return f29Of(period);
+  }),
+  delete_tax_document: change("f29.documento_quitar", ({ id }) => {
+    const stored = documentToChange(id);
+    if (stored.doc.origin !== "manual")
+      refuse("Solo se quitan documentos ingresados a mano; para el registro del SII, vuelve a importarlo.");
+    taxes.documents = taxes.documents.filter(one => one !== stored);
+    return f29Of(stored.period);
+  }),
+  set_tax_document_kind: change("f29.clasificar", ({ id, kind }) => {
+    const { period, doc } = documentToChange(id);
+    if (doc.direction !== "compra") refuse("Solo las compras se clasifican.");
+    doc.kind = kindOf(kind);
+    return f29Of(period);
+  }),
+
+  import_rcv: change("f29.importar", ({ period, direction: given, fileName = null, text: content }) => {
+    const direction = directionOf(given);
+    dropRegister(openPeriod(period), direction);
+    const { rows, skipped } = readRegister(content);
+    if (rows.length === 0) refuse("El archivo no tiene documentos.");
+    const source: F29Source = { direction, source: "rcv", file_name: fileName, imported_at: now(), rows: rows.length };
+    taxes.registers.push({ period, source });
+    for (const { counterpart_name, counterpart_rut, doc_count: count, purchase_kind, total_minor: _, ...row } of rows) {
+      const counterpart = counterpart_name ?? counterpart_rut;
+      const classed = direction === "compra" && { kind: purchase_kind, not_of_business: false };
+      store(period, taxDocument(direction, row.sii_type, { ...row, ...classed, origin: "rcv", counterpart, count }));
+    }
+    const other_period = rows.filter(row => row.issue_date && !row.issue_date.startsWith(period)).length;
+    return { rows: rows.length, skipped, other_period, view: f29Of(period) };
+  }),
+  clear_rcv: change("f29.quitar_registro", ({ period, direction }) => {
+    dropRegister(openPeriod(period), direction);
+    return f29Of(period);
+  }),
+} satisfies Operations;

@@ -1,0 +1,153 @@
+// The business's own records as the tax documents of a month, for as long as no register is imported.
+import { costAmountClp } from "../areas/imports/landed-cost";
+import { formatPesos, groupBy, normalizeText, sumOf } from "../base";
+import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
+import { customerOf, supplierOf } from "./customers";
+import { liveExpenses } from "./expenses";
+import { importing } from "./imports";
+import { sorted, warning } from "./operation";
+import { livePurchases } from "./purchases";
+import { liveSales, type Sale, selling } from "./sales";
+
+type Month = Pick<F29View, "period" | "docs" | "checks">;
+type Amounts = Pick<DocTotals, "exempt_minor" | "net_minor" | "tax_minor">;
+
+export const taxDocument = (direction: TaxDirection, sii_type: number, given: Partial<F29DocView>): F29DocView => ({
+  origin: "orvane",
+  id: null,
+  folio: null,
+  issue_date: null,
+  counterpart: null,
+  direction,
+  sii_type,
+  count: 1,
+  exempt_minor: 0,
+  net_minor: 0,
+  tax_minor: 0,
+  tax_non_rec_minor: 0,
+  common_use_tax_minor: 0,
+  kind: direction === "compra" ? "giro" : null,
+  not_of_business: false,
+  reference: null,
+  ...given,
+});
+
+/** None for a dispatch guide. */
+function typeOf(kind: string | null, { tax_minor, exempt_minor }: Amounts) {
+  const said = ` ${normalizeText(kind ?? "")} `;
+  if (/credito| nc /.test(said)) return 61;
+  if (/debito| nd /.test(said)) return 56;
+  if (/guia/.test(said)) return null;
+  if (/boleta/.test(said)) return tax_minor > 0 ? 39 : 41;
+  if (/export/.test(said)) return 110;
+  if (/comprobante|voucher/.test(said)) return 48;
+  return /exent/.test(said) || (exempt_minor > 0 && tax_minor <= 0) ? 34 : 33;
+}
+
+function add(month: Month, direction: TaxDirection, kind: string | null, amounts: Amounts, more: Partial<F29DocView>) {
+  const [{ exempt_minor, net_minor, tax_minor }, type] = [amounts, typeOf(kind, amounts)];
+  if (type) month.docs.push(taxDocument(direction, type, { exempt_minor, net_minor, tax_minor, ...more }));
+}
+
+const inMonth = <T extends { number: string }>({ period }: Month, list: T[], dateOf: (one: T) => string) =>
+  sorted(list, one => dateOf(one) + one.number).filter(one => dateOf(one).startsWith(period));
+
+/** One warning for all of them, which begins with their count. */
+function warnOf(month: Month, list: unknown[], text: string) {
+  if (list.length > 0) month.checks.push(warning(`${list.length} ${text}`));
+}
+
+/** A sale belongs to the day of its tax document, and while that has none, to its own. */
+export const taxDateOf = (sale: Sale) => sale.external_ref?.issue_date ?? sale.issue_date;
+
+export function addOwnSales(month: Month) {
+  const being = (state: Sale["documentation_state"], sales = liveSales()) =>
+    inMonth(month, sales, taxDateOf).filter(sale => sale.documentation_state === state);
+  for (const sale of being("documentada"))
+    add(month, "venta", sale.external_ref?.doc_kind ?? null, sale.totals, {
+      folio: sale.external_ref?.external_number ?? null,
+      issue_date: taxDateOf(sale),
+      counterpart: sale.customer_uid && customerOf(sale.customer_uid).name,
+      reference: sale.number,
+    });
+
+  const worth = (sales: Sale[]) => formatPesos(sumOf(sales, sale => sale.totals.total_minor));
+  const pending = being("pendiente");
+  warnOf(
+    month,
+    pending,
+    `venta(s) del mes por ${worth(pending)} siguen sin documentar: ` +
+      "no entran al borrador hasta que anotes su factura o boleta.",
+  );
+  warnOf(
+    month,
+    being("documentada", selling.sales).filter(sale => sale.commercial_state === "anulada"),
+    "venta(s) documentada(s) se anularon: si emitiste la factura o boleta, regístrala con su nota de crédito.",
+  );
+  const without = being("no_aplica").filter(sale => sale.totals.tax_minor > 0);
+  warnOf(
+    month,
+    without,
+    `venta(s) del mes con IVA por ${worth(without)} tienen su documentación como «no aplica»: no entran al ` +
+      "borrador. Si emitiste factura o boleta, anótala en la venta o importa el registro de ventas del SII.",
+  );
+}
+
+function addExpenses(month: Month) {
+  const expenses = inMonth(month, liveExpenses(), one => one.date).filter(one => one.tax_minor > 0);
+  for (const { number: reference, date: issue_date, supplier_uid, description, net_minor, tax_minor } of expenses) {
+    const counterpart = supplier_uid ? supplierOf(supplier_uid).name : description;
+    month.docs.push(taxDocument("compra", 33, { issue_date, counterpart, net_minor, tax_minor, reference }));
+  }
+  warnOf(
+    month,
+    expenses,
+    "gasto(s) con IVA se tomaron como facturas del giro. Si alguno se pagó con boleta, su IVA no da crédito: " +
+      "importa el registro de compras del SII para usar lo que realmente recibiste.",
+  );
+}
+
+/** The costs that name one import declaration make one document. */
+function addImportVat(month: Month) {
+  const all = importing.imports
+    .filter(folder => folder.stage !== "anulada")
+    .flatMap(folder => folder.costs.map(cost => ({ ...cost, number: folder.number, pesos: costAmountClp(cost, folder) })))
+    .filter(cost => cost.kind === "iva_importacion" && cost.status === "vigente");
+  const costs = inMonth(month, all, cost => cost.cost_date ?? "");
+  const real = costs.filter(cost => !cost.is_estimate && cost.pesos !== 0);
+  for (const { number } of real.filter(cost => !cost.document_ref))
+    month.checks.push(
+      warning(`El IVA de importación de ${number} no tiene número de declaración de ingreso: agrégalo en la carpeta.`),
+    );
+  const declarations = groupBy(real, cost => cost.document_ref ?? `${cost.number}·${cost.cost_date}`);
+  for (const [, parts] of sorted([...declarations], ([name]) => name))
+    month.docs.push(
+      taxDocument("compra", 914, {
+        folio: parts[0]!.document_ref,
+        issue_date: parts[0]!.cost_date,
+        reference: parts[0]!.number,
+        counterpart: "Servicio Nacional de Aduanas",
+        tax_minor: sumOf(parts, cost => (cost.recoverable_tax ? cost.pesos : 0)),
+        tax_non_rec_minor: sumOf(parts, cost => (cost.recoverable_tax ? 0 : cost.pesos)),
+        kind: parts.some(cost => cost.recoverable_tax) ? "giro" : "sin_derecho",
+      }),
+    );
+  warnOf(
+    month,
+    costs.filter(cost => cost.is_estimate),
+    "IVA de importación del mes todavía es estimado: " +
+      "no entra al borrador hasta que ingreses el monto real de la declaración de ingreso.",
+  );
+}
+
+export function addOwnPurchases(month: Month) {
+  for (const purchase of inMonth(month, livePurchases(), one => one.issue_date))
+    add(month, "compra", purchase.doc_kind, purchase.totals, {
+      folio: purchase.doc_number,
+      issue_date: purchase.issue_date,
+      counterpart: supplierOf(purchase.supplier_uid).name,
+      reference: purchase.number,
+    });
+  addExpenses(month);
+  addImportVat(month);
+}
