@@ -4,6 +4,7 @@ import { createInterface } from "node:readline";
 import { expect, onTestFinished } from "vitest";
 import type { Backend } from "../core/backend";
 import { perform } from ".";
+import { business } from "./business";
 import { clock, resetState } from "./state";
 import { stock } from "./stock";
 
@@ -30,7 +31,7 @@ async function openProgram(): Promise<Call> {
   const { company } = await call("create_company", { name: "Prueba", profile: "empresa" });
   await call("open_company", { uid: company.uid });
   await call("update_business", {
-    patch: { tax_enabled: true, tax_rate_user_ppm: 190_000, documentation_reminder: true },
+    patch: { rut: business.profile.rut, tax_enabled: true, tax_rate_user_ppm: 190_000, documentation_reminder: true },
   });
   return call;
 }
@@ -43,7 +44,7 @@ function openEmptyDemo() {
 }
 
 /** What each side has of its own: identities, moments, and the wording of histories and explanations. */
-const OWN = /^(id|key|link|href|timeline|label|detail|explanation|created_by)$|uids?$|_at$/;
+const OWN = /^(id|at|key|link|href|timeline|label|detail|explanation|created_by)$|uids?$|_at$/;
 
 async function answersOf(call: Call, script: (call: Call) => Promise<unknown>) {
   const answers: [string, unknown][] = [];

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { addMonths } from "../base";
 import { openDemo, perform } from ".";
 import type { Call } from "./both";
 
@@ -32,6 +33,27 @@ test.each(DAYS)("the invented business holds together on %s", async day => {
     expect(balance_minor, name).toBeGreaterThanOrEqual(0);
     expect((await call("account_ledger", { uid })).filter(entry => entry.date > day)).toEqual([]);
   }
+});
+
+test.each(DAYS)("payroll and taxes open full on %s", async day => {
+  openOn(day);
+  const month = (back: number) => addMonths(day.slice(0, 7), -back);
+  for (const period of [month(0), month(1)]) {
+    const { rows } = await call("payroll", { period });
+    expect(rows.map(row => row.complete)).toEqual([true, true]);
+    expect(rows.filter(row => row.pay_date && row.pay_date <= day)).toHaveLength(1);
+    expect((await call("previred", { period })).total).toBeGreaterThan(0);
+  }
+  expect(await call("f29", { period: month(1) })).toMatchObject({
+    result: { complete: true },
+    payroll_tax: { payslips: 1 },
+  });
+  const declared = await call("f29", { period: month(2) });
+  expect(declared.result.codes[91]).toBe(declared.declared!.declared_91);
+  expect(declared.docs.filter(doc => doc.tax_minor < 0)).toEqual([]);
+  const { result } = await call("f22", { year: Number(month(4).slice(0, 4)) });
+  expect(result.complete).toBe(true);
+  expect(result.codes[1410]).toBeGreaterThan(0);
 });
 
 test("a refusal leaves everything as it was, and an answer shares nothing with the state", async () => {

@@ -124,7 +124,8 @@ const directionOf = (given: string) =>
 const kindOf = (given: string) =>
   KIND_OPTIONS.find(one => one.value === given)?.value ?? refuse("Clasificación de compra no válida.");
 
-const store = (period: string, doc: F29DocView) => taxes.documents.push({ period, doc: { ...doc, id: ++taxes.lastId } });
+const store = (period: string, doc: F29DocView) =>
+  taxes.documents.push({ period, doc: { ...doc, id: ++taxes.lastId } });
 
 function documentToChange(id: number) {
   const stored = found(
@@ -167,7 +168,12 @@ export const f29Operations = {
     const [month, inputs] = [monthOf(openPeriod(period)), { ...noInputs(), ...given }];
     const foreign = Object.keys(inputs.manual).find(code => !F29_FORM.manual_codes.includes(Number(code)));
     if (foreign) refuse(`El código ${foreign} no se ingresa a mano.`);
-    const amounts = [inputs.remnant_amount, inputs.ppm_credit, inputs.ppm_base_override, ...Object.values(inputs.manual)];
+    const amounts = [
+      inputs.remnant_amount,
+      inputs.ppm_credit,
+      inputs.ppm_base_override,
+      ...Object.values(inputs.manual),
+    ];
     const utms = [inputs.utm_prev, inputs.utm_cur];
     if (!amounts.every(amount => within(amount, 0, MOST_PESOS)) || !utms.every(utm => within(utm, 1, 10_000_000)))
       refuse("Revisa los montos ingresados.", "monto");

@@ -135,7 +135,8 @@ function bookOf(period: string): LreFile {
 }
 
 /** One byte a character is what the directorate reads. */
-const latin1 = (text: string) => Uint8Array.from(text.replace(/[\u0100-\u{10ffff}]/gu, "?"), sign => sign.charCodeAt(0));
+const latin1 = (text: string) =>
+  Uint8Array.from(text.replace(/[\u0100-\u{10ffff}]/gu, "?"), sign => sign.charCodeAt(0));
 
 export const lreOperations = {
   lre: ({ period }) => bookOf(checkedPeriod(period)),

@@ -16,6 +16,8 @@ import { dueRow, payables, receivables } from "./dues";
 import { expenseCategoryOf, liveExpenses, spending } from "./expenses";
 import { accountRows } from "./money";
 import { change, found, type Operations, refuse, required, sorted, text } from "./operation";
+import { payrollCosts } from "./payslips";
+import { dayOfMonth } from "./periods";
 import { liveSales } from "./sales";
 import { clock, part } from "./state";
 import { can } from "./users";
@@ -36,8 +38,7 @@ export const cash = () => sumOf(accountRows(), account => (account.archived ? 0 
 function nthDate({ frequency, starts_on, day_of_period }: RecurringItem, steps: number) {
   if (frequency === "semanal") return addDays(starts_on, 7 * steps);
   const month = addMonths(starts_on, (steps * 12) / FREQUENCIES[frequency].perYear);
-  const wanted = addDays(`${month}-01`, (day_of_period ?? Number(starts_on.slice(8))) - 1);
-  return wanted.startsWith(month) ? wanted : addDays(`${addMonths(month, 1)}-01`, -1);
+  return dayOfMonth(month, day_of_period ?? Number(starts_on.slice(8)));
 }
 
 function occurrences(schedule: RecurringItem, last: string) {
@@ -197,7 +198,7 @@ export const moneyAheadOperations = {
         net: net_minor,
         total: total_minor,
       })),
-      payroll: [],
+      payroll: payrollCosts(),
       payables: payables(),
     };
     return expenseAnalysis(facts, spending.categories, recurring(), cash(), vatRate(), months, can);

@@ -1,6 +1,6 @@
 // What every operation is written with.
 import { normalizeText } from "../base";
-import type { TimelineEntry } from "../base/api";
+import type { Note, TimelineEntry } from "../base/api";
 import { BackendError, type Handlers } from "../core/backend";
 import { now } from "./state";
 
@@ -37,6 +37,12 @@ export const required = (given: string | null | undefined, message: string, code
   const kept = text(given);
   return kept && kept.length <= most ? kept : refuse(message, code);
 };
+
+/** A number that was not given is within any limits. */
+export const within = (value: number | null | undefined, least: number, most: number) =>
+  (value ?? least) >= least && (value ?? most) <= most;
+
+export const warning = (text: string): Note => ({ code: null, severity: "aviso", text });
 
 export const voidReason = (reason: string) => required(reason, "Escribe el motivo de la anulación.", "motivo");
 

@@ -5,17 +5,23 @@ import { customerCardOperations } from "./customer-card";
 import { partyOperations } from "./customers";
 import { documentOperations } from "./documents";
 import { expenseOperations } from "./expenses";
+import { f22Operations } from "./f22";
+import { f29Operations } from "./f29";
 import { importOperations } from "./imports";
 import { inventoryOperations } from "./inventory";
+import { lreOperations } from "./lre";
 import { moneyOperations } from "./money";
 import { moneyAheadOperations } from "./money-ahead";
 import type { Operations } from "./operation";
+import { payslipOperations } from "./payslips";
+import { previredOperations } from "./previred";
 import { promotionOperations } from "./promotions";
 import { purchaseOperations } from "./purchases";
 import { saleOperations } from "./sales";
 import { searchOperations } from "./search";
 import { securityOperations } from "./security";
 import { shipmentOperations } from "./shipments";
+import { workerOperations } from "./workers";
 
 export const operations = {
   ...securityOperations,
@@ -35,4 +41,10 @@ export const operations = {
   ...importOperations,
   ...moneyAheadOperations,
   ...bankOperations,
+  ...workerOperations,
+  ...payslipOperations,
+  ...previredOperations,
+  ...lreOperations,
+  ...f29Operations,
+  ...f22Operations,
 } satisfies Operations;

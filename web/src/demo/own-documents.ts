@@ -111,7 +111,9 @@ function addExpenses(month: Month) {
 function addImportVat(month: Month) {
   const all = importing.imports
     .filter(folder => folder.stage !== "anulada")
-    .flatMap(folder => folder.costs.map(cost => ({ ...cost, number: folder.number, pesos: costAmountClp(cost, folder) })))
+    .flatMap(folder =>
+      folder.costs.map(cost => ({ ...cost, number: folder.number, pesos: costAmountClp(cost, folder) })),
+    )
     .filter(cost => cost.kind === "iva_importacion" && cost.status === "vigente");
   const costs = inMonth(month, all, cost => cost.cost_date ?? "");
   const real = costs.filter(cost => !cost.is_estimate && cost.pesos !== 0);

@@ -32,14 +32,15 @@ import {
 } from "./workers";
 
 /** Each as it was last shown. Of a draft only the month's data count: the rest is calculated anew. */
-const payslips = part(() => ({ all: [] as PayslipView[], lastId: 0 }));
+const payslips = part(() => ({ all: [] as PayslipView[] }));
 
 export type EmittedPayslip = PayslipView & { pay_date: string };
 
 export const emittedPayslips = () => payslips.all.filter((slip): slip is EmittedPayslip => slip.status === "emitida");
 
 /** What each emitted payslip costs the employer, with its month. */
-export const payrollCosts = () => emittedPayslips().map(({ period, result }) => ({ period, cost: result.employer_cost }));
+export const payrollCosts = () =>
+  emittedPayslips().map(({ period, result }) => ({ period, cost: result.employer_cost }));
 
 function noteFirst(result: Pick<PayslipResult, "notes" | "complete">, severity: NoteSeverity, text: string) {
   result.notes.unshift({ code: null, severity, text });
@@ -130,7 +131,7 @@ function payslipById(id: number) {
 }
 
 function keep(slip: PayslipView) {
-  const id = slip.id ?? ++payslips.lastId;
+  const id = slip.id ?? (payslips.all.at(-1)?.id ?? 0) + 1;
   const others = payslips.all.filter(one => one.id !== id);
   payslips.all = [...others, structuredClone({ ...slip, id })].sort((a, b) => a.id! - b.id!);
   return payslipById(id);
@@ -173,7 +174,8 @@ export const payslipOperations = {
   }),
   emit_payslip: change("remuneraciones.liquidacion.emitir", ({ workerId, period, payDate }) => {
     const slip = payslipOf(workerId, period);
-    if (checkedDate(payDate, "pago") < period) refuse("La fecha de pago no puede ser anterior al mes de la liquidación.");
+    if (checkedDate(payDate, "pago") < period)
+      refuse("La fecha de pago no puede ser anterior al mes de la liquidación.");
     if (slip.status === "emitida") refuse("Esta liquidación ya está emitida.", "estado");
     const missing = slip.result.notes.filter(note => note.severity === "falta").map(note => note.text);
     if (!slip.result.complete) refuse(`Para emitir la liquidación falta: ${missing.join(" ")}`);

@@ -18,7 +18,8 @@ const pensionFund = (terms: Terms): Payee => ["afp", `AFP ${terms.afp ?? "—"}`
 /** None for the tax, which is paid with the F29. */
 function payeeOfDeduction({ key }: PayLine, terms: Terms): Payee | null {
   if (key === "afp") return pensionFund(terms);
-  if (key === "apv") return [key, `APV ${terms.apv?.institution || pensionFund(terms)[1]}`.replace("V AFP", "V en AFP")];
+  if (key === "apv")
+    return [key, `APV ${terms.apv?.institution || pensionFund(terms)[1]}`.replace("V AFP", "V en AFP")];
   if (key.startsWith("salud")) return ["salud", healthLabel(terms) ?? "Fonasa"];
   return key === "afc" ? UNEMPLOYMENT_FUND : null;
 }

@@ -155,7 +155,8 @@ export const workerOperations = {
         end_date: end_date && checkedDate(end_date, "término"),
         terms: checkedTerms(input.terms, is_owner),
       };
-      if (end_date && end_date < worker.start_date) refuse("La fecha de término no puede ser anterior a la de ingreso.");
+      if (end_date && end_date < worker.start_date)
+        refuse("La fecha de término no puede ser anterior a la de ingreso.");
       const other = staff.workers.find(one => one.rut === worker.rut && one.id !== worker.id);
       if (other) refuse(`Ya existe una persona con el RUT ${other.rut} (${other.name}).`, "rut_duplicado");
       staff.workers[worker.id - 1] = worker;

@@ -1,6 +1,7 @@
 import { on } from "../state";
 import { log } from "../users";
 import { daysAgo } from "./draw";
+import { seedPayroll } from "./payroll";
 import {
   OPENED_DAYS_AGO,
   seedAccounts,
@@ -12,6 +13,7 @@ import {
   seedStockHistory,
 } from "./shop";
 import { seedExpenses, seedImports } from "./spending";
+import { seedTaxes } from "./taxes";
 
 /** Gives the invented business its months of life. The steps draw from one source, so their order is part of the data. */
 export function seed() {
@@ -25,4 +27,6 @@ export function seed() {
   seedPromotions();
   seedShipments();
   seedStockHistory();
+  seedPayroll();
+  seedTaxes();
 }

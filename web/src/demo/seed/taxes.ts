@@ -44,6 +44,7 @@ function seedYears(year: number) {
 
 export function seedTaxes() {
   run.save_tax_profile({ profile: { regime: "14d3", ppm_rate_ppm: PPM_RATE, due_day: 20 } });
-  on(addDays(`${monthsAgo(0)}-01`, -12), () => declare(monthsAgo(2), 412_380));
+  const period = monthsAgo(2);
+  on(addDays(`${monthsAgo(0)}-01`, -12), () => declare(period, 412_380));
   seedYears(Number(clock.today.slice(0, 4)));
 }
