@@ -42,6 +42,13 @@ test("a held key and a double click do one thing", async t => {
   );
   assert.equal(await dialogs(window), 0);
 
+  await window.click("Registrar pago");
+  await window.type("Monto recibido", "1000");
+  hand("key", "--delay", 150, "Return", "Return", "Return", "Return");
+  await window.shows("$5.000");
+  assert.equal((await call("sale", { uid: sale.uid })).payments.length, 2);
+  assert.equal(await dialogs(window), 0);
+
   await window.run(path => (location.hash = path), `/cotizaciones/${quote.uid}`);
   await doubleClick(window, "Marcar enviada");
   await window.shows("Enviada");

@@ -14,6 +14,7 @@ const swallow = (event: Event) => {
 /** A key that repeats, and the second click of a double click, start and confirm nothing. Called once for the page. */
 export function steadyHand() {
   addEventListener("keydown", event => event.repeat && commands(event) && swallow(event), true);
+  addEventListener("keydown", event => stutters(event) && swallow(event), true);
 
   let first: Element | null = null;
   const second = (event: MouseEvent) => {
@@ -25,6 +26,18 @@ export function steadyHand() {
   };
   addEventListener("mousedown", second, true);
   addEventListener("click", second, true);
+}
+
+const STUTTER_MS = 400;
+let entered: { at: number; dialog: Element | null } | null = null;
+
+/** An Enter right after the one that ended a dialog would open it again, and one more would pay all that is left. */
+function stutters({ key, timeStamp, target }: KeyboardEvent) {
+  const ended = entered?.dialog?.isConnected === false && timeStamp - entered.at < STUTTER_MS;
+  const again = key === "Enter" && ended && target instanceof HTMLButtonElement;
+  const dialog = again ? entered!.dialog : target instanceof Element ? target.closest("dialog") : null;
+  entered = key === "Enter" ? { at: timeStamp, dialog } : null;
+  return again;
 }
 
 function commands({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) {
