@@ -107,6 +107,12 @@ TEST(BankStatement, ItsLastBalanceIsComparedWithTheBooksOfThatDay) {
         EXPECT_EQ(shop.upload(lines), "3 0 3");
         EXPECT_EQ(show(shop.view(), {"statement_date", "statement_balance_minor", "orvane_balance_minor", "unmatched"}),
                   "2025-03-10 1000200 1000200 []");
+
+        vector one_day = {line("2025-03-11", -4000, "Primero", {{"balance_minor", 996'200}}),
+                          line("2025-03-11", 70, "Segundo", {{"balance_minor", 996'270}})};
+        if (newest_first) std::ranges::reverse(one_day);
+        shop.upload(one_day);
+        EXPECT_EQ(show(shop.view(), {"statement_balance_minor", "orvane_balance_minor"}), "996270 996270");
     }
 }
 

@@ -1,6 +1,7 @@
 // Storing what the page read from the bank's file. A movement that the account holds already is not stored again.
 #include "areas/bank/bank.hpp"
 #include "base/date.hpp"
+#include "base/money.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -18,13 +19,27 @@ StatementLineInput cleaned(const StatementLineInput& line, size_t row) {
             reference.empty() ? nullopt : optional(reference)};
 }
 
+bool follows(const StatementLineInput& earlier, const StatementLineInput& later) {
+    return earlier.balance_minor && later.balance_minor &&
+           Wide(*earlier.balance_minor) + later.amount_minor == *later.balance_minor;
+}
+
+// In the statement of a single day only the balances tell.
+bool newest_first(const vector<StatementLineInput>& lines) {
+    if (lines.front().date != lines.back().date) return lines.front().date > lines.back().date;
+    int64_t backwards = 0;
+    for (size_t i = 1; i < lines.size(); ++i)
+        backwards += follows(lines[i], lines[i - 1]) - follows(lines[i - 1], lines[i]);
+    return backwards > 0;
+}
+
 // Oldest first, whichever way the bank lists them: the last balance of a day is that of its last stored line.
 vector<StatementLineInput> cleaned(const vector<StatementLineInput>& given) {
     if (given.empty()) refuse("la cartola no trae movimientos");
     if (given.size() > most_lines) refuse("hasta {} movimientos por cartola", most_lines);
     vector<StatementLineInput> lines;
     for (auto& line : given) lines.push_back(cleaned(line, lines.size() + 1));
-    if (lines.front().date > lines.back().date) std::ranges::reverse(lines);
+    if (newest_first(lines)) std::ranges::reverse(lines);
     return lines;
 }
 

@@ -15,7 +15,9 @@ function readDelimited(text: string): Sheet {
   let [row, cell, quoted] = [[] as string[], "", false];
   for (let at = 0; at <= text.length; at++) {
     const character = text[at];
-    if (character === '"') {
+    // Only at the beginning of a cell does a quote open one: in `TUBO 1/2" PVC` it would swallow the rows that follow.
+    if (character === '"' && (quoted || /^\s*=?$/.test(cell.slice(0, 20)))) {
+      if (!quoted) cell = "";
       if (quoted && text[at + 1] === '"') cell += text[++at];
       else quoted = !quoted;
     } else if (character !== undefined && (quoted || !(character === separator || "\r\n".includes(character)))) {
@@ -42,17 +44,24 @@ const readHtmlTable = (html: string): Sheet =>
     .map(row => elements(row.content, "td|th").map(cell => plainText(cell.content)))
     .filter(cells => cells.length > 0);
 
-function readSheets(bytes: Uint8Array, name: string): Sheet[] {
-  if (bytes[0] === 0x50 && bytes[1] === 0x4b) return readWorkbook(bytes);
+function decode(bytes: Uint8Array) {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
+  const text = new TextDecoder().decode(bytes);
+  return text.includes("\uFFFD") ? new TextDecoder("windows-1252").decode(bytes) : text;
+}
+
+function readFile(bytes: Uint8Array, name: string, today: string): ParsedStatement {
+  if (bytes[0] === 0x50 && bytes[1] === 0x4b) return readStatement(readWorkbook(bytes), today);
   if (bytes[0] === 0xd0 && bytes[1] === 0xcf) {
     throw new Error(
       "Este Excel tiene el formato antiguo (.xls). Ábrelo en Excel y guárdalo como .xlsx o .csv, y vuelve a subirlo.",
     );
   }
-  let text = new TextDecoder().decode(bytes);
-  if (text.includes("\uFFFD")) text = new TextDecoder("windows-1252").decode(bytes);
+  const text = decode(bytes);
   const html = /<table|<tr/i.test(text.slice(0, 20_000)) || /\.html?$/i.test(name);
-  return [html ? readHtmlTable(text) : readDelimited(text)];
+  const rows = html ? readHtmlTable(text) : readDelimited(text);
+  const unfinished = html ? !/<\/table/i.test(text) : !/[\r\n]$/.test(text);
+  return readStatement([rows], today, unfinished);
 }
 
 /** What it throws is written for the user. */
@@ -61,5 +70,5 @@ export async function parseBankStatementFile(
   today: string,
 ): Promise<ParsedStatement> {
   if (file.size > MOST_BYTES) throw new Error(TOO_LARGE);
-  return readStatement(readSheets(new Uint8Array(await file.arrayBuffer()), file.name), today);
+  return readFile(new Uint8Array(await file.arrayBuffer()), file.name, today);
 }

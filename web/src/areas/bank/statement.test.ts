@@ -85,6 +85,26 @@ test("text files, in either encoding and with any separator", async () => {
   expect(await linesOf("Día\tOficina\tCanal\tImporte\n5/3\tCentro\tWeb\t-7")).toEqual(["2025-03-05|Centro Web||-7|"]);
 });
 
+test("no movement is lost to a stray quote or a summary, and none is made of a cut row", async () => {
+  const csv = `Fecha desde;Fecha hasta;Total cargos
+01/03/2025;05/03/2025;451.000
+Fecha;Detalle;Nro;Cargos;Abonos;Saldo
+03/03;TUBO 1/2" PVC;="007";1.000;;9.000
+04/03;TOTALPACK SPA;;;2.000;11.000
+04/03;Total del día;;1.000;2.000;
+05/03;Arriendo;;450.000;;-439.000`;
+  const lines = [
+    '2025-03-03|TUBO 1/2" PVC|007|-1000|9000',
+    "2025-03-04|TOTALPACK SPA||2000|11000",
+    "2025-03-05|Arriendo||-450000|-439000",
+  ];
+  const utf16 = new Uint8Array(Uint16Array.from(`\uFEFF${csv}`, character => character.charCodeAt(0)).buffer);
+  for (const content of [csv, utf16]) expect(await linesOf(content)).toEqual(lines);
+  const cut = csv.slice(0, csv.lastIndexOf("00;;"));
+  expect(await linesOf(cut)).toEqual(lines.slice(0, 2));
+  expect(await read(cut)).toMatchObject({ skipped: 2, warnings: [expect.stringContaining("parece cortado")] });
+});
+
 test("beside one amount, the type tells its direction", async () => {
   const signs = async (header: string, types: string[]) => {
     const { lines } = await read(

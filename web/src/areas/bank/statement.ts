@@ -46,9 +46,6 @@ function findColumns(header: Cell[]) {
   const [date, balance, type] = [take(HEADERS.date), take(HEADERS.balance), take(HEADERS.type)];
   const [debit, credit] = [take(HEADERS.debit), take(HEADERS.credit)];
   const amount = debit < 0 && credit < 0 ? take(HEADERS.amount) : -1;
-  if (Math.max(debit, credit, amount) < 0) {
-    throw new Error("No encontramos las columnas de montos (Cargos y Abonos, o Monto).");
-  }
   const plain = take(HEADERS.description);
   const description = plain >= 0 ? plain : take(HEADERS.vagueDescription);
   const shown = [date, description, take(HEADERS.reference), debit, credit, amount, balance] as const;
@@ -73,7 +70,8 @@ function readLine(row: Cell[], columns: Columns, today: string): StatementLineIn
   const amount_minor = signedAmount(row, columns);
   const others = () => row.filter((_, place) => !columns.shown.includes(place)).join(" ");
   const description = oneLine(columns.description >= 0 ? (row[columns.description] ?? "") : others());
-  if (!date || !amount_minor || /saldo (inicial|anterior|final)|^total/.test(normalized(description))) return null;
+  if (!date || !amount_minor || /saldo (inicial|anterior|final)|^total(es)?\b/.test(normalized(description)))
+    return null;
   return {
     date,
     description: description || "Movimiento",
@@ -83,24 +81,47 @@ function readLine(row: Cell[], columns: Columns, today: string): StatementLineIn
   };
 }
 
-/** Reads the first sheet that has the header: banks put a summary before it. */
-export function readStatement(sheets: Sheet[], today: string): ParsedStatement {
-  const sheet = sheets.find(rows => rows.slice(0, 40).some(isHeader));
-  if (!sheet) {
+/** A bank's summary ("Fecha desde", "Total cargos") can look like a header, but it describes no movements. */
+function findTable(sheets: Sheet[], today: string) {
+  const tables = sheets.flatMap(sheet =>
+    sheet
+      .slice(0, 40)
+      .flatMap((header, place) =>
+        isHeader(header) ? { header, columns: findColumns(header), below: sheet.slice(place + 1) } : [],
+      ),
+  );
+  if (tables.length === 0) {
     throw new Error(
-      "No encontramos los encabezados de la cartola (Fecha, Descripción, Cargos, Abonos o Monto). Revisa que sea el archivo del banco.",
+      "No encontramos los encabezados de la cartola (Fecha, Descripción, Cargos, Abonos o Monto). " +
+        "Revisa que sea el archivo del banco.",
     );
   }
-  const [header = [], ...below] = sheet.slice(sheet.findIndex(isHeader));
-  const columns = findColumns(header);
+  if (tables.every(({ columns }) => Math.max(columns.debit, columns.credit, columns.amount) < 0))
+    throw new Error("No encontramos las columnas de montos (Cargos y Abonos, o Monto).");
+  const filled = ({ columns, below }: (typeof tables)[number]) => below.some(row => readLine(row, columns, today));
+  const table = tables.find(table => table.columns.description >= 0 && filled(table)) ?? tables.find(filled);
+  if (!table) throw new Error("La cartola no trae movimientos con fecha y monto.");
+  return table;
+}
+
+/** `unfinished`: nothing closes the file's last row. */
+export function readStatement(sheets: Sheet[], today: string, unfinished = false): ParsedStatement {
+  const { header, columns, below } = findTable(sheets, today);
   const rows = below.filter(row => row.some(oneLine));
-  const lines = rows.flatMap(row => readLine(row, columns, today) ?? []);
-  if (lines.length === 0) throw new Error("La cartola no trae movimientos con fecha y monto.");
+  const read = rows.map(row => readLine(row, columns, today));
+  // A download that broke off in "450.0" must not become a movement of 450 pesos. It is told by the cells that
+  // its last row lacks, where all other movements have them.
+  const whole = rows.filter((_, place) => read[place] && place < rows.length - 1);
+  const cut = unfinished && read.at(-1) && whole.length > 1 && whole.every(row => row.length > rows.at(-1)!.length);
+  const lines = (cut ? read.slice(0, -1) : read).flatMap(line => line ?? []);
   const future = lines.filter(line => line.date > today).length;
   return {
     lines,
     columns: columns.shown.filter(place => place >= 0).map(place => oneLine(header[place]!)),
     skipped: rows.length - lines.length,
-    warnings: future ? [`${future} movimientos tienen fecha futura: revisa el formato de fecha del archivo.`] : [],
+    warnings: [
+      future > 0 && `${future} movimientos tienen fecha futura: revisa el formato de fecha del archivo.`,
+      cut && "El archivo parece cortado: su última fila está incompleta y quedó fuera. Descárgalo de nuevo.",
+    ].flatMap(warning => warning || []),
   };
 }
