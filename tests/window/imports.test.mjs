@@ -30,8 +30,9 @@ test("an import goes from the calculator to its closing, with a cost paid in two
   await window.click("Quitar agente de aduana");
   await window.click("Quitar");
   await window.click("Agregar costo");
+  await window.shows("Ya hay un estimado de flete internacional");
+  await window.type("Monto", "330.000"); // while the form still says dollars
   await window.choose("Tipo de costo", "Agente de aduana");
-  await window.type("Monto", "330.000");
   await window.picture("comex-costo");
   await window.click("Agregar costo");
   await window.shows("+$150.000 (más caro)");

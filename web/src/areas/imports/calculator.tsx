@@ -36,6 +36,7 @@ import {
   type Scenario,
   scenarioSheet,
   startingScenarios,
+  withRates,
 } from "./scenarios";
 import { lastRate, readCurrencies, readRules, TRANSPORT_ICONS, Warnings } from "./shared";
 import { choices } from "./terms";
@@ -85,14 +86,18 @@ function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<type
   const [goods, setGoods] = useState<Goods>({ currency: "USD", lines: [example] });
   const [scenarios, setScenarios] = useState(first);
   const [chosen, choose] = useState(0);
-  const costed = scenarios.map(scenario => ({
+  const costed = withRates(scenarios).map(scenario => ({
     scenario,
     sheet: scenarioSheet(scenario, goods),
     limits: limitNotes(scenario, goods, rules),
   }));
-  const cheapest = costed.reduce((best, one) => (one.sheet.landed_clp < best.sheet.landed_clp ? one : best));
   const current = costed[chosen]!;
-  const { scenario } = current;
+  const scenario = scenarios[chosen]!;
+  const { rate_e6 } = current.scenario;
+  const cheapest =
+    rate_e6 || goods.currency === "CLP"
+      ? costed.reduce((best, one) => (one.sheet.landed_clp < best.sheet.landed_clp ? one : best))
+      : null;
   const platform = scenario.mode === "plataforma";
   const proposed = rules.duty_ppm !== null || rules.vat_ppm !== null;
   const columns = useMemo(() => lineColumns(goods.currency, platform), [goods.currency, platform]);
@@ -102,7 +107,7 @@ function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<type
     choose(scenarios.length);
   }
   function chooseCurrency(currency: Goods["currency"]) {
-    const convert = (amount: number) => converted(amount, currency, scenario.rate_e6);
+    const convert = (amount: number) => converted(amount, currency, rate_e6);
     setGoods({
       currency,
       lines: goods.lines.map(line => ({ ...line, unit_price_minor: convert(line.unit_price_minor) })),
@@ -159,6 +164,7 @@ function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<type
             scenario={scenario}
             currency={goods.currency}
             proposed={proposed}
+            calculated={current.scenario}
             onChange={changed => setScenarios(scenarios.map(one => (one === scenario ? changed : one)))}
           />
         </div>
@@ -293,7 +299,7 @@ function UnitPrices({ lines, sheet }: { lines: GoodsLine[]; sheet: LandedCostShe
   );
 }
 
-function comparison(current: Costed, cheapest: Costed): Column<Costed>[] {
+function comparison(current: Costed, cheapest: Costed | null): Column<Costed>[] {
   const pesos = (
     header: string,
     figure: "customs_value_clp" | "duty_clp" | "local_clp" | "landed_clp",
@@ -331,7 +337,9 @@ function comparison(current: Costed, cheapest: Costed): Column<Costed>[] {
       header: "vs. más barato",
       align: "right",
       render: one =>
-        one === cheapest ? (
+        !cheapest ? (
+          "—"
+        ) : one === cheapest ? (
           <span className="text-success">El más barato</span>
         ) : (
           `+ ${formatMoney(one.sheet.landed_clp - cheapest.sheet.landed_clp)}`

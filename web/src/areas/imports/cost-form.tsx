@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, currencyDecimals, formatMoney, todayIso } from "../../base";
+import { addDays, currencyDecimals, formatMoney, mulDiv, todayIso } from "../../base";
 import type { ImportCost, ImportCostKind, ImportDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -56,13 +56,18 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
   const { folder, onClose } = props;
   const done = useDone(props);
   const [form, setForm] = useState(() => formOf(folder, stored));
-  // A rate belongs to the currency that it was typed for.
+  // A rate belongs to the currency that it was typed for. The figure stays: US$180,00 becomes $180, never $18.000.
   const set = (change: Partial<Form>) =>
-    setForm(form => ({
-      ...form,
-      ...change,
-      ...((change.currency_code ?? form.currency_code) !== form.currency_code && { rate_e6: null }),
-    }));
+    setForm(form => {
+      const next = { ...form, ...change };
+      if (next.currency_code === form.currency_code) return next;
+      const [from, to] = [currencyDecimals(form.currency_code), currencyDecimals(next.currency_code)];
+      return {
+        ...next,
+        amount_minor: form.amount_minor && mulDiv(form.amount_minor, 10 ** to, 10 ** from),
+        rate_e6: null,
+      };
+    });
   const { kind } = form;
   const toMoney = useSession().can("dinero.registrar") && !form.is_estimate;
 
@@ -88,6 +93,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
     else done(await call("add_import_cost", { uid: folder.uid, input }), "Costo agregado.");
   }
 
+  const estimated = !stored && !form.is_estimate && folder.costs.find(cost => cost.is_estimate && cost.kind === kind);
   const usual = BASES[kind === "seguro" ? "valor" : folder.allocation_basis].toLowerCase();
   return (
     <FormDialog
@@ -114,6 +120,12 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
           onChange={value => set({ is_estimate: value === "estimado" })}
         />
       </div>
+      {estimated && (
+        <Notice tone="warning">
+          Ya hay un estimado de {costName(kind)} ({formatMoney(estimated.amount_clp)}). Si este costo lo reemplaza,
+          quita después el estimado: mientras tanto se suman los dos.
+        </Notice>
+      )}
       <Amount form={form} set={set} folder={folder} />
       <div className="columns">
         <TextField

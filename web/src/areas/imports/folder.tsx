@@ -337,7 +337,7 @@ function Delay({ old_eta, new_eta, reason, changed_by, changed_at }: EtaChange) 
 
 function Calculation({ calc, vat_ppm, notional_insurance_ppm, allocation_basis }: ImportDetail) {
   const row = (label: string, amount: number) => ({ label, value: formatMoney(amount) });
-  const percent = (ppm: number | null) => (ppm === null ? "" : ` (${formatPpm(ppm, 2)})`);
+  const percent = (ppm: number | null) => (ppm === null ? "" : ` (${formatPpm(ppm, 2).replace(" ", "\u00A0")})`);
   const notional = calc.notional_insurance_clp > 0;
   const vat = formatMoney(calc.vat_clp);
   return (

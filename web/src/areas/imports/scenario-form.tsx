@@ -1,3 +1,4 @@
+import { plainDecimal } from "../../base";
 import {
   Card,
   Checkbox,
@@ -33,12 +34,16 @@ interface ScenarioFormProps {
   currency: string;
   /** The rates came with the demonstration. */
   proposed: boolean;
+  /** With the rates that it takes from other scenarios. */
+  calculated: Scenario;
 }
 
-const fieldsOf = ({ scenario, onChange }: ScenarioFormProps) => ({
+const fieldsOf = ({ scenario, calculated, onChange }: ScenarioFormProps) => ({
   set: (change: Partial<Scenario>) => onChange({ ...scenario, ...change }),
   figure: (name: Figure) => ({
     value: scenario[name],
+    placeholder:
+      calculated[name] === scenario[name] ? undefined : plainDecimal(calculated[name]!, name === "rate_e6" ? 6 : 4),
     onChange: (value: number | null) => onChange({ ...scenario, [name]: value }),
   }),
   platform: scenario.mode === "plataforma",

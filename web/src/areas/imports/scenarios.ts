@@ -110,6 +110,17 @@ export function withMode(scenario: Scenario, mode: Mode): Scenario {
   return { ...scenario, mode, insurance_mode: insured("contratado") };
 }
 
+/** The dollar and the taxes, typed once, serve every scenario that has none: or it would win for lacking them. */
+export function withRates(scenarios: Scenario[]): Scenario[] {
+  const first = (rate: Figure) => scenarios.find(scenario => scenario[rate] !== null)?.[rate] ?? null;
+  return scenarios.map(scenario => ({
+    ...scenario,
+    rate_e6: scenario.rate_e6 ?? first("rate_e6"),
+    duty_ppm: scenario.duty_ppm ?? first("duty_ppm"),
+    vat_ppm: scenario.vat_ppm ?? first("vat_ppm"),
+  }));
+}
+
 /** An amount of the other currency in this one; without a rate it stays. */
 export const converted = (amount: number, to: Goods["currency"], rate_e6: number | null) =>
   !rate_e6 ? amount : to === "CLP" ? toClp(amount, 2, rate_e6) : mulDiv(amount, 100 * MILLION, rate_e6);

@@ -9,6 +9,7 @@ import {
   scenarioSheet,
   startingScenarios,
   withMode,
+  withRates,
 } from "./scenarios";
 
 const rules = {
@@ -46,6 +47,13 @@ test("each way of arriving counts its own costs", () => {
     "iva_importacion",
   ]);
   expect(withMode(platform, "courier")).toMatchObject({ insurance_mode: "teorico", port_clp: 0 });
+});
+
+test("a scenario without a rate takes the first that was typed, and a zero is its own", () => {
+  const typed = [null, 900_000_000, 950_000_000].map(rate_e6 => ({ ...sea!, rate_e6 }));
+  expect(withRates(typed).map(scenario => scenario.rate_e6)).toEqual([900_000_000, 900_000_000, 950_000_000]);
+  const duties = [60_000, null, 0].map(duty_ppm => ({ ...sea!, duty_ppm }));
+  expect(withRates(duties).map(scenario => scenario.duty_ppm)).toEqual([60_000, 60_000, 0]);
 });
 
 test("limits are in dollars, whatever the prices are in, and reaching one is within it", () => {
