@@ -6,14 +6,20 @@ import { openShop } from "./shop.mjs";
 const focused = window => window.run(() => document.activeElement.ariaLabel ?? document.activeElement.innerText);
 const dialogs = window => window.run(() => document.querySelectorAll("dialog[open]").length);
 
-async function doubleClick(window, words) {
-  await window.shows(words);
+async function pointAt(window, words) {
   const [x, y] = await window.run(words => {
-    const button = [...document.querySelectorAll("button")].find(({ innerText }) => innerText === words);
-    const { left, top, width, height } = button.getBoundingClientRect();
+    const controls = [...document.querySelectorAll("button, label, input")];
+    const control = controls.find(({ ariaLabel, innerText }) => (ariaLabel ?? innerText.trim()) === words);
+    const { left, top, width, height } = control.getBoundingClientRect();
     return [screenX + left + width / 2, screenY + top + height / 2].map(Math.round);
   }, words);
-  hand("mousemove", x, y, "click", "--repeat", 2, "--delay", 200, 1);
+  hand("mousemove", x, y);
+}
+
+async function doubleClick(window, words) {
+  await window.shows(words);
+  await pointAt(window, words);
+  hand("click", "--repeat", 2, "--delay", 200, 1);
 }
 
 test("a held key and a double click do one thing", async t => {
@@ -87,4 +93,23 @@ test("keys typed ahead of the page land where they were meant to", async t => {
       ["flete", 1000, 3000],
     ],
   );
+});
+
+test("a click takes a whole number, and reaches a control that moves away under it", async t => {
+  const { window } = await openShop({ at: "/ventas/nueva" });
+  t.after(() => window.close());
+  await window.until(async () => (await focused(window)) === "Agregar producto o servicio");
+  hand("type", "mart\r3\r");
+  await window.shows("$30.000");
+  await pointAt(window, "Cantidad de Martillo");
+  hand("click", 1);
+  hand("type", "2");
+  await window.shows("$20.000"); // not 23 hammers
+
+  await window.type("Cliente", "nadie");
+  await pointAt(window, "Tarjeta");
+  hand("mousedown", 1);
+  await window.shows("Elige de la lista");
+  hand("mouseup", 1);
+  await window.shows("Tipo de tarjeta");
 });

@@ -10,7 +10,7 @@ test("the owner gives his business a face and his cashier a password, and she se
   const window = await Window.open(newHome());
   await createBusiness(window, "Almacén");
   await window.click("Mi negocio");
-  await window.upload("Archivo del logo", logo);
+  await window.pick("Subir logo", logo);
   await window.shows("Logo guardado");
   await window.click("Frambuesa");
   await window.shows("Color «Frambuesa» aplicado a Almacén.");

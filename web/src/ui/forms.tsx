@@ -1,10 +1,10 @@
-import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { useLeaveQuestion, useUnsaved, whenLeaving } from "../core/unsaved";
 import { Button } from "./controls";
 import { Drawer, Modal } from "./dialogs";
 import { TextArea } from "./fields";
 import { Problem, useAction } from "./hooks";
-import { useWritten } from "./written";
+import { onWriting, useWritten } from "./written";
 
 /**
  * Saving what stands in `fields`: once at a time, never with a field that could not be read, and until then leaving asks.
@@ -13,6 +13,7 @@ import { useWritten } from "./written";
 export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
   const fields = useRef<HTMLDivElement>(null);
   const [unreadable, setUnreadable] = useState<string | null>(null);
+  useEffect(() => (unreadable ? onWriting(() => setUnreadable(null)) : undefined), [unreadable]);
   const written = useWritten(fields);
   useUnsaved(() => written.current);
   const { run, busy, error } = useAction(async () => {

@@ -26,6 +26,26 @@ export function steadyHand() {
   };
   addEventListener("mousedown", second, true);
   addEventListener("click", second, true);
+  clickWhatMoved();
+}
+
+const TREMBLE_PX = 4;
+
+/** The field that a press leaves may complain or pick, and so push the pressed control from under the pointer. */
+function clickWhatMoved() {
+  let press: { control: HTMLElement; top: number; x: number; y: number } | null = null;
+  addEventListener("mousedown", ({ target, button, x, y }) => {
+    const control = (target as Element).closest<HTMLElement>("button, a, label, summary");
+    press = control && button === 0 ? { control, top: control.getBoundingClientRect().top, x, y } : null;
+  });
+  addEventListener("mouseup", ({ target, x, y }) => {
+    if (!press) return;
+    const { control, top } = press;
+    const still = Math.hypot(x - press.x, y - press.y) <= TREMBLE_PX;
+    press = null;
+    const moved = control.isConnected && control.getBoundingClientRect().top !== top;
+    if (still && moved && !control.contains(target as Node)) control.click();
+  });
 }
 
 const STUTTER_MS = 400;

@@ -80,7 +80,7 @@ function TypedField<Value>({
     if (outside && text !== null) setText(focused ? typed(value) : null);
   });
 
-  // All of it is selected before the next key comes. The mouse puts its caret after the focus, so it selects with its click.
+  // All of it is selected before the next key comes.
   useLayoutEffect(() => {
     if (focused) input.current!.select();
   }, [focused]);
@@ -111,10 +111,13 @@ function TypedField<Value>({
       }}
       value={text ?? (value === null ? "" : notation.shown(value))}
       onChange={type}
-      onMouseDown={() => {
-        clickedInto.current = !focused;
+      onMouseDown={event => {
+        clickedInto.current = !focused && event.button === 0;
+        if (!clickedInto.current) return;
+        event.preventDefault(); // or the mouse would put its caret, and a 2 typed over a 3 would make 23
+        input.current!.focus();
       }}
-      onClick={() => clickedInto.current && input.current!.select()}
+      onMouseUp={event => clickedInto.current && event.preventDefault()}
       onFocus={enter}
       onBlur={leave}
       onInvalid={() => setRefused(true)}

@@ -5,6 +5,15 @@ const WRITTEN = "orvane:written";
 /** For a block that changes its form without a keystroke: a pick, a line removed. */
 export const markWritten = (element: Element | null) => element?.dispatchEvent(new Event(WRITTEN, { bubbles: true }));
 
+/** Calls `listener` at every change of any form, until the function that it answers is called. */
+export function onWriting(listener: (event: Event) => void, capture = false) {
+  const events = ["input", WRITTEN];
+  for (const name of events) addEventListener(name, listener, capture);
+  return () => {
+    for (const name of events) removeEventListener(name, listener, capture);
+  };
+}
+
 /** Whether anything in `fields` was changed. Searches don't count, nor what stands under `data-instant`, nor other dialogs. */
 export function useWritten(fields: RefObject<HTMLElement | null>) {
   const written = useRef(false);
@@ -15,11 +24,7 @@ export function useWritten(fields: RefObject<HTMLElement | null>) {
         return;
       if (target.closest("dialog") === form.closest("dialog")) written.current = true;
     };
-    const events = ["input", WRITTEN];
-    for (const name of events) addEventListener(name, note, true);
-    return () => {
-      for (const name of events) removeEventListener(name, note, true);
-    };
+    return onWriting(note, true);
   }, [fields]);
   return written;
 }

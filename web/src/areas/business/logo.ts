@@ -1,3 +1,4 @@
+export const LOGO_TYPES = ["image/png", "image/jpeg", "image/webp"];
 const MAX_BYTES = 15 * 1024 ** 2;
 const MAX_TEXT = 400_000;
 
@@ -9,8 +10,7 @@ export function logoSize(width: number, height: number) {
 
 /** The picture as a data URL, small enough to stand in every document. */
 export async function resizeLogo(file: Blob): Promise<string> {
-  if (!["image/png", "image/jpeg", "image/webp"].includes(file.type))
-    throw new Error("Usa una imagen PNG, JPG o WebP.");
+  if (!LOGO_TYPES.includes(file.type)) throw new Error("Usa una imagen PNG, JPG o WebP.");
   if (file.size > MAX_BYTES) throw new Error("La imagen es demasiado grande (máximo 15 MB).");
   const picture = await createImageBitmap(file).catch(() => {
     throw new Error("No se pudo leer la imagen.");

@@ -1,8 +1,8 @@
 import { Check } from "lucide-react";
-import { useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { formatPpm } from "../../base";
 import type { BusinessProfile } from "../../base/api";
-import { call } from "../../core/backend";
+import { backend, call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import {
   ACCENTS,
@@ -23,7 +23,7 @@ import {
 } from "../../ui";
 import { PROFILE_TEXTS, ProfileCards } from "./profile-cards";
 import "./profile.css";
-import { resizeLogo } from "./logo";
+import { LOGO_TYPES, resizeLogo } from "./logo";
 
 const TEXTS = ["legal_name", "rut", "activity", "address", "phone", "email"] as const;
 const LABELS = {
@@ -172,7 +172,6 @@ interface LookProps {
 const tellFrame = () => window.dispatchEvent(new Event("orvane:logo"));
 
 function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null }) {
-  const file = useRef<HTMLInputElement>(null);
   const put = useAction(
     async (picture: File | null) => {
       onSaved(await call("set_business_logo", { logo: picture && (await resizeLogo(picture)) }));
@@ -181,6 +180,7 @@ function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null
     },
     { done: text => text, errorAsToast: true },
   );
+  const pick = () => backend.pickFile(LOGO_TYPES.join()).then(picture => picture && put.run(picture));
 
   return (
     <Card
@@ -192,20 +192,8 @@ function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null
         <figure>{logo ? <img src={logo} alt="Logo del negocio" /> : "Sin logo"}</figure>
         {editable && (
           <div className="stack tight grow">
-            <input
-              ref={file}
-              type="file"
-              accept="image/png,image/jpeg,image/webp"
-              aria-label="Archivo del logo"
-              hidden
-              onChange={event => {
-                const [picture] = event.target.files ?? [];
-                if (picture) put.run(picture);
-                event.target.value = ""; // so that the same file can be chosen again
-              }}
-            />
             <div className="line">
-              <Button variant="secondary" disabled={put.busy} onClick={() => file.current!.click()}>
+              <Button variant="secondary" disabled={put.busy} onClick={pick}>
                 {logo ? "Cambiar logo" : "Subir logo"}
               </Button>
               {logo && (

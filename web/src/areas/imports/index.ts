@@ -12,7 +12,7 @@ export default {
       icon: Ship,
       path: "/comex",
       right: "comex.ver",
-      profiles: ["negocio", "empresa"],
+      profiles: ["empresa"],
       text: "Calculadora de importación, escenarios y carpetas de importación con etapas y ETA.",
     },
   ],

@@ -214,7 +214,11 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
                 <Button variant="ghost" onClick={() => setTexts({})}>
                   Limpiar
                 </Button>
-                <Button variant="secondary" onClick={copy}>
+                <Button
+                  variant="secondary"
+                  title="Pone el stock del sistema en la columna Inventario para que solo corrijas lo distinto"
+                  onClick={copy}
+                >
                   Copiar stock actual
                 </Button>
               </>

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { PermissionRow, RoleRow } from "../../base/api";
 import { call } from "../../core/backend";
-import { Button, Card, Checkbox, Loaded, useAction, useLoad } from "../../ui";
+import { Button, Card, Checkbox, Loaded, useAction, useLoad, useUnsaved, whenLeaving } from "../../ui";
 
 /** By what stands before the point of a right. */
 const GROUPS = {
@@ -44,7 +44,7 @@ export function Roles() {
                   type="button"
                   className="side-item"
                   aria-current={code === chosen || undefined}
-                  onClick={() => setChosen(code)}
+                  onClick={() => code !== chosen && whenLeaving(() => setChosen(code))}
                 >
                   {name}
                   <small className="push" title="Permisos">
@@ -77,6 +77,7 @@ function RoleCard({
     { done: "Permisos guardados.", errorAsToast: true },
   );
   const changed = [...ticked].sort().join() !== role.permissions.join();
+  useUnsaved(changed);
   return (
     <Card
       className="role"

@@ -4,7 +4,7 @@ import type { UserRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Badge, Button, Card, Loaded, Notice, Row, Tabs, useLoad } from "../../ui";
+import { Badge, Button, Card, Loaded, Notice, Row, Tabs, useLoad, whenLeaving } from "../../ui";
 import { PasswordDialog } from "./password-dialog";
 import { Roles } from "./roles";
 import { UserEditor } from "./user-editor";
@@ -17,14 +17,15 @@ const TABS = [
 
 export default function UsersSection() {
   const { can } = useSession();
-  const [{ tab }, setQuery] = useQuery();
+  const [query, setQuery] = useQuery();
+  const tab = query.tab === "roles" ? "roles" : "usuarios";
   if (!can("usuarios.gestionar")) return <OwnUser />;
   return (
     <div className="stack">
       <Tabs
         tabs={TABS}
-        value={tab === "roles" ? "roles" : "usuarios"}
-        onChange={tab => setQuery({ tab: tab === "roles" ? tab : null })}
+        value={tab}
+        onChange={next => next !== tab && whenLeaving(() => setQuery({ tab: next === "roles" ? next : null }))}
       />
       {tab === "roles" ? <Roles /> : <Users />}
     </div>
