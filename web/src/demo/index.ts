@@ -32,7 +32,7 @@ const WAITS: Record<number, string[]> = {
 };
 const waitOf = (name: Command) => Number(Object.entries(WAITS).find(([, names]) => names.includes(name))?.[0] ?? 60);
 
-type Fields = { uid?: string; reason?: string };
+type Fields = { uid?: string; period?: string; reason?: string };
 type Operation = ((args: Fields) => unknown) & { action?: Action<Fields> };
 
 /** One operation with its right and its audit row. It shares nothing with its caller, and a failed one has changed nothing. */
@@ -45,8 +45,8 @@ export async function perform(name: Command, given: object) {
   const putBack = action && rememberState();
   try {
     const answer = await operation(args);
-    if (action)
-      log(typeof action === "string" ? action : action(args), args.uid ?? (answer as Fields | null)?.uid, args.reason);
+    const about = args.uid ?? (answer as Fields | null)?.uid ?? args.period;
+    if (action) log(typeof action === "string" ? action : action(args), about, args.reason);
     return structuredClone(answer);
   } catch (error) {
     if (putBack) putBack();

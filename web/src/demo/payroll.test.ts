@@ -35,11 +35,11 @@ test("a payslip goes from the worker to the book as in the program, and stays as
     );
     await refused(hire(call, "12345678-5", "Repetida", {}));
     await call("payroll", { period });
-    await call("save_payroll_indicators", { period: "2025-12", indicators: indicators("2026"), source: "Previred" });
+    await call("save_payroll_indicators", { period: "2025-12", indicators: indicators(2026), source: "Previred" });
     await call("payroll_indicators", { period });
     await call("payslip", { workerId: owner, period });
     await refused(call("emit_payslip", { workerId, period, payDate: "2026-01-31" }));
-    await call("save_payroll_indicators", { period, indicators: indicators("2026") });
+    await call("save_payroll_indicators", { period, indicators: indicators(2026) });
 
     const month = {
       days: 28,

@@ -43,7 +43,7 @@ const HOLIDAYS = "01-01 04-03 04-04 05-01 05-21 06-21 06-29 07-16 08-15 09-18 09
 
 export const UF_E2 = 4_105_720;
 
-export const indicators = (year: string): IndicatorsInput => ({
+export const indicators = (year: number): IndicatorsInput => ({
   params: {
     uf_e2: UF_E2,
     utm: 71_721,
@@ -79,7 +79,7 @@ export const indicators = (year: string): IndicatorsInput => ({
     cap_years: 11,
     vacation_days_per_year: 15,
     obra_days_per_month_e2: 250,
-    holidays: HOLIDAYS.split(" ").map(day => `${year}-${day}`),
+    holidays: [...HOLIDAYS.split(" ").map(day => `${year}-${day}`), `${year + 1}-01-01`],
   },
 });
 
@@ -128,7 +128,7 @@ export function seedPayroll() {
   ] as const)
     on(payDate, () => {
       const period = payDate.slice(0, 7);
-      run.save_payroll_indicators({ period, indicators: indicators(period.slice(0, 4)), source: SOURCE });
+      run.save_payroll_indicators({ period, indicators: indicators(Number(period.slice(0, 4))), source: SOURCE });
       run.emit_payslip({ workerId, period, payDate });
     });
 }
