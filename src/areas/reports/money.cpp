@@ -89,14 +89,14 @@ void cash_flow_by_month(const ReportRequest& request, ReportResult& report) {
     const auto opening = request.view.value<int64_t>(
         "SELECT (SELECT ifnull(sum(opening_minor), 0) FROM money_accounts WHERE currency_code = 'CLP')"
         " + ifnull(sum(iif(direction = 'entrada', amount_minor, -amount_minor)), 0)"
-        " FROM payments WHERE status = 'vigente' AND payment_date < ?1",
+        " FROM payments INDEXED BY idx_books_payments WHERE status = 'vigente' AND payment_date < ?1",
         request.from);
     auto moved = [&](string_view direction) {
-        return amounts_by_month(request,
-                                fmt::format("SELECT substr(payment_date, 1, 7), sum(amount_minor) FROM payments"
-                                            " WHERE status = 'vigente' AND direction = '{}'"
-                                            " AND payment_date BETWEEN ?1 AND ?2 GROUP BY payment_date",
-                                            direction));
+        return amounts_by_month(
+            request, fmt::format("SELECT substr(payment_date, 1, 7), sum(amount_minor) FROM payments"
+                                 " INDEXED BY idx_books_payments WHERE status = 'vigente' AND direction = '{}'"
+                                 " AND payment_date BETWEEN ?1 AND ?2 GROUP BY payment_date",
+                                 direction));
     };
     auto in = moved("entrada"), out = moved("salida");
 
