@@ -41,7 +41,7 @@ const ACTIONS = [
   { label: "Nuevo cliente", icon: UserPlus, variant: "ghost", to: "/clientes?nuevo=1", right: "clientes.editar" },
 ] as const;
 
-export default function OwnerDashboard() {
+export function OwnerDashboard() {
   const { session, can } = useSession();
   const home = useLoad(() => call("dashboard"), []);
   const now = new Date();

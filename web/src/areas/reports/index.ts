@@ -2,6 +2,7 @@ import { Bell, ChartColumn, House } from "lucide-react";
 import type { Area } from "../../core/area";
 import { onDemand } from "../../core/on-demand";
 import { AlertsBell } from "./alerts";
+import { OwnerDashboard } from "./home";
 
 export default {
   menu: [
@@ -16,7 +17,8 @@ export default {
       text: "Productos estrella y detenidos, clientes en riesgo y reportes exportables.",
     },
   ],
-  pages: { "/inicio": onDemand(() => import("./home")), "/analisis": onDemand(() => import("./analysis")) },
+  // Every start shows the home page, so it comes with the frame.
+  pages: { "/inicio": OwnerDashboard, "/analisis": onDemand(() => import("./analysis")) },
   settings: [{ id: "alertas", label: "Alertas", icon: Bell, Page: onDemand(() => import("./alert-settings")) }],
   TopBarItem: AlertsBell,
 } satisfies Area;
