@@ -1,3 +1,4 @@
+import "./ui/styles.css"; // first, so that what an area says of a block holds
 import { createRoot } from "react-dom/client";
 import { frameArea } from "./app/frame-area";
 import { Guard } from "./app/guard";
@@ -9,7 +10,6 @@ import { desktop, inProgram } from "./core/desktop";
 import { loadPrefs, PrefsProvider } from "./core/prefs";
 import { ToastProvider } from "./ui";
 import { steadyHand } from "./ui/hand";
-import "./ui/styles.css";
 import "./app/app.css";
 
 steadyHand();
