@@ -16,9 +16,10 @@ TEST(Workers, AreStoredTidyAndListedActiveAndOwnersFirst) {
         business.worker_args(
             R"({"name":" ana ","rut":" 7.654.321-6","position":" ","end_date":"  ","terms":{"afp":" Uno "}})"));
     business.hire(R"({"name":"Yuri","is_owner":true,"end_date":"2020-03-01"})");
+    business.hire(R"({"name":"Álvaro"})");
     EXPECT_THAT(texts(json::array{ana}, {"/rut", "/position", "/end_date", "/terms/afp", "/terms/health"}),
                 ElementsAre("7654321-6: null: null: Uno: fonasa"));
-    EXPECT_THAT(texts(business.call("workers"), {"/name"}), ElementsAre("Yuri", "ana", "Beto", "zoila"));
+    EXPECT_THAT(texts(business.call("workers"), {"/name"}), ElementsAre("Yuri", "Álvaro", "ana", "Beto", "zoila"));
 
     EXPECT_EQ(business.refused("save_worker", business.worker_args(R"({"rut":"76543216"})", 2)),
               "Ya existe una persona con el RUT 7654321-6 (ana)");

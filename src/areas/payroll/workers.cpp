@@ -4,6 +4,8 @@
 #include "base/rut.hpp"
 #include "base/text.hpp"
 
+#include <algorithm>
+
 namespace orvane {
 namespace {
 
@@ -37,9 +39,10 @@ string canonical_rut(const string& typed) {
 
 vector<Worker> list_workers(const View& view) {
     vector<Worker> workers;
-    for (auto& row :
-         view.rows<WorkerRow>(select_workers + "ORDER BY active DESC, is_owner DESC, name COLLATE NOCASE, id"))
-        workers.push_back(worker_from_row(row));
+    for (auto& row : view.rows<WorkerRow>(select_workers)) workers.push_back(worker_from_row(row));
+    std::ranges::sort(workers, {}, [](auto& worker) {
+        return std::tuple(!worker.active, !worker.is_owner, fold(worker.name), worker.id);  // Álvaro is among the As
+    });
     return workers;
 }
 

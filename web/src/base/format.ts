@@ -98,6 +98,9 @@ export const formatMoment = (iso: string) =>
 /** The day of a moment in this computer's time. */
 export const formatLocalDate = (iso: string) => formatDate(localIso(new Date(iso)));
 
+/** A sentence of the program, with its dates written as all others are. */
+export const formatDatesIn = (text: string) => text.replace(/\b\d{4}-\d\d-\d\d\b/g, formatDate);
+
 const MONTHS = ["ene", "feb", "mar", "abr", "may", "jun", "jul", "ago", "sept", "oct", "nov", "dic"];
 
 const MONTH_NAMES = [

@@ -89,6 +89,9 @@ export function parseDate(text: string): string | null {
 /** 3-2026 */
 export const parseMonth = (text: string) => parseDate(`1-${text.trim()}`)?.slice(0, 7) ?? null;
 
+/** 2026-03, as a route names a month. */
+export const isMonth = (text: string | undefined): text is string => /^\d{4}-(0[1-9]|1[0-2])$/.test(text ?? "");
+
 /** Lower case, without accents, single blanks: what searches compare. */
 export const normalizeText = (text: string) =>
   text

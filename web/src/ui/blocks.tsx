@@ -1,6 +1,6 @@
 import { AlertTriangle, ArrowLeft, CheckCircle2, Info, type LucideIcon, XCircle } from "lucide-react";
 import { type ComponentProps, type ReactNode, useState } from "react";
-import { formatDate, groupDigits } from "../base";
+import { formatDatesIn, groupDigits } from "../base";
 import { Button, classes } from "./controls";
 
 export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";
@@ -295,7 +295,7 @@ export function Timeline({ entries }: { entries: readonly { text: string; when: 
     <ol className="timeline">
       {entries.map((entry, index) => (
         <li key={index}>
-          {entry.text.replace(/\b\d{4}-\d\d-\d\d\b/g, formatDate)}
+          {formatDatesIn(entry.text)}
           <small className="muted">{entry.when}</small>
         </li>
       ))}

@@ -84,6 +84,7 @@ function useForm(
     onClose: close,
     footer: (
       <>
+        <Problem text={error} />
         <Button variant="ghost" onClick={close} disabled={busy}>
           Cancelar
         </Button>
@@ -100,7 +101,6 @@ function useForm(
     children: (
       <div ref={fields} className="stack" onKeyDown={keys}>
         {children}
-        <Problem text={error} />
       </div>
     ),
   };

@@ -51,6 +51,8 @@ export function draw(content: ReactNode, rights: Right[] = []) {
 }
 
 export const field = (label: string) => document.querySelector<HTMLInputElement>(`[aria-label="${label}"]`)!;
+export const labelled = (text: string) =>
+  [...document.querySelectorAll("label")].find(label => label.textContent === text)!.control as HTMLInputElement;
 export const button = (text: string) =>
   [...document.querySelectorAll("button")].find(({ textContent }) => textContent?.startsWith(text))!;
 export const click = (text: string) => act(async () => button(text).click());

@@ -1,6 +1,6 @@
 import { BookOpen, Plus } from "lucide-react";
 import { useMemo, useState } from "react";
-import { addDays, addMonths, counted, formatDate, formatMoney, sumOf, todayIso } from "../../base";
+import { addDays, addMonths, counted, formatDate, formatMoney, isMonth, sumOf, todayIso } from "../../base";
 import type { JournalEntry, JournalLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
@@ -40,7 +40,7 @@ export function Journal() {
   const [writing, setWriting] = useState(false);
   const [reversing, setReversing] = useState<JournalEntry | null>(null);
   const thisMonth = todayIso().slice(0, 7);
-  const month = query.mes?.match(/^\d{4}-(0[1-9]|1[0-2])$/)?.[0] ?? thisMonth;
+  const month = isMonth(query.mes) ? query.mes : thisMonth;
   const lastDay = addDays(`${addMonths(month, 1)}-01`, -1);
   const journal = useLoad(() => call("journal", { from: `${month}-01`, to: lastDay }), [month, lastDay]);
   const entries = useMemo(() => journal.data?.filter(entry => passes(entry, filter)) ?? [], [journal.data, filter]);

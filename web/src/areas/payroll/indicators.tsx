@@ -1,5 +1,5 @@
 import { type ComponentProps, useState } from "react";
-import { formatLocalDate, formatMoney, formatMonth } from "../../base";
+import { formatLocalDate, formatMoney, formatMonth, parseDate } from "../../base";
 import type { Indicators, IndicatorsView, SeveranceRules } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -23,7 +23,6 @@ import {
 import { AfpCard, AllowanceCard, EmployerCard, figure, type ParamsProps, TaxCard } from "./indicator-tables";
 import { optionsOf } from "./labels";
 import { ufInPesos } from "./pay-lines";
-import { calendarDay } from "./severance";
 
 export function IndicatorsTab({ period }: { period: string }) {
   const month = useLoad(() => call("payroll_indicators", { period }), [period]);
@@ -201,6 +200,9 @@ function OtherRulesCard({ params, set }: ParamsProps) {
   );
 }
 
+/** Also those written 18-09-2026, as in every other field; a date without its year is none. */
+const datesIn = (text: string) => text.split(/[\s,;]+/).flatMap(word => (/\d{4}/.test(word) && parseDate(word)) || []);
+
 function DeadlinesCard({
   params,
   set,
@@ -212,7 +214,7 @@ function DeadlinesCard({
   const [typed, setTyped] = useState<string | null>(null);
   const type = (text: string) => {
     setTyped(text);
-    setRules({ holidays: text.split(/[\s,;]+/).filter(calendarDay) });
+    setRules({ holidays: datesIn(text) });
   };
   return (
     <Card title="Previred, APV y finiquito">

@@ -26,4 +26,3 @@ export const healthLabel = ({ health, health_name }: Terms) =>
   health === "isapre" ? joined(" ", "Isapre", health_name) : health === "ninguna" ? null : "Fonasa";
 
 export const isWorkerId = (text: string) => /^[1-9]\d{0,14}$/.test(text);
-export const isPeriod = (text: string | undefined): text is string => /^\d{4}-\d\d$/.test(text ?? "");

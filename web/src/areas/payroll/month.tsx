@@ -103,6 +103,7 @@ function Payslips({ month }: { month: PayrollMonth }) {
       subtitle={joined(" · ", `${emitted} de ${rows.length} emitida(s)`, voided > 0 ? `${voided} anulada(s)` : null)}
     >
       <Table
+        className="pay-month"
         columns={columns(period)}
         rows={rows}
         rowKey={row => row.worker.id}

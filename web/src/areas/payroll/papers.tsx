@@ -1,5 +1,5 @@
 // The two papers that people sign.
-import { formatDate, formatMoney, formatMonth, formatRut } from "../../base";
+import { formatDate, formatDatesIn, formatMoney, formatMonth, formatRut } from "../../base";
 import type { BusinessProfile, PayLine, PayslipView, SeveranceForm, SeveranceResult, Worker } from "../../base/api";
 import { Fact, PrintedPage, PrintLetterhead, PrintTitle } from "../../ui";
 import { CAUSES, healthLabel } from "./labels";
@@ -19,7 +19,7 @@ const Amount = ({
   <tr className={sum ? "sum" : undefined}>
     <td>
       {label || "Sin nombre"}
-      {detail && <small>{detail}</small>}
+      {detail && <small>{formatDatesIn(detail)}</small>}
     </td>
     <td className="right">{formatMoney(amount)}</td>
   </tr>

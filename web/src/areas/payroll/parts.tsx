@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useState } from "react";
-import { formatMoney } from "../../base";
+import { formatDatesIn, formatMoney } from "../../base";
 import type { Note, NoteSeverity, PayLine, PayslipStatus } from "../../base/api";
 import { Badge, classes, Notice, SelectField, type Tone } from "../../ui";
 import { REGIONS } from "../customers/region-field";
@@ -70,7 +70,7 @@ export function PayLines({ title, lines, negative, total }: PayLinesProps) {
         <div key={index}>
           <span>{line.label || "Sin nombre"}</span>
           <span>{formatMoney(negative ? -line.amount : line.amount)}</span>
-          {line.detail && <small className="muted">{line.detail}</small>}
+          {line.detail && <small className="muted">{formatDatesIn(line.detail)}</small>}
         </div>
       ))}
       {total && (

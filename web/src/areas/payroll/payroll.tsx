@@ -1,8 +1,7 @@
-import { addMonths, formatMonth, todayIso } from "../../base";
+import { addMonths, formatMonth, isMonth, todayIso } from "../../base";
 import { useQuery } from "../../core/router";
 import { ListPage, MonthBar, whenLeaving } from "../../ui";
 import { IndicatorsTab } from "./indicators";
-import { isPeriod } from "./labels";
 import { MonthTab } from "./month";
 import { PeopleTab } from "./people";
 import { PreviredTab } from "./previred";
@@ -36,7 +35,7 @@ export default function PayrollPage() {
 function Monthly({ about, Tab }: (typeof MONTHLY)[keyof typeof MONTHLY]) {
   const [query, setQuery] = useQuery();
   const current = todayIso().slice(0, 7);
-  const period = isPeriod(query.periodo) ? query.periodo : current;
+  const period = isMonth(query.periodo) ? query.periodo : current;
   return (
     <>
       <div className="line">

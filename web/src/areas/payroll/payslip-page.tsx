@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { formatDate, formatMoney, formatMonth, formatRut, joined } from "../../base";
+import { formatDate, formatMoney, formatMonth, formatRut, isMonth, joined } from "../../base";
 import type { PayslipMonth, PayslipResult, PayslipView } from "../../base/api";
 import { call } from "../../core/backend";
 import { Link, useQuery } from "../../core/router";
@@ -25,7 +25,7 @@ import {
   useToast,
   WholeField,
 } from "../../ui";
-import { CONTRACTS, healthLabel, isPeriod, isWorkerId } from "./labels";
+import { CONTRACTS, healthLabel, isWorkerId } from "./labels";
 import { PayslipPaper } from "./papers";
 import { FormSection, isOpen, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
 import { totalOf } from "./pay-lines";
@@ -34,7 +34,7 @@ import { DeductionRows, EarningRows } from "./rows";
 
 export default function PayslipPage({ id }: { id: string }) {
   const [{ periodo }] = useQuery();
-  if (!isWorkerId(id) || !isPeriod(periodo)) return <Notice tone="danger">Liquidación no encontrada.</Notice>;
+  if (!isWorkerId(id) || !isMonth(periodo)) return <Notice tone="danger">Liquidación no encontrada.</Notice>;
   return <LoadedPayslip key={periodo} workerId={Number(id)} period={periodo} />;
 }
 

@@ -296,6 +296,9 @@ function SocialSecurity({
           </>
         )}
       </div>
+      {!owner && !terms.afp && !terms.pensioner && (
+        <Notice tone="warning">Sin AFP, sus liquidaciones no descuentan la cotización para su pensión.</Notice>
+      )}
       <Checkbox
         label="Cotiza seguro de cesantía (AFC)"
         hint={

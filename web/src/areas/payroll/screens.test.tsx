@@ -5,15 +5,13 @@ import { plain } from "../../../../tests/cases/severance.json";
 import snapshot from "../../../../tests/cases/snapshot_2025.json";
 import type { PayslipView, SeveranceInput, Worker } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
-import { button, click, draw, type } from "../../ui/testing";
+import { button, click, draw, labelled, type } from "../../ui/testing";
 import PayslipPage from "./payslip-page";
 import { PersonForm } from "./person-form";
 import { calculateSeverance } from "./severance";
 import SeverancePage from "./severance-page";
 
 const worker = snapshot.worker as Worker;
-const labelled = (text: string) =>
-  [...document.querySelectorAll("label")].find(label => label.textContent === text)!.control as HTMLInputElement;
 
 async function openDraft(change: Partial<PayslipView["result"]> = {}) {
   const slip = {

@@ -20,7 +20,7 @@ import { CAUSES, isWorkerId, optionsOf } from "./labels";
 import { SeverancePaper } from "./papers";
 import { FormSection, NotesNotice, PayLines, useUnreadable } from "./parts";
 import { DeductionRows } from "./rows";
-import { isArticle161, liveSeverance } from "./severance";
+import { isArticle161, liveSeverance, MOST_VACATION_E2 } from "./severance";
 
 export default function SeverancePage({ id }: { id: string }) {
   return isWorkerId(id) ? <Severance workerId={Number(id)} /> : <Notice tone="danger">Persona no encontrada.</Notice>;
@@ -95,7 +95,14 @@ interface FormCardProps {
 
 function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps) {
   const dismissed = isArticle161(form.cause);
-  const days = { decimals: 2, suffix: "días", placeholder: "0" };
+  const days = (key: "pending_vacation_days_e2" | "vacation_taken_days_e2") => ({
+    decimals: 2,
+    suffix: "días",
+    placeholder: "0",
+    value: form[key] || null,
+    onChange: (days: number | null) => set({ [key]: days ?? 0 }),
+    error: form[key] > MOST_VACATION_E2 && "Hasta 1.000 días",
+  });
   return (
     <Card title="Término">
       <div className="stack">
@@ -134,19 +141,11 @@ function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps
         />
         <div className="pay-pair">
           <DecimalField
-            {...days}
             label="Feriado pendiente"
             hint="Hábiles de años anteriores"
-            value={form.pending_vacation_days_e2 || null}
-            onChange={owed => set({ pending_vacation_days_e2: owed ?? 0 })}
+            {...days("pending_vacation_days_e2")}
           />
-          <DecimalField
-            {...days}
-            label="Ya tomados este año"
-            hint="Hábiles"
-            value={form.vacation_taken_days_e2 || null}
-            onChange={taken => set({ vacation_taken_days_e2: taken ?? 0 })}
-          />
+          <DecimalField label="Ya tomados este año" hint="Hábiles" {...days("vacation_taken_days_e2")} />
         </div>
         {dismissed && (
           <MoneyField

@@ -1,6 +1,6 @@
 import { ChartColumn } from "lucide-react";
 import { useMemo, useState } from "react";
-import { formatDate, formatInt, formatMoneyShort, todayIso } from "../../base";
+import { formatDate, formatDatesIn, formatInt, formatMoneyShort, todayIso } from "../../base";
 import type { ReportChart, ReportResult } from "../../base/api";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
@@ -129,7 +129,7 @@ function ReportBody({ report }: { report: ReportResult }) {
         </Card>
       )}
       {notes.map(note => (
-        <Notice key={note}>{note.replace(/\b\d{4}-\d\d-\d\d\b/g, formatDate)}</Notice>
+        <Notice key={note}>{formatDatesIn(note)}</Notice>
       ))}
     </>
   );

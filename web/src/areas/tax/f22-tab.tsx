@@ -71,7 +71,7 @@ function Draft({ saved, onSaved }: { saved: F22View; onSaved(view: F22View): voi
     toast("success", "Datos del F22 guardados.");
   }, !typed.changed);
   return (
-    <div ref={fields} className="stack">
+    <div ref={fields} className="stack tax-year">
       <Warnings title="Revisa" notes={notes} />
       {explanations(notes).length > 0 && (
         <Notice title="Para que sepas">

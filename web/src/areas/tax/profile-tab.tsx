@@ -29,8 +29,7 @@ function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void 
   const [profile, setProfile] = useState(stored);
   const change = (change: Partial<TaxProfile>) => setProfile({ ...profile, ...change });
   const save = async () => {
-    const due_day = profile.due_day && profile.due_day <= 28 ? profile.due_day : null;
-    setProfile(await call("save_tax_profile", { profile: { ...profile, due_day } }));
+    setProfile(await call("save_tax_profile", { profile }));
     toast("success", "Configuración tributaria guardada.");
     onSaved();
   };
@@ -61,6 +60,8 @@ function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void 
           label="Día de vencimiento del F29"
           hint="Del mes siguiente; depende de cómo declaras (pregúntale a tu contador)"
           placeholder="1 a 28"
+          min={1}
+          max={28}
           value={profile.due_day}
           onChange={due_day => change({ due_day })}
         />

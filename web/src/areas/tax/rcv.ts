@@ -1,5 +1,5 @@
 import { parseDate } from "../../base";
-import type { PurchaseKind, RcvColumn } from "../../base/api";
+import type { PurchaseKind, RcvColumn, TaxDirection } from "../../base/api";
 import { RCV_HEADERS } from "../../base/tables";
 import { MOST_PESOS } from "./codes";
 
@@ -34,6 +34,14 @@ export function parseRcv(text: string) {
     else if (!continues(cell, sii_type, rows.at(-1))) rows.push(documentOf(cell, sii_type, place));
   }
   return { rows, skipped };
+}
+
+/** Which of the two registers a text is, where its header tells. Taken for the other, its credit would be debit. */
+export function sideOfRegister(text: string): TaxDirection | null {
+  const header = normalize(/.*\S/.exec(text)?.[0] ?? "");
+  const purchases = /tipocompra|rutproveedor/.test(header);
+  const sales = /tipoventa|rutcliente/.test(header);
+  return purchases === sales ? null : purchases ? "compra" : "venta";
 }
 
 type Cells = (column: RcvColumn) => string;

@@ -20,7 +20,7 @@ import { DocumentDialog } from "./document-dialog";
 import type { Month } from "./drafts";
 import { documentTypeName } from "./f29";
 import { KIND_LABELS, KIND_OPTIONS, SIDES } from "./labels";
-import { decodeRegister } from "./rcv";
+import { decodeRegister, sideOfRegister } from "./rcv";
 
 const ORIGINS = {
   rcv: <Badge tone="success">SII</Badge>,
@@ -101,14 +101,14 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
       KIND_LABELS[kind ?? "giro"]
     );
   return [
-    { key: "origin", header: "Origen", width: "max-content", render: doc => ORIGINS[doc.origin] },
-    { key: "type", header: "Documento", width: "minmax(7rem, 1.2fr)", render: doc => titled(typeText(doc)) },
+    { key: "origin", header: "Origen", spare: true, width: "max-content", render: doc => ORIGINS[doc.origin] },
+    { key: "type", header: "Documento", width: "minmax(6.5rem, 1.2fr)", render: doc => titled(typeText(doc)) },
     { key: "folio", header: "Folio", width: "max-content", render: doc => doc.folio ?? doc.reference ?? "—" },
-    { key: "date", header: "Fecha", width: "max-content", render: doc => formatDate(doc.issue_date) },
+    { key: "date", header: "Fecha", spare: true, width: "max-content", render: doc => formatDate(doc.issue_date) },
     {
       key: "party",
       header: SIDES[direction].party,
-      width: "minmax(7rem, 1.6fr)",
+      width: "minmax(6.5rem, 1.6fr)",
       render: doc => titled(doc.counterpart ?? "—"),
     },
     {
@@ -130,7 +130,7 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
         />
       ),
     },
-    direction === "compra" && { key: "credit", header: "Crédito", width: "minmax(9.5rem, 1fr)", render: credit },
+    direction === "compra" && { key: "credit", header: "Crédito", width: "minmax(9rem, 1fr)", render: credit },
     editable &&
       view.docs.some(doc => doc.origin === "manual" && doc.direction === direction) && {
         key: "remove",
@@ -166,6 +166,9 @@ export function RegisterButtons({ view, show, direction, size }: Month & { direc
     async (file: File) => {
       // A workbook is then told that it is no register, not that it has a forbidden character.
       const text = decodeRegister(await file.arrayBuffer()).replaceAll("\0", "");
+      const side = sideOfRegister(text) ?? direction;
+      if (side !== direction)
+        throw new Error(`Este archivo es el registro de ${SIDES[side].plural}: impórtalo en «${SIDES[side].title}».`);
       const answer = await call("import_rcv", { period, direction, fileName: file.name, text });
       show(answer.view);
       toast("success", importedText(plural, answer));

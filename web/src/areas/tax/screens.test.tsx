@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import type { F29View, Right } from "../../base/api";
 import { backend } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
-import { button, click, draw, field, settle, type } from "../../ui/testing";
+import { button, click, draw, field, labelled, settle, type } from "../../ui/testing";
 import { draftF22, noF22Inputs } from "./f22";
 import { calculateF29 } from "./f29";
 import TaxPage from "./tax";
@@ -47,8 +47,6 @@ async function open(query: string, rights: Right[] = ["contabilidad.editar"]) {
   await draw(<TaxPage />, rights);
   await settle();
 }
-const labelled = (text: string) =>
-  [...document.querySelectorAll("label")].find(label => label.textContent === text)!.control as HTMLInputElement;
 const shown = (selector: string) => document.querySelector(selector)?.textContent;
 
 test("a declared month is only read and copied, and reopened by who may", async () => {
@@ -108,4 +106,32 @@ test("a cleared override gives the line back to the records, and the PPM to the 
     "F29 declarado",
     undefined,
   ]);
+});
+
+test("a due day that not every month has is refused, not saved as none", async () => {
+  const { calls } = fakeBackend({ f29: ({ period }) => month(period), tax_profile: () => month("").profile });
+  await open("tab=configuracion");
+  await type(labelled("Día de vencimiento del F29"), "30");
+  await click("Guardar");
+  expect(document.body.textContent).toContain("Escribe un número entre 1 y 28.");
+  expect(calls.map(([name]) => name)).not.toContain("save_tax_profile");
+});
+
+test("the register of purchases is not taken for that of sales", async () => {
+  const { calls } = fakeBackend({
+    f29: ({ period }) => month(period),
+    import_rcv: ({ period }) => ({ rows: 1, skipped: [], other_period: 0, view: month(period) }),
+  });
+  await open("periodo=2025-03");
+  for (const [party, imports] of [
+    ["RUT Proveedor", 0],
+    ["Rut cliente", 1],
+    ["RUT", 2],
+  ] as const) {
+    const bytes = new TextEncoder().encode(`\r\nTipo Doc;${party};Monto Neto\r\n33;1-9;100`);
+    vi.spyOn(backend, "pickFile").mockResolvedValue({ name: "r.csv", arrayBuffer: async () => bytes } as never);
+    await click("Importar registro de ventas");
+    expect(calls.filter(([name]) => name === "import_rcv")).toHaveLength(imports);
+  }
+  expect(document.body.textContent).toContain("Este archivo es el registro de compras");
 });

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from "react";
-import { addMonths, formatMonth, todayIso } from "../../base";
+import { addMonths, formatMonth, isMonth, todayIso } from "../../base";
 import type { F29View } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -17,7 +17,7 @@ export default function TaxPage() {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
   const thisMonth = todayIso().slice(0, 7);
-  const period = /^\d{4}-(0[1-9]|1[0-2])$/.test(query.periodo ?? "") ? query.periodo! : addMonths(thisMonth, -1);
+  const period = isMonth(query.periodo) ? query.periodo : addMonths(thisMonth, -1);
   // Until April one is still busy with the year before.
   const year = Number(/^\d{4}$/.test(query.anio ?? "") ? query.anio : addMonths(thisMonth, -4).slice(0, 4));
   const f29 = useLoad(() => call("f29", { period }), [period]);
