@@ -10,6 +10,8 @@ import { stock } from "./stock";
 
 export const TODAY = "2026-03-14";
 export type Call = Backend["call"];
+/** What it asks of `unseen` is done on both sides and not compared. */
+type Script = (call: Call, unseen: Call) => Promise<unknown>;
 
 async function openProgram(): Promise<Call> {
   const folder = execFileSync("mktemp", ["-d"], { encoding: "utf8" }).trim();
@@ -40,27 +42,31 @@ function openEmptyDemo() {
   resetState();
   clock.today = TODAY;
   stock.warehouses.pop();
-  return perform as Call;
+  return perform;
 }
 
 /** What each side has of its own: identities, moments, and the wording of histories and explanations. */
-const OWN = /^(id|at|key|link|href|timeline|label|detail|explanation|created_by)$|uids?$|_at$/;
+const OWN = /^(id|at|key|links?|href|timeline|label|detail|explanation|created_by|closed_by)$|uids?$|_at$/;
+/** These are worded alike, their labels too. */
+const WORDED = /^(report|dashboard|alerts|(product|customer)_insights)$/;
+const isOwn = (command: string, key: string) =>
+  OWN.test(key) && !(WORDED.test(command) && ["label", "detail", "explanation"].includes(key));
 
-async function answersOf(call: Call, script: (call: Call) => Promise<unknown>) {
+async function answersOf(call: Call, script: Script) {
   const answers: [string, unknown][] = [];
   await script(async (name, args) => {
     const answer = await call(name, args).catch(error => {
       answers.push([name, "refused"]);
       throw error;
     });
-    answers.push([name, JSON.parse(JSON.stringify(answer, (key, value) => (OWN.test(key) ? undefined : value)))]);
+    answers.push([name, JSON.parse(JSON.stringify(answer, (key, value) => (isOwn(name, key) ? undefined : value)))]);
     return answer;
-  });
+  }, call);
   return answers;
 }
 
 /** Every answer must be equal, and what one refuses the other refuses too. */
-export async function expectAlike(script: (call: Call) => Promise<unknown>) {
+export async function expectAlike(script: Script) {
   const wanted = await answersOf(await openProgram(), script);
   const answers = await answersOf(openEmptyDemo(), script);
   for (const [step, answer] of answers.entries())

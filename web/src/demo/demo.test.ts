@@ -1,9 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { addMonths } from "../base";
-import { openDemo, perform } from ".";
-import type { Call } from "./both";
+import { addDays, addMonths, sumOf } from "../base";
+import { openDemo, perform as call } from ".";
 
-const call = perform as Call;
 afterEach(() => void vi.useRealTimers());
 
 function openOn(day: string) {
@@ -54,6 +52,31 @@ test.each(DAYS)("payroll and taxes open full on %s", async day => {
   const { result } = await call("f22", { year: Number(month(4).slice(0, 4)) });
   expect(result.complete).toBe(true);
   expect(result.codes[1410]).toBeGreaterThan(0);
+});
+
+test.each(DAYS)("its books agree with its money, debts and stock on %s", async day => {
+  openOn(day);
+  const { rows, kpis } = await call("report", { params: { id: "balance_general" } });
+  const books = (...codes: string[]) =>
+    sumOf(rows, ([, account, amount]) => (codes.includes(String(account).split(" ")[0]!) ? Number(amount) : 0));
+  const money = await call("money_overview", {});
+  expect(kpis.at(-1)).toMatchObject({ label: "Diferencia", value: 0 });
+  expect(books("1.1.01")).toBe(money.accounts.find(account => account.kind === "caja")!.balance_minor);
+  expect(books("1.1.01", "1.1.02")).toBe(money.cash_minor);
+  expect(books("1.1.03")).toBe(money.receivable_minor);
+  expect(books("2.1.01", "2.1.02")).toBe(money.payable_minor);
+  const { total_value_minor } = await call("inventory_overview", {});
+  expect(Math.abs(books("1.1.05") - total_value_minor)).toBeLessThan(5); // each entry rounds its own cost
+});
+
+test("on every day of a month the shop has sold, earns, and does better than a month before", async () => {
+  for (let date = "2027-03-01"; date <= "2027-03-31"; date = addDays(date, 1)) {
+    openOn(date);
+    const home = await call("dashboard", {});
+    expect(home.today_profit_minor, date).toBeGreaterThan(0);
+    expect(home.month_profit_minor, date).toBeGreaterThan(0);
+    expect(home.month_sales_minor, date).toBeGreaterThan(home.month_prev_same_minor);
+  }
 });
 
 test("a refusal leaves everything as it was, and an answer shares nothing with the state", async () => {

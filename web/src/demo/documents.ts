@@ -61,10 +61,7 @@ export const documentOperations = {
   }),
   export_attachment({ uid }) {
     const { base64, mime_type, file_name } = fileOf(uid);
-    return download(
-      new Blob([Uint8Array.from(atob(base64), byte => byte.charCodeAt(0))], { type: mime_type }),
-      file_name,
-    );
+    return download(base64, mime_type, file_name);
   },
   attachment_preview({ uid }) {
     const { base64, mime_type } = fileOf(uid);

@@ -1,7 +1,7 @@
 // The demonstration: a back end that lives in the page, with an invented business. Nothing of it is stored.
 import type { Right } from "../base/api";
 import { COMMAND_RIGHTS } from "../base/tables";
-import type { Backend, Command, Stored } from "../core/backend";
+import type { Answer, Args, Backend, Command, Handlers, Stored } from "../core/backend";
 import { pickFile } from "../core/pick-file";
 import type { Action } from "./operation";
 import { operations } from "./operations";
@@ -32,21 +32,24 @@ const WAITS: Record<number, string[]> = {
 };
 const waitOf = (name: Command) => Number(Object.entries(WAITS).find(([, names]) => names.includes(name))?.[0] ?? 60);
 
-type Fields = { uid?: string; period?: string; reason?: string };
-type Operation = ((args: Fields) => unknown) & { action?: Action<Fields> };
+const handlers: Handlers = operations;
 
-/** One operation with its right and its audit row. It shares nothing with its caller, and a failed one has changed nothing. */
-export async function perform(name: Command, given: object) {
-  const operation = (operations as unknown as Record<Command, Operation>)[name];
+/**
+ * One operation with its right and its audit row. It shares nothing with its caller, and a failed one has changed
+ * nothing.
+ */
+export async function perform<Name extends Command>(name: Name, given: Args<Name>): Promise<Answer<Name>> {
+  const operation: Handlers[Name] & { action?: Action<Args<Name>> } = handlers[name];
   const right = COMMAND_RIGHTS[name];
   if (right) me(right === "*" ? undefined : (right as Right));
-  const args: Fields = structuredClone(given);
+  const args = structuredClone(given);
   const { action } = operation;
   const putBack = action && rememberState();
   try {
     const answer = await operation(args);
-    const about = args.uid ?? (answer as Fields | null)?.uid ?? args.period;
-    if (action) log(typeof action === "string" ? action : action(args), about, args.reason);
+    const { uid, period, reason } = Object(args);
+    const about = uid ?? Object(answer).uid ?? period;
+    if (action) log(typeof action === "string" ? action : action(args), about, reason);
     return structuredClone(answer);
   } catch (error) {
     if (putBack) putBack();
@@ -60,11 +63,11 @@ export function openDemo(preferences: Stored = {}): Backend {
   seed();
   return {
     kind: "demo",
-    call: (async (name, args) => {
+    async call(name, args) {
       const answer = await perform(name, args);
       await new Promise(waited => setTimeout(waited, waitOf(name)));
       return answer;
-    }) as Backend["call"],
+    },
     async choosePlace(question) {
       if (question.to !== "open") return { name: "name" in question ? question.name : "" }; // a download asks by itself
       const accept = question.filters?.flatMap(filter => filter.extensions.map(extension => `.${extension}`));

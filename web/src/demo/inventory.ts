@@ -8,6 +8,7 @@ import {
   averageCost,
   goodOf,
   goods,
+  goodsByName,
   movementsOf,
   moveStock,
   onHand,
@@ -19,9 +20,7 @@ import {
 import { reorder, reorderOf, stockRow, WINDOW_DAYS } from "./stock-analysis";
 import { me } from "./users";
 
-const inventory = part(() => ({ documents: [] as StockDocument[] }));
-
-const goodsByName = () => sorted(goods(), good => good.name);
+export const inventory = part(() => ({ documents: [] as StockDocument[] }));
 
 const warehouseRows = () =>
   stock.warehouses.map((warehouse, place) => ({

@@ -103,7 +103,7 @@ function aging(dues: DueRow[]): AgingBuckets {
 export const pendingOf = (dues: DueRow[]) => sumOf(dues, due => due.pending_minor);
 export const overdue = <Row extends DueRow>(dues: Row[]) => dues.filter(due => due.due_date < clock.today);
 
-function overview(): MoneyOverview {
+export function moneyOverview(): MoneyOverview {
   const { today } = clock;
   const [owed, owing, items, cash_minor] = [receivables(), payables(), calendar(7 * PROJECTED_WEEKS), cash()];
   /** In so many days from a day on; what is overdue counts as due today. */
@@ -154,7 +154,7 @@ function overview(): MoneyOverview {
 }
 
 export const moneyAheadOperations = {
-  money_overview: overview,
+  money_overview: moneyOverview,
   money_calendar: ({ days }) => calendar(Math.min(Math.max(days, 1), 366)),
   recurring,
   save_recurring: change("recurrente.guardar", ({ input }) => {

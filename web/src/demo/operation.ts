@@ -70,7 +70,8 @@ export const newestFirst = <T extends { issue_date: string; number: string }>(li
 export const tell = (record: { timeline: TimelineEntry[] }, text: string) =>
   void record.timeline.push({ at: now(), text });
 
-export function download(content: Blob, name: string) {
+export function download(base64: string, type: string, name: string) {
+  const content = new Blob([Uint8Array.from(atob(base64), byte => byte.charCodeAt(0))], { type });
   const href = URL.createObjectURL(content);
   Object.assign(document.createElement("a"), { href, download: name }).click();
   setTimeout(() => URL.revokeObjectURL(href), 5000);

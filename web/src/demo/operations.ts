@@ -1,3 +1,5 @@
+import type { Handlers } from "../core/backend";
+import { accountingOperations } from "./accounting/journal";
 import { bankOperations } from "./bank";
 import { businessOperations } from "./business";
 import { catalogOperations } from "./catalog";
@@ -12,17 +14,21 @@ import { inventoryOperations } from "./inventory";
 import { lreOperations } from "./lre";
 import { moneyOperations } from "./money";
 import { moneyAheadOperations } from "./money-ahead";
-import type { Operations } from "./operation";
 import { payslipOperations } from "./payslips";
 import { previredOperations } from "./previred";
 import { promotionOperations } from "./promotions";
 import { purchaseOperations } from "./purchases";
+import { alertOperations } from "./reports/alerts";
+import { reportOperations } from "./reports/catalogue";
+import { dashboard } from "./reports/dashboard";
+import { insightOperations } from "./reports/insights";
 import { saleOperations } from "./sales";
 import { searchOperations } from "./search";
 import { securityOperations } from "./security";
 import { shipmentOperations } from "./shipments";
 import { workerOperations } from "./workers";
 
+/** The compiler holds this to the whole command table. */
 export const operations = {
   ...securityOperations,
   ...businessOperations,
@@ -47,4 +53,9 @@ export const operations = {
   ...lreOperations,
   ...f29Operations,
   ...f22Operations,
-} satisfies Operations;
+  ...accountingOperations,
+  ...reportOperations,
+  ...insightOperations,
+  ...alertOperations,
+  dashboard,
+} satisfies Handlers;

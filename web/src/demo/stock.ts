@@ -1,7 +1,7 @@
 // The ledger of stock. What is on hand is always the sum of its movements.
 import { sumOf } from "../base";
 import type { KardexEntry, ProductSummary } from "../base/api";
-import { byUid, found } from "./operation";
+import { byUid, found, sorted } from "./operation";
 import { part } from "./state";
 
 export type Product = Omit<ProductSummary, "on_hand_milli" | "has_movements" | "category" | "extra_categories">;
@@ -38,6 +38,7 @@ export const defaultWarehouse = () => stock.warehouses.find(warehouse => warehou
 
 /** The products that keep stock. */
 export const goods = () => stock.products.filter(product => product.kind === "producto");
+export const goodsByName = () => sorted(goods(), good => good.name);
 export const goodOf = (uid: string | null | undefined) => byUid(goods(), uid);
 
 export const movementsOf = (product: Product, warehouse?: string | null) =>

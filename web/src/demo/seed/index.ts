@@ -10,23 +10,25 @@ import {
   seedSales,
   seedShelves,
   seedShipments,
+  seedShowroom,
   seedStockHistory,
 } from "./shop";
 import { seedExpenses, seedImports } from "./spending";
 import { seedTaxes } from "./taxes";
 
-/** Gives the invented business its months of life. The steps draw from one source, so their order is part of the data. */
+/** Gives the invented business its life. The steps draw from one source, so their order is part of the data. */
 export function seed() {
   on(daysAgo(OPENED_DAYS_AGO), () => log("empresa.crear"));
   seedShelves();
   seedAccounts();
   seedSales();
   seedPurchases();
+  seedStockHistory();
   seedExpenses();
   seedImports();
   seedPromotions();
   seedShipments();
-  seedStockHistory();
+  seedShowroom();
   seedPayroll();
   seedTaxes();
 }

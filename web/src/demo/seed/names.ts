@@ -30,7 +30,7 @@ export const SUPPLIERS = list(`
 
 export const CARRIERS = list("Correo Tortuga Veloz | Fletes El Cometa | Reparto propio | Encomiendas La Paloma");
 
-/** Services have no stock. */
+/** Services have no stock. That of cable and bulbs is without what an import brings. */
 type Row = [sku: string, name: string, unit: string, price: number, cost: number, stock?: number, least?: number];
 
 export const PRODUCTS: Record<string, Row[]> = {
@@ -71,8 +71,8 @@ export const PRODUCTS: Record<string, Row[]> = {
     ["ENC-DOB", "Enchufe doble 10 A", "un", 3_353, 1_750, 88, 25],
     ["INT-SIM", "Interruptor simple", "un", 2_513, 1_280, 92, 25],
     ["AUT-16", "Interruptor automático 16 A", "un", 5_454, 3_100, 57, 15],
-    ["CAB-25", "Cable eléctrico 2,5 mm²", "m", 580, 330, 640, 200],
-    ["AMP-LED", "Ampolleta LED 9 W", "un", 1_672, 720, 420, 60],
+    ["CAB-25", "Cable eléctrico 2,5 mm²", "m", 580, 330, 40, 200],
+    ["AMP-LED", "Ampolleta LED 9 W", "un", 1_672, 720, 120, 60],
     ["FOC-LED", "Foco LED exterior 50 W", "un", 12_597, 6_900, 12, 10],
   ],
   Seguridad: [

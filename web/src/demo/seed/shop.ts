@@ -2,16 +2,16 @@
 
 import { pesosOf } from "../../areas/catalog/pricing";
 import { PAYMENT_METHODS } from "../../areas/money/accounts";
-import { addDays, daysBetween, normalizeText, sumOf } from "../../base";
+import { addDays, daysBetween, lineAmounts, normalizeText, sumOf } from "../../base";
 import type { LineInput, NewCustomerInput, PromoRuleInput } from "../../base/api";
 import { catalog } from "../catalog";
 import { customerOf, customers, suppliers } from "../customers";
 import { keepFile } from "../documents";
-import { sorted } from "../operation";
 import { operations as run } from "../operations";
+import { history } from "../reports/dashboard";
 import { withCheckDigit } from "../rut";
 import { liveSales, saleOf } from "../sales";
-import { clock, on, part } from "../state";
+import { clock, on } from "../state";
 import { goods, movementsOf, moveStock, onHand, type Product, productOf, stock } from "../stock";
 import { log } from "../users";
 import { atLatestToday, below, bySku, chance, daysAgo, draw, monthsAgo, pick } from "./draw";
@@ -19,12 +19,14 @@ import { ACTIVITIES, CARRIERS, COMMUNES, CUSTOMERS, PRODUCTS, STREETS, SUPPLIERS
 
 export const OPENED_DAYS_AGO = 150;
 
-/** What was sold in each of the last eleven months before the detailed records began. */
-export const history = part(() => ({ salesByMonth: {} as Record<string, number> }));
+const SALES = 80;
+/** What the shop sells a day, without VAT: this month goes better than the last. */
+const TAKINGS_MINOR = { lastMonth: 370_000, thisMonth: 430_000 };
+const NEVER_SOLD = ["CAS-SEG", "CAR-90"];
 
 const ORGANISATION = /Ltda|SpA|S\.A\.|Constructora|Inmobiliaria|Municipalidad|Colegio|Club|Empresa/;
 const ROWS = Object.values(PRODUCTS).flat();
-const stockToday = (good: Product) => (ROWS.find(([sku]) => sku === good.sku)?.[5] ?? 0) * 1000;
+const listedStock = (good: Product) => (ROWS.find(([sku]) => sku === good.sku)?.[5] ?? 0) * 1000;
 const nth = (position: number) => stock.products[position - 1]!;
 
 function drawCustomer(name: string): NewCustomerInput {
@@ -80,7 +82,7 @@ export function seedShelves() {
       productOf(on(daysAgo(OPENED_DAYS_AGO), () => run.add_product({ input })).uid).min_milli = least * 1000;
     }
   }
-  for (let back = 11; back > 0; back--) {
+  for (let back = 11; back > 1; back--) {
     const month = monthsAgo(back);
     const season = 1 + 0.25 * Math.sin(((Number(month.slice(5)) + 1) / 12) * 2 * Math.PI);
     history.salesByMonth[month] = Math.round(((9_500_000 + draw() * 3_000_000) * season) / 1000) * 1000;
@@ -112,14 +114,37 @@ const lineOf = (product: Product, units: number, discount_ppm = 0): LineInput =>
   taxable: true,
 });
 
-function drawSale(_: unknown, place: number) {
-  const date = daysAgo(below(daysBetween(`${monthsAgo(1)}-01`, clock.today) + 1));
-  const lines: LineInput[] = [];
-  for (let draws = 1 + below(4); draws > 0; draws--) {
-    const good = pick(goods());
-    if (lines.some(line => line.product_uid === good.uid)) continue;
-    lines.push(lineOf(good, 1 + below(good.unit === "m" ? 30 : 4), chance(0.15) ? 50_000 : 0));
-  }
+/** Goods for about so many pesos; the dearest come first, and the cheapest make up the rest. */
+function drawLines(amount_minor: number) {
+  const selling = goods().filter(good => !NEVER_SOLD.includes(good.sku));
+  const chosen = new Set(Array.from({ length: 1 + below(4) }, () => pick(selling)));
+  let left = amount_minor;
+  return [...chosen]
+    .sort((a, b) => b.price_minor - a.price_minor)
+    .map((good, place) => {
+      const usual = Math.min(left / (chosen.size - place) / good.price_minor, listedStock(good) / 2000);
+      const units = Math.max(Math.round(usual), 1);
+      left -= units * good.price_minor;
+      return lineOf(good, units, chance(0.15) ? 50_000 : 0);
+    });
+}
+
+/** Every day since the start of last month has its sales, large and small, which keep pace with the takings. */
+function drawSales() {
+  const first = `${monthsAgo(1)}-01`;
+  const days = daysBetween(first, clock.today) + 1;
+  const dates = Array.from({ length: SALES }, (_, place) => addDays(first, Math.floor((place * days) / SALES)));
+  let behind = 0;
+  return dates.map((date, place) => {
+    if (date !== dates[place - 1])
+      behind += date.startsWith(monthsAgo(0)) ? TAKINGS_MINOR.thisMonth : TAKINGS_MINOR.lastMonth;
+    const lines = drawLines(behind * (date === dates[place + 1] ? 0.05 + draw() * 0.6 : 0.8 + draw() * 0.4));
+    behind -= sumOf(lines, line => lineAmounts(line).net);
+    return drawSale(date, lines, place);
+  });
+}
+
+function drawSale(date: string, lines: LineInput[], place: number) {
   const customer = chance(0.2) ? null : pick(customers.all);
   const method = customer && chance(0.35) ? null : pick(PAYMENT_METHODS);
   return {
@@ -152,7 +177,7 @@ function sell({ date, lines, customer, method, folio, halfPaid }: ReturnType<typ
 }
 
 export function seedSales() {
-  for (const sale of sorted(Array.from({ length: 80 }, drawSale), one => one.date)) sell(sale);
+  for (const sale of drawSales()) sell(sale);
   for (const [customer, age, status, lines] of [
     [0, 3, "aceptada", [lineOf(nth(1), 3, 50_000), lineOf(nth(11), 40)]],
     [2, 8, "enviada", [lineOf(nth(14), 12), lineOf(nth(16), 10)]],
@@ -225,7 +250,10 @@ function seedPapers(order_uid: string) {
   }
 }
 
-/** Last of all: every sale gets two like it further back, and the opening stock is what makes the shelves come out right. */
+/**
+ * Every sale gets two like it further back, and the opening stock is what makes the shelves come out as listed.
+ * It must come before goods arrive at another cost, or their average would rest on a stock that never was.
+ */
 export function seedStockHistory() {
   for (const sold of stock.movements.filter(one => one.kind === "salida"))
     for (const days of [45, 90]) {
@@ -235,8 +263,11 @@ export function seedStockHistory() {
     }
   for (const good of goods()) {
     const [opening, ...later] = movementsOf(good);
-    opening!.qty_milli = stockToday(good) - sumOf(later, one => one.qty_milli);
+    opening!.qty_milli = listedStock(good) - sumOf(later, one => one.qty_milli);
   }
+}
+
+export function seedShowroom() {
   const lines = goods()
     .filter(good => good.unit === "un" && onHand(good) >= 6000)
     .map(good => ({ product_uid: good.uid, qty_milli: Math.floor(onHand(good) / 3000) * 1000 }));

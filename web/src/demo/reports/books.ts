@@ -1,0 +1,136 @@
+// The five reports that are read from the books, not from the documents.
+import { sideTotal } from "../../areas/accounting/entries";
+import { addDays, formatDate, sumOf } from "../../base";
+import type { AccountNature, JournalLine } from "../../base/api";
+import { chart } from "../accounting/chart";
+import { journal } from "../accounting/journal";
+import { type Builders, ratioPpm, type Table } from "./table";
+
+/** The accounts that moved in those days, by code. A balance is debit minus credit. */
+function accountSums(from: string, to: string) {
+  const moves = journal(from, to).flatMap(entry => entry.lines.map(line => ({ ...line, entry })));
+  return chart.accounts.map(account => {
+    const lines = moves.filter(line => line.account_code === account.code);
+    const [debit, credit] = [sideTotal(lines, "debit_minor"), sideTotal(lines, "credit_minor")];
+    return { ...account, label: `${account.code} ${account.name}`, lines, debit, credit, balance: debit - credit };
+  });
+}
+type AccountSum = ReturnType<typeof accountSums>[number];
+
+const ofResult = ({ nature }: AccountSum) => nature === "ingreso" || nature === "gasto";
+const creditBalance = (sums: AccountSum[]) => sumOf(sums, sum => sum.credit - sum.debit);
+const sides = (line: JournalLine) => [line.debit_minor || null, line.credit_minor || null];
+/** An amount in the first of two columns, or, if negative, in the second. */
+const split = (amount: number) => [amount > 0 ? amount : null, amount < 0 ? -amount : null];
+
+const verdict = (table: Table, label: string, amount: number, good = amount === 0) =>
+  table.figure(label, amount, "money", good ? "success" : "danger");
+
+export const bookReports: Builders = {
+  libro_diario(table, { from, to }) {
+    table.head(["fecha", "Fecha", "date"], ["asiento", "Documento", "text"], ["glosa", "Glosa", "text"]);
+    table.head(["cuenta", "Cuenta", "text"], ["debe", "Debe"], ["haber", "Haber"]);
+    const entries = journal(from, to);
+    for (const { date, reference, description, status, lines, link } of entries) {
+      const told = status === "reversado" ? `${description} (reversado)` : description;
+      for (const line of lines)
+        table.add([date, reference, told, `${line.account_code} ${line.account_name}`, ...sides(line)], link);
+    }
+    table.total("Total", "debe", "haber");
+    table.figure("Asientos", entries.length, "int");
+    table.figure("Total debe", table.sum("debe"));
+    verdict(table, "Diferencia debe − haber", table.sum("debe") - table.sum("haber"));
+    table.notes = [
+      "Los meses abiertos se calculan desde tus documentos; los cerrados muestran lo guardado al " +
+        "cerrarlos (Impuestos → Contabilidad).",
+    ];
+  },
+
+  libro_mayor(table, { from, to }) {
+    table.head(["cuenta", "Cuenta", "text"], ["fecha", "Fecha", "date"], ["documento", "Documento", "text"]);
+    table.head(["glosa", "Glosa", "text"], ["debe", "Debe"], ["haber", "Haber"], ["saldo", "Saldo"]);
+    const earlier = accountSums("", addDays(from, -1));
+    for (const [place, { label, lines }] of accountSums(from, to).entries()) {
+      let { balance } = earlier[place]!;
+      if (balance !== 0 || lines.length > 0) table.add([label, null, null, "Saldo anterior", null, null, balance]);
+      for (const { entry, ...line } of lines) {
+        balance += line.debit_minor - line.credit_minor;
+        table.add([label, entry.date, entry.reference, entry.description, ...sides(line), balance], entry.link);
+      }
+    }
+    table.notes = ["Saldo positivo = deudor (debe mayor que haber); negativo = acreedor."];
+  },
+
+  balance_comprobacion(table, { from, to }) {
+    table.head(["codigo", "Código", "text"], ["cuenta", "Cuenta", "text"], ["debitos", "Débitos"]);
+    table.head(["creditos", "Créditos"], ["deudor", "Saldo deudor"], ["acreedor", "Saldo acreedor"]);
+    table.head(["activo", "Activo"], ["pasivo", "Pasivo"], ["perdidas", "Pérdidas"], ["ganancias", "Ganancias"]);
+    const sums = accountSums(from, to).filter(sum => sum.lines.length > 0);
+    for (const sum of sums) {
+      const { code, name, debit, credit, balance } = sum;
+      const placed = ofResult(sum) ? [0, balance] : [balance, 0];
+      table.add([code, name, debit || null, credit || null, ...[balance, ...placed].flatMap(split)]);
+    }
+    // The result levels both pairs of columns.
+    const result = creditBalance(sums.filter(ofResult));
+    const outcome = result >= 0 ? "Utilidad del período" : "Pérdida del período";
+    table.add([null, outcome, ...[0, 0, -result, result].flatMap(split)]);
+    table.total("Total", ...table.columns.slice(2).map(column => column.key));
+    verdict(table, "Diferencia débitos − créditos", table.sum("debitos") - table.sum("creditos"));
+    verdict(table, outcome, Math.abs(result), result >= 0);
+    table.notes = ["Sumas del período elegido. Para el balance del año, elige «Este año»."];
+  },
+
+  estado_resultados(table, { from, to }) {
+    table.head(["concepto", "Concepto", "text"], ["monto", "Monto"], ["part", "% de las ventas", "pct"]);
+    const sums = accountSums(from, to).filter(sum => sum.balance !== 0);
+    const under = (codes: RegExp) => sums.filter(sum => codes.test(sum.code));
+    const sales = creditBalance(under(/^4\.1/));
+    const add = (label: string, amount: number) => table.add([label, amount, ratioPpm(amount, sales)]);
+    function addAccounts(sign: string, codes: RegExp) {
+      for (const { name, balance } of under(codes)) add(`  ${sign} ${name}`, -balance);
+      return creditBalance(under(codes));
+    }
+    add("Ingresos de explotación (ventas)", sales);
+    const margin = sales + addAccounts("−", /^5\.1/);
+    add("= Margen bruto", margin);
+    const operating = margin + addAccounts("−", /^5\.(?!1)/);
+    add("= Resultado operacional", operating);
+    const result = operating + addAccounts("+", /^4(?!\.1)/);
+    add(`= ${result >= 0 ? "Utilidad" : "Pérdida"} del período (antes de impuesto)`, result);
+    table.figure("Ventas", sales);
+    table.figure("Margen bruto", margin);
+    verdict(table, "Resultado", result, result >= 0);
+    table.notes = [
+      "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, gastos, remuneraciones y " +
+        "ajustes de inventario. No incluye el impuesto a la renta.",
+    ];
+  },
+
+  balance_general(table, request) {
+    request.from = request.to;
+    table.head(["seccion", "Sección", "text"], ["cuenta", "Cuenta", "text"], ["monto", "Monto"]);
+    const sums = accountSums("", request.to).filter(sum => sum.balance !== 0);
+    function addSection(section: string, nature: AccountNature, sign: number) {
+      const accounts = sums.filter(sum => sum.nature === nature);
+      for (const { label, balance } of accounts) table.add([section, label, sign * balance]);
+      const total = sumOf(accounts, sum => sign * sum.balance);
+      table.add([section, `Total ${nature}`, total]);
+      return total;
+    }
+    const assets = addSection("Activo", "activo", 1);
+    const liabilities = addSection("Pasivo", "pasivo", -1);
+    const equity = addSection("Patrimonio", "patrimonio", -1);
+    const result = creditBalance(sums.filter(ofResult));
+    table.add(["Patrimonio", "Resultado acumulado (utilidad o pérdida)", result]);
+    table.add([null, "Pasivo + patrimonio + resultado", liabilities + equity + result]);
+    table.figure("Lo que tienes (activo)", assets);
+    table.figure("Lo que debes (pasivo)", liabilities);
+    table.figure("Patrimonio y resultado", equity + result);
+    verdict(table, "Diferencia", assets - liabilities - equity - result);
+    table.notes = [
+      `Saldos acumulados desde el inicio hasta el ${formatDate(request.to)}. Los montos negativos indican una cuenta ` +
+        "con saldo contrario a su naturaleza (por ejemplo, ventas aún no facturadas por el proveedor).",
+    ];
+  },
+};

@@ -1,0 +1,45 @@
+import { daysBetween } from "../../base";
+import type { Right } from "../../base/api";
+import { REPORTS } from "../../base/tables";
+import { download, found, type Operations, refuse } from "../operation";
+import { clock } from "../state";
+import { can, log, me } from "../users";
+import { bookReports } from "./books";
+import { moneyReports } from "./money";
+import { salesReports } from "./sales";
+import { spendingReports } from "./spending";
+import { Table } from "./table";
+
+const BUILDERS = { ...salesReports, ...spendingReports, ...moneyReports, ...bookReports };
+const COST_COLUMNS = ["costo", "margen", "margen_pct", "ganancia_costo_pct", "unitario"];
+const LONGEST_PERIOD_DAYS = 3660;
+const WORKBOOK = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
+
+function checkPeriod({ from, to }: { from: string; to: string }) {
+  if (![from, to].every(date => new Date(date).toJSON()?.slice(0, 10) === date))
+    refuse("Revisa las fechas del período.");
+  if (to < from) refuse("La fecha «desde» es posterior a «hasta».");
+  if (daysBetween(from, to) > LONGEST_PERIOD_DAYS) refuse("Elige un período de hasta 10 años.");
+}
+
+export const reportOperations = {
+  report_catalog: () =>
+    REPORTS.map(({ permissions, ...report }) => ({ ...report, available: (permissions as Right[]).every(can) })),
+  report({ params: { id, from, to, group } }) {
+    const { title, description, uses_period, permissions } = found(
+      REPORTS.find(report => report.id === id),
+      "ese reporte",
+    );
+    for (const right of permissions) me(right as Right);
+    const request = { from: from ?? `${clock.today.slice(0, 7)}-01`, to: to ?? clock.today, group };
+    checkPeriod(request);
+    const table = new Table();
+    BUILDERS[id]!(table, request);
+    if (!can("costos.ver")) for (const key of COST_COLUMNS) table.drop(key);
+    return { id, title, description, uses_period, from: request.from, to: request.to, ...table };
+  },
+  save_report_file({ reportId, path: { name }, bytes }) {
+    log("reporte.exportar", reportId);
+    return download(bytes, name.endsWith(".csv") ? "text/csv;charset=utf-8" : WORKBOOK, name);
+  },
+} satisfies Operations;
