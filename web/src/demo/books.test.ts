@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { REPORTS } from "../base/tables";
 import { type Call, expectAlike, TODAY } from "./both";
+import { indicators } from "./seed/payroll";
 
 const YEAR = { from: "2026-01-01", to: "2026-12-31" };
 
@@ -78,6 +79,12 @@ async function trade(call: Call) {
   }
   const [item] = (await call("import", { uid })).items;
   await call("receive_import", { uid, lines: [{ item_id: item!.id, qty_milli: 3000 }], date: TODAY });
+
+  const contract = { contract: "indefinido", base_salary: 900_000, weekly_hours: 42, afp: "habitat", afc: true };
+  const worker = { rut: "12.345.678-5", name: "Rosa", start_date: "2022-05-31", terms: contract };
+  const { id: workerId } = await call("save_worker", { input: worker });
+  await call("save_payroll_indicators", { period: "2026-01", indicators: indicators("2026") });
+  await call("emit_payslip", { workerId, period: "2026-01", payDate: "2026-02-02" });
   return { drill, last };
 }
 

@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { addDays, addMonths, sumOf } from "../base";
-import { openDemo, perform as call } from ".";
+import { perform as call, openDemo } from ".";
 
 afterEach(() => void vi.useRealTimers());
 
 function openOn(day: string) {
-  vi.useFakeTimers({ now: new Date(`${day}T12:00:00`), toFake: ["Date"] });
+  vi.setSystemTime(new Date(`${day}T12:00:00`));
   openDemo();
 }
 

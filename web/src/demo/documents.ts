@@ -1,5 +1,16 @@
 import type { AttachmentRow, EntityRef } from "../base/api";
-import { byUid, change, download, finds, found, type Operations, refuse, required, text } from "./operation";
+import {
+  byUid,
+  change,
+  download,
+  finds,
+  found,
+  fromBase64,
+  type Operations,
+  refuse,
+  required,
+  text,
+} from "./operation";
 import { newUid, now, part } from "./state";
 import { me } from "./users";
 
@@ -61,7 +72,7 @@ export const documentOperations = {
   }),
   export_attachment({ uid }) {
     const { base64, mime_type, file_name } = fileOf(uid);
-    return download(base64, mime_type, file_name);
+    return download(fromBase64(base64), mime_type, file_name);
   },
   attachment_preview({ uid }) {
     const { base64, mime_type } = fileOf(uid);

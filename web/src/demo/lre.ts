@@ -142,7 +142,7 @@ export const lreOperations = {
   lre: ({ period }) => bookOf(checkedPeriod(period)),
   export_lre({ period }) {
     const book = bookOf(checkedPeriod(period));
-    download(new Blob([latin1(book.content)], { type: "text/csv;charset=iso-8859-1" }), book.file_name);
+    download(latin1(book.content), "text/csv;charset=iso-8859-1", book.file_name);
     return book;
   },
 } satisfies Operations;

@@ -70,9 +70,10 @@ export const newestFirst = <T extends { issue_date: string; number: string }>(li
 export const tell = (record: { timeline: TimelineEntry[] }, text: string) =>
   void record.timeline.push({ at: now(), text });
 
-export function download(base64: string, type: string, name: string) {
-  const content = new Blob([Uint8Array.from(atob(base64), byte => byte.charCodeAt(0))], { type });
-  const href = URL.createObjectURL(content);
+export const fromBase64 = (base64: string) => Uint8Array.from(atob(base64), byte => byte.charCodeAt(0));
+
+export function download(content: BlobPart, type: string, name: string) {
+  const href = URL.createObjectURL(new Blob([content], { type }));
   Object.assign(document.createElement("a"), { href, download: name }).click();
   setTimeout(() => URL.revokeObjectURL(href), 5000);
   return null;

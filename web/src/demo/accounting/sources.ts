@@ -233,7 +233,9 @@ const SOURCES = [
   expenses,
   stockDocuments,
   imports,
-  transfers, payslips];
+  transfers,
+  payslips,
+];
 
 /** What all the documents give now. */
 export const automaticEntries = () =>

@@ -13,6 +13,7 @@ import { goodsByName, onHand, type Product, stockValue } from "../stock";
 import { can } from "../users";
 import {
   atMinimum,
+  dated,
   expensesIn,
   FOR_EVER,
   idleSince,
@@ -22,7 +23,6 @@ import {
   purchasesIn,
   soldIn,
   toDocument,
-  dated,
 } from "./facts";
 import { customerRows, daysText, percentText, watching } from "./insights";
 import { truncatedPpm } from "./table";

@@ -1,7 +1,7 @@
 import { daysBetween } from "../../base";
 import type { Right } from "../../base/api";
 import { REPORTS } from "../../base/tables";
-import { download, found, type Operations, refuse } from "../operation";
+import { download, found, fromBase64, type Operations, refuse } from "../operation";
 import { clock } from "../state";
 import { can, log, me } from "../users";
 import { bookReports } from "./books";
@@ -40,6 +40,6 @@ export const reportOperations = {
   },
   save_report_file({ reportId, path: { name }, bytes }) {
     log("reporte.exportar", reportId);
-    return download(bytes, name.endsWith(".csv") ? "text/csv;charset=utf-8" : WORKBOOK, name);
+    return download(fromBase64(bytes), name.endsWith(".csv") ? "text/csv;charset=utf-8" : WORKBOOK, name);
   },
 } satisfies Operations;

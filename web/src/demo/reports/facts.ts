@@ -21,7 +21,11 @@ export const largestFirst = <T>(list: Iterable<T>, size: (one: T) => number) =>
 export function monthsOf(from: string, to: string) {
   const months: { month: string; from: string; to: string }[] = [];
   for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(month, 1))
-    months.push({ month, from: months.length ? `${month}-01` : from, to: to.startsWith(month) ? to : lastDayOf(month) });
+    months.push({
+      month,
+      from: months.length ? `${month}-01` : from,
+      to: to.startsWith(month) ? to : lastDayOf(month),
+    });
   return months;
 }
 

@@ -3,7 +3,7 @@ import { addDays, daysBetween, sumOf } from "../../base";
 import { type Due, payables, receivables } from "../dues";
 import { money } from "../money";
 import { clock } from "../state";
-import { expensesIn, monthsOf, purchasesIn, salesIn, sumSales, dated } from "./facts";
+import { dated, expensesIn, monthsOf, purchasesIn, salesIn, sumSales } from "./facts";
 import type { Builders, Cell, Table } from "./table";
 
 const AGES = ["Al día", "1 a 30 días", "31 a 60 días", "61 a 90 días", "Más de 90 días"];

@@ -8,7 +8,7 @@ import { paidOf } from "../money";
 import { sorted } from "../operation";
 import { goodsByName, onHand, stockValue } from "../stock";
 import { can } from "../users";
-import { expensesIn, largestFirst, productLink, purchasesIn, soldIn, dated } from "./facts";
+import { dated, expensesIn, largestFirst, productLink, purchasesIn, soldIn } from "./facts";
 import { type Builders, scaled } from "./table";
 
 const sums = <Key extends string>(list: Record<NoInfer<Key>, number>[], ...keys: Key[]) =>

@@ -21,7 +21,7 @@ export const OPENED_DAYS_AGO = 150;
 
 const SALES = 80;
 /** What the shop sells a day, without VAT: this month goes better than the last. */
-const TAKINGS_MINOR = { lastMonth: 370_000, thisMonth: 430_000 };
+const TAKINGS_MINOR = { lastMonth: 420_000, thisMonth: 510_000 };
 const NEVER_SOLD = ["CAS-SEG", "CAR-90"];
 
 const ORGANISATION = /Ltda|SpA|S\.A\.|Constructora|Inmobiliaria|Municipalidad|Colegio|Club|Empresa/;
@@ -114,32 +114,34 @@ const lineOf = (product: Product, units: number, discount_ppm = 0): LineInput =>
   taxable: true,
 });
 
-/** Goods for about so many pesos; the dearest come first, and the cheapest make up the rest. */
-function drawLines(amount_minor: number) {
+const netOf = (lines: LineInput[]) => sumOf(lines, line => lineAmounts(line).net);
+
+/** Goods for about so many pesos. Nobody takes more than half a shelf, so not every choice of goods gets there. */
+function drawLines(amount_minor: number): LineInput[] {
   const selling = goods().filter(good => !NEVER_SOLD.includes(good.sku));
-  const chosen = new Set(Array.from({ length: 1 + below(4) }, () => pick(selling)));
-  let left = amount_minor;
-  return [...chosen]
-    .sort((a, b) => b.price_minor - a.price_minor)
-    .map((good, place) => {
-      const usual = Math.min(left / (chosen.size - place) / good.price_minor, listedStock(good) / 2000);
-      const units = Math.max(Math.round(usual), 1);
-      left -= units * good.price_minor;
-      return lineOf(good, units, chance(0.15) ? 50_000 : 0);
+  const baskets = Array.from({ length: 8 }, () => {
+    const chosen = [...new Set(Array.from({ length: 1 + below(4) }, () => pick(selling)))];
+    return chosen.map(good => {
+      const units = Math.min(amount_minor / chosen.length / good.price_minor, listedStock(good) / 2000);
+      return lineOf(good, Math.max(Math.round(units), 1), chance(0.15) ? 50_000 : 0);
     });
+  });
+  const miss = (lines: LineInput[]) => Math.max(Math.abs(netOf(lines) - amount_minor), amount_minor / 10);
+  return baskets.reduce((best, lines) => (miss(lines) < miss(best) ? lines : best));
 }
 
-/** Every day since the start of last month has its sales, large and small, which keep pace with the takings. */
+/** Every day since the start of last month has its sales, which keep pace with the takings. Today has a few more. */
 function drawSales() {
   const first = `${monthsAgo(1)}-01`;
-  const days = daysBetween(first, clock.today) + 1;
-  const dates = Array.from({ length: SALES }, (_, place) => addDays(first, Math.floor((place * days) / SALES)));
+  const daysPerSale = (daysBetween(first, clock.today) + 1) / (SALES - 3);
+  const dates = Array.from({ length: SALES }, (_, place) =>
+    atLatestToday(addDays(first, Math.floor(place * daysPerSale))),
+  );
   let behind = 0;
   return dates.map((date, place) => {
-    if (date !== dates[place - 1])
-      behind += date.startsWith(monthsAgo(0)) ? TAKINGS_MINOR.thisMonth : TAKINGS_MINOR.lastMonth;
-    const lines = drawLines(behind * (date === dates[place + 1] ? 0.05 + draw() * 0.6 : 0.8 + draw() * 0.4));
-    behind -= sumOf(lines, line => lineAmounts(line).net);
+    if (date !== dates[place - 1]) behind += TAKINGS_MINOR[date.startsWith(monthsAgo(0)) ? "thisMonth" : "lastMonth"];
+    const lines = drawLines(behind * (date === dates[place + 1] ? 0.05 + draw() * 0.5 : 0.9 + draw() * 0.2));
+    behind -= netOf(lines);
     return drawSale(date, lines, place);
   });
 }
