@@ -252,7 +252,9 @@ const RULES: Record<string, () => Finding> = {
     const excess = sumOf(over, one => one.excess);
     return {
       severity: "media",
-      title: `${counted(over.length, "categoría de gastos va", "categorías de gastos van")} ` + "sobre el presupuesto del mes",
+      title:
+        `${counted(over.length, "categoría de gastos va", "categorías de gastos van")} ` +
+        "sobre el presupuesto del mes",
       detail: `En total, ${formatPesos(excess)} más de lo presupuestado.`,
       amount_minor: excess,
       href: "/gastos",
