@@ -83,7 +83,7 @@ async function trade(call: Call) {
   const contract = { contract: "indefinido", base_salary: 900_000, weekly_hours: 42, afp: "habitat", afc: true };
   const worker = { rut: "12.345.678-5", name: "Rosa", start_date: "2022-05-31", terms: contract };
   const { id: workerId } = await call("save_worker", { input: worker });
-  await call("save_payroll_indicators", { period: "2026-01", indicators: indicators("2026") });
+  await call("save_payroll_indicators", { period: "2026-01", indicators: indicators(2026) });
   await call("emit_payslip", { workerId, period: "2026-01", payDate: "2026-02-02" });
   return { drill, last };
 }
