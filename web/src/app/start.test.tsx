@@ -1,11 +1,13 @@
 // @vitest-environment jsdom
 
+import { House } from "lucide-react";
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { SessionInfo } from "../base/api";
 import { AreasProvider } from "../core/area";
 import { BackendError, call, type Handlers } from "../core/backend";
 import { fakeBackend } from "../core/fake";
+import { Link } from "../core/router";
 import { click, draw, type as typeInto } from "../ui/testing";
 import { StartFlow } from "./start";
 
@@ -67,6 +69,25 @@ test("the idle lock covers the page before it signs out, and only a password unc
   await click("Entrar");
   expect(frame()).toBe(before); // with all that was typed in it
   expect(before.style.display).toBe("");
+});
+
+test("who signs in after another user begins at home, and has no link to what is closed to him", async () => {
+  answers.open_company = ({ uid }) => session(uid, rosa);
+  answers.logout = () => session("a", null);
+  answers.login = () => session("a", { ...rosa, uid: "ana" });
+  const Home = () => <Link to="/ventas/7?x=1">VEN-7</Link>;
+  const sales = { id: "vender", label: "Vender", icon: House, path: "/ventas", right: "ventas.ver" } as const;
+  location.hash = "/ventas";
+  await draw(
+    <AreasProvider value={[{ menu: [sales], pages: { "/inicio": Home } }]}>
+      <StartFlow />
+    </AreasProvider>,
+  );
+  await act(async () => void vi.advanceTimersByTime(15 * 60_000));
+  await type("[type=password]", "secreta");
+  await click("Entrar");
+  expect(document.querySelector(".frame-page")!.textContent).toBe("VEN-7");
+  expect(document.querySelector(".frame-page a")).toBeNull();
 });
 
 test("a business that doesn't open leaves the way to the others and to its recovery key", async () => {

@@ -1,4 +1,4 @@
-import { Activity, useCallback, useEffect, useEffectEvent, useState } from "react";
+import { Activity, useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
 import { backend, call, errorText, onSessionDoubted } from "../core/backend";
@@ -60,7 +60,11 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
   // A locked screen is signed out on purpose, and keeps its user's work.
   const doubted = useEffectEvent(() => locked || refresh());
   useEffect(() => onSessionDoubted(() => doubted()), []);
+  // Who takes over from another user begins at home, not on a page that may be closed to him.
+  const worker = useRef<string>(null);
+  if (session?.user) worker.current = session.user.uid;
   const signedIn = (session: SessionInfo) => {
+    if (worker.current && worker.current !== session.user?.uid) navigate("/inicio", true);
     setSession(session);
     setLocked(false);
   };

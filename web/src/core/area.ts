@@ -3,6 +3,7 @@ import { type ComponentType, createContext, useContext } from "react";
 import type { Term } from "../base";
 import type { CompanyProfile, Right } from "../base/api";
 import type { Params, Path, Pattern, Section } from "./paths";
+import { useSession } from "./session";
 
 /** What one area of the business gives to the frame: the default export of its index.ts. */
 export interface Area {
@@ -121,6 +122,16 @@ export function activeItem(areas: Area[], path: string) {
   const items = menuItems(areas).filter(item => (path + "/").startsWith(item.path.split("?")[0] + "/"));
   const nearest = items.sort((a, b) => b.path.length - a.path.length)[0];
   return nearest ?? findPage(areas, path.split("/").filter(Boolean))?.area.menu?.at(-1);
+}
+
+/** Whether the user may see the module that a path leads to. */
+export function useMayOpen() {
+  const areas = useAreas();
+  const { can } = useSession();
+  return (path: string) => {
+    const right = activeItem(areas, path.split("?")[0]!)?.right;
+    return !right || can(right);
+  };
 }
 
 /** What the sidebar shows, and what it would show in another profile. */

@@ -1,4 +1,5 @@
 import { type ComponentProps, type MouseEvent, useEffect, useSyncExternalStore } from "react";
+import { useMayOpen } from "./area";
 import type { Path } from "./paths";
 import { anyUnsaved, whenLeaving } from "./unsaved";
 
@@ -64,7 +65,9 @@ export function Redirect({ to }: { to: Path }) {
   return null;
 }
 
+/** For a user who would be refused there, only its words. */
 export function Link({ to, onClick, ...rest }: ComponentProps<"a"> & { to: Path }) {
+  if (!useMayOpen()(to)) return <span className={rest.className}>{rest.children}</span>;
   const follow = (event: MouseEvent<HTMLAnchorElement>) => {
     event.preventDefault();
     onClick?.(event);

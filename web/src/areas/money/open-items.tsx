@@ -1,6 +1,7 @@
 import { CheckCircle2 } from "lucide-react";
 import { formatDate, formatMoney } from "../../base";
 import type { DueKind, DueRow, MoneyOverview } from "../../base/api";
+import { useMayOpen } from "../../core/area";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { navigate } from "../../core/router";
@@ -33,11 +34,13 @@ function OpenItems({ kind }: { kind: DueKind }) {
 }
 
 function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOverview }) {
+  const mayOpen = useMayOpen();
   const texts = TEXTS[kind];
   const side = kind === "cobro" ? "receivable" : "payable";
   const [rows, overdue] = [overview[`${side}s`], overview[`${side}_overdue_minor`]];
   if (rows.length === 0) return <EmptyState icon={CheckCircle2} {...texts.empty} />;
 
+  const opens = rows.some(row => mayOpen(row.link));
   const term = (row: DueRow) => {
     const { text, tone } = dueText(row.due_date, overview.today);
     return <Badge tone={tone}>{text}</Badge>;
@@ -74,14 +77,14 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
             Atrasado: <strong>{formatMoney(overdue)}</strong>
           </span>
         )}
-        <small className="muted push">{texts.hint}</small>
+        {opens && <small className="muted push">{texts.hint}</small>}
       </div>
       <DataTable
         label={texts.label}
         columns={columns}
         rows={rows}
         rowKey={row => rows.indexOf(row)}
-        onOpen={row => navigate(linkPath(row.link))}
+        onOpen={opens ? row => mayOpen(row.link) && navigate(linkPath(row.link)) : undefined}
       />
     </>
   );

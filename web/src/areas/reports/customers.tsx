@@ -183,9 +183,11 @@ function CustomerDrawer({ customer, costs, onClose }: { customer: CustomerInsigh
   const { uid, state, pending_minor: pending, overdue_minor: overdue } = customer;
   const footer = (
     <>
-      <Button variant="secondary" onClick={() => navigate(`/clientes/${uid}`)}>
-        Abrir ficha
-      </Button>
+      {can("clientes.ver") && (
+        <Button variant="secondary" onClick={() => navigate(`/clientes/${uid}`)}>
+          Abrir ficha
+        </Button>
+      )}
       {can("ventas.crear") && <Button onClick={() => navigate(`/ventas/nueva?cliente=${uid}`)}>Nueva venta</Button>}
     </>
   );

@@ -3,6 +3,7 @@ import { counted, formatDate, formatInt, formatMoney, formatMonthShort, formatQt
 import type { ProductInsight, ProductInsights, Quadrant, TrendMonth } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
   Badge,
   BarChart,
@@ -249,13 +250,15 @@ function Tiles({ insights }: { insights: ProductInsights }) {
 
 function ProductDrawer({ product, costs, onClose }: { product: ProductInsight; costs: boolean; onClose(): void }) {
   const { uid, is_service, sales_count, stock_value_minor: invested } = product;
+  const { can } = useSession();
   return (
     <Drawer
       title={product.name}
       subtitle={joined(" · ", product.sku, product.category)}
       onClose={onClose}
       footer={
-        !is_service && (
+        !is_service &&
+        can("inventario.ver") && (
           <Button variant="secondary" onClick={() => navigate(`/inventario/producto/${uid}`)}>
             Abrir ficha de inventario
           </Button>

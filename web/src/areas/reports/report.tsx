@@ -2,6 +2,7 @@ import { ChartColumn } from "lucide-react";
 import { useMemo, useState } from "react";
 import { formatDate, formatDatesIn, formatInt, formatMoneyShort, todayIso } from "../../base";
 import type { ReportChart, ReportResult } from "../../base/api";
+import { useMayOpen } from "../../core/area";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { navigate, useQuery } from "../../core/router";
@@ -201,7 +202,9 @@ function tableColumns({ columns, rows, totals }: ReportResult) {
 }
 
 function ReportTable({ report }: { report: ReportResult }) {
-  const { title, rows, links } = report;
+  const { title, rows } = report;
+  const mayOpen = useMayOpen();
+  const links = report.links.slice(0, MOST_ROWS).map(link => (link && mayOpen(link) ? link : null));
   const columns = useMemo(() => tableColumns(report), [report]);
   const shown = rows.slice(0, MOST_ROWS).map((cells, place): LinkedRow => ({ place, cells, link: links[place] }));
   return (
