@@ -34,6 +34,11 @@ string date_text(Date date) {
     return fmt::format("{:04}-{:02}-{:02}", int(date.year()), unsigned(date.month()), unsigned(date.day()));
 }
 
+string dmy_date_text(string_view date, char separator) {
+    if (date.size() != 10) return string(date);
+    return fmt::format("{1}{0}{2}{0}{3}", separator, date.substr(8), date.substr(5, 2), date.substr(0, 4));
+}
+
 string require_date(string_view label, string_view text) {
     string trimmed = trim(text);
     if (!parse_date(trimmed)) refuse("{} no es una fecha válida", label);

@@ -11,7 +11,8 @@ using Date = std::chrono::year_month_day;
 
 optional<Date> parse_date(string_view text);
 string date_text(Date date);
-string require_date(string_view label, string_view text);  // trimmed; "la fecha del pago no es una fecha válida"
+string dmy_date_text(string_view date, char separator = '-');  // 14-03-2025, as people read it
+string require_date(string_view label, string_view text);      // trimmed; "la fecha del pago no es una fecha válida"
 optional<string> optional_date(string_view label, const optional<string>& text);  // an empty one is none
 string add_days(string_view date, int days);                                      // the date must be a valid one
 int days_between(string_view from, string_view to);

@@ -1,11 +1,12 @@
 #include "base/money.hpp"
 
 #include "base/error.hpp"
+#include "base/limits.hpp"
 
 namespace orvane {
 
 int64_t checked(Wide value) {
-    if (value > INT64_MAX || value < INT64_MIN) refuse("el monto excede el rango permitido");
+    if (value > INT64_MAX || value < INT64_MIN) out_of_range();
     return static_cast<int64_t>(value);
 }
 
@@ -20,17 +21,21 @@ Wide divide(Wide value, Wide by, Rounding rounding) {
 }
 
 int64_t mul_div(int64_t a, int64_t b, int64_t c, Rounding rounding) {
-    if (c == 0) refuse("el monto excede el rango permitido");
+    if (c == 0) out_of_range();
     return checked(divide(Wide(a) * b, c, rounding));
 }
 
 int64_t add(int64_t a, int64_t b) { return checked(Wide(a) + b); }
 int64_t multiply(int64_t a, int64_t b) { return checked(Wide(a) * b); }
 
+int64_t power_of_ten(int decimals) {
+    int64_t power = 1;
+    while (decimals-- > 0) power = multiply(power, 10);
+    return power;
+}
+
 int64_t to_clp(int64_t amount_minor, int decimals, int64_t rate_e6) {
-    Wide scale = 1'000'000;
-    while (decimals-- > 0) scale *= 10;
-    return checked(div_round(Wide(amount_minor) * rate_e6, scale));
+    return checked(div_round(Wide(amount_minor) * rate_e6, Wide(power_of_ten(decimals)) * 1'000'000));
 }
 
 optional<int64_t> amount_in_clp(int64_t amount_minor, string_view currency_code, optional<int64_t> rate_e6) {

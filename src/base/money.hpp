@@ -15,6 +15,8 @@ Wide divide(Wide value, Wide by, Rounding rounding);
 inline Wide div_round(Wide value, Wide by) { return divide(value, by, Rounding::nearest); }
 int64_t checked(Wide value);  // the same number in 64 bits
 
+int64_t power_of_ten(int decimals);  // how many minor units make one
+
 // a × b ÷ c, exact until the one rounding.
 int64_t mul_div(int64_t a, int64_t b, int64_t c, Rounding rounding = Rounding::nearest);
 int64_t add(int64_t a, int64_t b);

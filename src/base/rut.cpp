@@ -37,12 +37,13 @@ Rut normalize_rut(string_view text) {
     return rut;
 }
 
+Rut require_rut(string_view label, string_view typed) try {
+    return normalize_rut(trim(typed));
+} catch (const Error& error) { refuse("{}: {}", label, error.text); }
+
 optional<string> optional_rut(const optional<string>& typed) {
     auto text = optional_text(typed, 20, "el RUT");
-    if (!text) return nullopt;
-    try {
-        return normalize_rut(*text).text();
-    } catch (const Error& error) { refuse("RUT: {}", error.text); }
+    return text ? optional(require_rut("RUT", *text).text()) : nullopt;
 }
 
 }  // namespace orvane

@@ -14,7 +14,8 @@ struct Rut {
 };
 
 char rut_check_digit(uint32_t number);
-Rut normalize_rut(string_view text);                           // refuses what is no RUT
+Rut normalize_rut(string_view text);                    // refuses what is no RUT
+Rut require_rut(string_view label, string_view typed);  // the refusal begins with the label: "RUT del negocio: …"
 optional<string> optional_rut(const optional<string>& typed);  // a form's field, as it is stored
 
 }  // namespace orvane

@@ -148,18 +148,28 @@ string join(const vector<string>& texts, string_view separator) {
     return joined;
 }
 
-string require_name(string_view name) {
-    string trimmed = trim(name);
-    if (trimmed.empty()) refuse("el nombre es obligatorio");
-    if (count_chars(trimmed) > 200) refuse("el nombre no puede superar 200 caracteres");
-    return trimmed;
+string require_name(string_view text) {
+    string name = trim(text);
+    if (name.empty()) refuse("el nombre es obligatorio");
+    if (count_chars(name) > 200) refuse("el nombre no puede superar 200 caracteres");
+    return name;
+}
+
+string require_text(string_view text, size_t most, string_view refusal) {
+    string kept = trim(text);
+    if (kept.empty() || count_chars(kept) > most) refuse("{}", refusal);
+    return kept;
 }
 
 optional<string> optional_text(const optional<string>& value, size_t most, string_view label) {
-    string trimmed = trim(value.value_or(""));
-    if (trimmed.empty()) return nullopt;
-    if (count_chars(trimmed) > most) refuse("{} admite hasta {} caracteres", label, most);
-    return trimmed;
+    auto text = trimmed(value);
+    if (text && count_chars(*text) > most) refuse("{} admite hasta {} caracteres", label, most);
+    return text;
+}
+
+optional<string> trimmed(const optional<string>& text) {
+    string kept = trim(text.value_or(""));
+    return kept.empty() ? nullopt : optional(kept);
 }
 
 string sanitize_file_name(string_view text) {

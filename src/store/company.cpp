@@ -1,6 +1,8 @@
 #include "store/company.hpp"
 
 #include "base/random.hpp"
+#include "base/text.hpp"
+#include "store/meta.hpp"
 
 #include <boost/json.hpp>
 
@@ -123,9 +125,7 @@ string Change::number(string_view doc_type) {
         " WHERE doc_type = ?1 AND branch_id IS NULL RETURNING prefix, next_number - 1, width",
         doc_type);
     if (!next) refuse("tipo de documento sin numeración: {}", doc_type);
-    run("INSERT INTO app_meta (key, value) VALUES ('last_used.' || ?1, ?2) ON CONFLICT(key) DO UPDATE"
-        " SET value = excluded.value",
-        doc_type, std::to_string(next->number));
+    set_meta(company.db, fmt::format("last_used.{}", doc_type), std::to_string(next->number));
     return fmt::format("{}-{:0{}}", next->prefix, next->number, next->width);
 }
 
@@ -138,6 +138,8 @@ void Change::note(string_view action, string_view entity, const string& uid, con
 
 void Change::audit(string_view action, string_view entity, optional<string> entity_id, optional<string> before_json,
                    optional<string> after_json, optional<string> reason) {
+    // The log is never cleared, so no command may put an endless text into it.
+    if (reason && count_chars(*reason) > 500) refuse("el motivo no puede superar 500 caracteres");
     append_audit(company.db, {user().username, string(action), string(entity), std::move(entity_id),
                               std::move(before_json), std::move(after_json), std::move(reason)});
 }

@@ -3,6 +3,7 @@
 #include "base/random.hpp"
 #include "base/text.hpp"
 #include "store/damage.hpp"
+#include "store/meta.hpp"
 #include "store/migrate.hpp"
 
 #include <malloc.h>
@@ -70,26 +71,19 @@ void forget_key(KeyStore& keys, const string& uid) {
     }
 }
 
-string meta(Database& db, string_view key, const string& otherwise) {
-    return db.row<string>("SELECT value FROM app_meta WHERE key = ?1", key).value_or(otherwise);
-}
-
 // What a business knows of itself.
 void read_meta(Database& db, CompanyRef& company) {
-    company.name = meta(db, "company_name", company.name);
-    company.profile = find_text<CompanyProfile>(meta(db, "profile", "")).value_or(company.profile);
-    company.created_at = meta(db, "created_at", company.created_at);
+    company.name = meta(db, "company_name").value_or(company.name);
+    company.profile = find_text<CompanyProfile>(meta(db, "profile").value_or("")).value_or(company.profile);
+    company.created_at = meta(db, "created_at").value_or(company.created_at);
 }
 
 void write_birth(Database& db, const CompanyRef& company) {
     Transaction transaction(db, Transaction::writing);
-    auto put = [&](string_view key, string_view value) {
-        db.run("INSERT INTO app_meta (key, value) VALUES (?1, ?2)", key, value);
-    };
-    put("company_uid", company.uid);
-    put("company_name", company.name);
-    put("profile", text_of(company.profile));
-    put("created_at", company.created_at);
+    set_meta(db, "company_uid", company.uid);
+    set_meta(db, "company_name", company.name);
+    set_meta(db, "profile", text_of(company.profile));
+    set_meta(db, "created_at", company.created_at);
     db.run(
         "INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)",
         new_uid(), company.created_at);
@@ -232,10 +226,10 @@ OpenCompany open_company(Program& program, const string& uid) {
     Database db = open_existing(folder / "company.db", key);
     db.script(large_cache);
     migrate(db);
-    string profile = meta(db, "profile", "emprendedor");
+    string profile = meta(db, "profile").value_or("emprendedor");
     auto known = find_text<CompanyProfile>(profile);
     if (!known) refuse("perfil desconocido: {}", profile);
-    string name = meta(db, "company_name", "");
+    string name = meta(db, "company_name").value_or("");
     return {uid, std::move(name), *known, std::move(folder), key, std::move(db)};
 }
 

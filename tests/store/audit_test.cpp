@@ -66,5 +66,16 @@ TEST(Audit, AnEntryPutBeforeTheFirstIsSeen) {
     }
 }
 
+TEST(Audit, AnEndlessReasonRefusesTheWholeChange) {
+    TestBusiness business;
+    business.call("mark_f29_declared", R"({"period":"2025-02","declared77":0,"declared91":0})");
+    auto reopening = [](size_t letters) {
+        return fmt::format(R"({{"period":"2025-02","reason":"{}"}})", string(letters, 'x'));
+    };
+    EXPECT_EQ(business.refused("reopen_f29", reopening(501)), "El motivo no puede superar 500 caracteres");
+    EXPECT_EQ(at(business.call("f29", R"({"period":"2025-02"})"), "/status"), "declarado");
+    EXPECT_EQ(at(business.call("reopen_f29", reopening(500)), "/status"), "borrador");
+}
+
 }  // namespace
 }  // namespace orvane

@@ -124,10 +124,9 @@ vector<LedgerAccount> ledger_accounts(View& view) {
 }
 
 vector<LedgerAccount> save_ledger_account(Change& change, const LedgerAccountInput& input) {
-    string name = trim(input.name), code = trim(input.code.value_or(""));
-    if (name.empty() || count_chars(name) > 80) refuse("escribe el nombre de la cuenta (hasta 80 letras)");
-    optional<string> simple_name = trim(input.simple_name.value_or(""));
-    if (!given(simple_name)) simple_name.reset();
+    string name = require_text(input.name, 80, "escribe el nombre de la cuenta (hasta 80 letras)");
+    string code = trim(input.code.value_or(""));
+    auto simple_name = trimmed(input.simple_name);
     change.note("contabilidad.cuenta", "contabilidad", "plan",
                 code.empty() ? add_sub_account(change, trim(input.parent_code.value_or("")), name, simple_name)
                              : rename_account(change, code, name, simple_name));

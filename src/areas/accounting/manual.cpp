@@ -2,22 +2,21 @@
 #include "areas/accounting/journal.hpp"
 #include "areas/accounting/stored.hpp"
 #include "base/date.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
 namespace {
 
 constexpr size_t most_lines = 100;
-constexpr int64_t most_line_minor = 10'000'000'000'000;
 
 JournalLine checked_line(const Chart& chart, const ManualLineInput& line, size_t number) {
     auto* account = chart.find(trim(line.account_code));
     if (!account || !account->usable()) refuse("línea {}: elige una cuenta de detalle", number);
     auto [nothing, amount] = std::minmax(line.debit_minor, line.credit_minor);
-    if (nothing != 0 || amount == 0 || amount > most_line_minor)
+    if (nothing != 0 || amount == 0 || amount > most_money)
         refuse("línea {}: anota el monto en el debe o en el haber", number);
-    string memo = trim(line.memo.value_or(""));
-    return {account->code, account->name, line.debit_minor, line.credit_minor, memo.empty() ? nullopt : optional(memo)};
+    return {account->code, account->name, line.debit_minor, line.credit_minor, trimmed(line.memo)};
 }
 
 // Reversals use up a number too.
@@ -30,13 +29,12 @@ string next_reference(const View& view) {
 }  // namespace
 
 JournalEntry add_manual_entry(Change& change, const ManualEntryInput& input) {
-    JournalEntry entry{.date = require_date("la fecha", input.date),
-                       .reference = next_reference(change),
-                       .description = trim(input.description),
-                       .origin = EntryOrigin::manual,
-                       .status = EntryStatus::contabilizado};
-    if (entry.description.empty() || count_chars(entry.description) > 200)
-        refuse("escribe la glosa del asiento (hasta 200 letras)");
+    JournalEntry entry{
+        .date = require_date("la fecha", input.date),
+        .reference = next_reference(change),
+        .description = require_text(input.description, 200, "escribe la glosa del asiento (hasta 200 letras)"),
+        .origin = EntryOrigin::manual,
+        .status = EntryStatus::contabilizado};
     if (input.lines.size() < 2 || input.lines.size() > most_lines)
         refuse("un asiento lleva entre 2 y {} líneas", most_lines);
     Chart chart(change);

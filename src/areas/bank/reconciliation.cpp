@@ -1,5 +1,6 @@
 // An account's statements beside its books.
 #include "areas/bank/bank.hpp"
+#include "areas/money/settled.hpp"
 #include "base/date.hpp"
 
 namespace orvane {
@@ -16,16 +17,13 @@ struct LineRow {
 vector<StatementLine> recent_lines(const View& view, int64_t account_id, const string& since, const ShownLines& shown) {
     auto rows = view.rows<LineRow>(
         "SELECT l.uid, l.line_date, l.description, l.reference, l.amount_minor, l.balance_minor, l.status, l.note,"
-        " iif(p.direction = 'entrada', 'Cobro ', 'Pago ') || p.number || ifnull(' · ' || coalesce(s.number,"
-        "  b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number, g.number || ' · ' || g.description), ''),"
+        " iif(p.direction = 'entrada', 'Cobro ', 'Pago ') || p.number"
+        "  || ifnull(' · ' || coalesce(s.number, " PURCHASE_TITLE ", " EXPENSE_TITLE
+        "), ''),"
         " coalesce('/ventas/' || s.uid, '/compras/doc/' || b.uid, '/gastos/gasto/' || g.uid),"
         " iif(t.to_account_id = ?1, 'Traspaso desde ', 'Traspaso a ') || other.name"
-        " FROM bank_statement_lines l INDEXED BY idx_bank_lines_status LEFT JOIN payments p ON p.id = l.payment_id"
-        " LEFT JOIN payment_allocations a ON a.id = (SELECT min(id) FROM payment_allocations WHERE payment_id = p.id)"
-        " LEFT JOIN receivables r ON r.id = a.receivable_id LEFT JOIN sales s ON s.id = r.sale_id"
-        " LEFT JOIN payables o ON o.id = a.payable_id"
-        " LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id"
-        " LEFT JOIN expenses g ON o.source_type = 'GAS' AND g.id = o.source_id"
+        " FROM bank_statement_lines l INDEXED BY idx_bank_lines_status"
+        " LEFT JOIN payments p ON p.id = l.payment_id" PAYMENT_SOURCES
         " LEFT JOIN money_transfers t ON t.id = l.transfer_id"
         " LEFT JOIN money_accounts other ON other.id = iif(t.to_account_id = ?1, t.from_account_id, t.to_account_id)"
         " WHERE l.money_account_id = ?1 AND l.line_date >= ?2 AND l.status = ifnull(?3, l.status)"

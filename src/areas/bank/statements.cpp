@@ -2,6 +2,7 @@
 #include "areas/bank/bank.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 
 namespace orvane {

@@ -3,6 +3,7 @@
 #include "areas/bank/bank.hpp"
 #include "areas/bank/keywords.hpp"
 #include "areas/expenses/categories.hpp"
+#include "areas/money/settled.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"
@@ -49,12 +50,9 @@ MatchCandidates load_match_candidates(const View& view, int64_t account_id, cons
              " WHERE s.commercial_state = 'efectuada'"
              " UNION ALL"
              " SELECT iif(o.source_type = 'COM', 'pagar_compra', 'pagar_gasto'), ifnull(b.uid, g.uid),"
-             " coalesce(b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number,"
-             " g.number || ' · ' || g.description),"
+             " ifnull(" PURCHASE_TITLE ", " EXPENSE_TITLE "),"
              " ifnull(v.name, ''), min(o.due_date), -sum(o.amount_minor - o.paid_minor)"
-             " FROM payables o LEFT JOIN suppliers v ON v.id = o.supplier_id"
-             " LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id"
-             " LEFT JOIN expenses g ON o.source_type = 'GAS' AND g.id = o.source_id"
+             " FROM payables o LEFT JOIN suppliers v ON v.id = o.supplier_id" PAYABLE_SOURCES
              " WHERE o.status = 'abierta' AND o.source_type <> 'IMP' GROUP BY g.id, b.id",
              to_json(amounts)))
         candidates.documents[document.amount_minor].push_back(std::move(document));
@@ -64,8 +62,6 @@ MatchCandidates load_match_candidates(const View& view, int64_t account_id, cons
         "SELECT uid, name FROM money_accounts WHERE id <> ?1 AND archived_at IS NULL ORDER BY name, id", account_id);
     return candidates;
 }
-
-string format_day_first(const string& date) { return date.substr(8) + date.substr(4, 4) + date.substr(0, 4); }
 
 bool name_appears_in(const string& description, const string& name) {
     return std::ranges::any_of(words(normalize_match_text(name)), [&](const string& word) {
@@ -92,7 +88,7 @@ void suggest_recorded(StatementLine& line, const vector<UnlinkedMovement>& movem
              movement->uid, movement->label,
              fmt::format("Registrado el {} · ya está en"
                          " ORVANE",
-                         format_day_first(movement->date)),
+                         dmy_date_text(movement->date)),
              score});
 }
 
@@ -103,7 +99,7 @@ MatchSuggestion settling(const OpenDocument& open, const string& description) {
         fmt::format("{} de {}{}{}", sale ? "Cobro" : "Pago", open.document, open.party.empty() ? "" : " · ",
                     open.party),
         fmt::format("Por {} {} · vence el {}{}", sale ? "cobrar" : "pagar", group_digits(std::abs(open.amount_minor)),
-                    format_day_first(open.due_date), named ? " · el nombre aparece en el banco" : ""),
+                    dmy_date_text(open.due_date), named ? " · el nombre aparece en el banco" : ""),
         named ? 85 : 60};
 }
 

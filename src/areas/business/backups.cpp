@@ -5,6 +5,7 @@
 #include "platform/files.hpp"
 #include "store/damage.hpp"
 #include "store/integrity.hpp"
+#include "store/meta.hpp"
 #include "store/migrate.hpp"
 #include "store/vault.hpp"
 
@@ -143,14 +144,12 @@ CompanyRef adopt(Database& db, const string& uid, const Manifest& manifest, cons
     constexpr size_t longest_name = 200;
     string now = now_text(), mark = fmt::format(" (restaurada {})", now.substr(0, 10));
     string name = first_chars(manifest.company_name, longest_name - mark.size()) + mark;
-    string profile = db.row<string>("SELECT value FROM app_meta WHERE key = 'profile'").value_or("emprendedor");
+    string profile = meta(db, "profile").value_or("emprendedor");
     auto known = find_text<CompanyProfile>(profile);
     if (!known) refuse("perfil desconocido: {}", profile);
     Transaction transaction(db, Transaction::writing);
-    for (auto& [key, value] : map<string, string>{{"company_uid", uid}, {"company_name", name}})
-        db.run(
-            "INSERT INTO app_meta (key, value) VALUES (?1, ?2) ON CONFLICT(key) DO UPDATE SET value = excluded.value",
-            key, value);
+    set_meta(db, "company_uid", uid);
+    set_meta(db, "company_name", name);
     append_audit(db, {user_name,
                       "empresa.restaurar",
                       "empresa",

@@ -2,6 +2,7 @@
 
 #include "base/clock.hpp"
 #include "base/text.hpp"
+#include "store/meta.hpp"
 
 #include <boost/json.hpp>
 
@@ -42,17 +43,13 @@ optional<int64_t> rate_of(const string& data_json) {
     return std::abs(ppm) < 9e18 ? optional(int64_t(ppm)) : nullopt;
 }
 
-// As it is stored: another window may have changed it since this one was opened.
-optional<string> meta(View& view, string_view key) {
-    return view.row<string>("SELECT value FROM app_meta WHERE key = ?1", key);
-}
-
 }  // namespace
 
 BusinessProfile load_business_profile(View& view) {
+    // As it is stored: another window may have changed it since this one was opened.
     BusinessProfile profile{
-        meta(view, "company_name").value_or(view.company.name),
-        find_text<CompanyProfile>(meta(view, "profile").value_or("")).value_or(view.company.profile)};
+        meta(view.company.db, "company_name").value_or(view.company.name),
+        find_text<CompanyProfile>(meta(view.company.db, "profile").value_or("")).value_or(view.company.profile)};
     auto stored = view.setting("negocio");
     const json::object settings = stored && stored->is_object() ? stored->get_object() : json::object();
 

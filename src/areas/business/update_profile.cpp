@@ -2,6 +2,7 @@
 
 #include "base/rut.hpp"
 #include "base/text.hpp"
+#include "store/meta.hpp"
 
 #include <algorithm>
 
@@ -26,10 +27,7 @@ BusinessSettings settings_of(const BusinessProfile& profile) {
 }
 
 optional<string> checked_rut(const string& text) {
-    if (trim(text).empty()) return nullopt;
-    try {
-        return normalize_rut(trim(text)).shown();
-    } catch (const Error& error) { refuse("RUT del negocio: {}", error.text); }
+    return trimmed(text) ? optional(require_rut("RUT del negocio", text).shown()) : nullopt;
 }
 
 void take_text(const optional<string>& given, optional<string>& into, string_view label) {
@@ -96,14 +94,8 @@ BusinessProfile update_business(Program& program, const BusinessPatch& patch) {
         apply(patch, after);
 
         change.set_setting("negocio", settings_of(after));
-        auto put = [&](string_view key, string_view value) {
-            change.run(
-                "INSERT INTO app_meta (key, value) VALUES (?1, ?2) ON CONFLICT(key) DO UPDATE"
-                " SET value = excluded.value",
-                key, value);
-        };
-        put("company_name", after.name);
-        put("profile", text_of(after.profile));
+        set_meta(company.db, "company_name", after.name);
+        set_meta(company.db, "profile", text_of(after.profile));
         change.audit("negocio.editar", "negocio", company.uid, without_logo(before), without_logo(after));
 
         change.after([&program, &company, name = after.name, profile = after.profile] {

@@ -60,9 +60,7 @@ vector<CategoryRow> product_categories(View& view) {
 }
 
 vector<CategoryRow> save_category(Change& change, const optional<string>& uid, const string& name) {
-    Named given{trim(name)};
-    if (given.name.empty() || count_chars(given.name) > 80)
-        refuse("el nombre de la categoría es obligatorio (hasta 80 caracteres)");
+    Named given{require_text(name, 80, "el nombre de la categoría es obligatorio (hasta 80 caracteres)")};
     if (auto category = find_category_opt(change, uid)) {
         string before = read_name(change, *category);
         change.run("UPDATE categories SET name = ?2 WHERE id = ?1", *category, given.name);

@@ -1,5 +1,6 @@
 #include "areas/catalog/cost_sheet.hpp"
 
+#include "base/limits.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"
 
@@ -7,7 +8,7 @@ namespace orvane {
 namespace {
 
 // amount × times ÷ over, refused beyond `most` before it could fail to fit.
-int64_t portion(int64_t amount, int64_t times, int64_t over, int64_t most = most_pesos) {
+int64_t portion(int64_t amount, int64_t times, int64_t over, int64_t most = most_money) {
     if (__int128(amount) * times / over > most) refuse("revisa los montos del costo avanzado");
     return mul_div(amount, times, over);
 }
@@ -27,8 +28,7 @@ CostSheetTotals cost_sheet_totals(const CostSheet& sheet, optional<int64_t> vat_
     } else if (sheet.purchase_minor > 0 && sheet.fx_rate_e6 <= 0) {
         totals.notes.push_back("Falta el tipo de cambio de " + sheet.currency + ": la compra no se sumó.");
     } else {
-        int64_t minor_units = million;
-        for (uint32_t digit = 0; digit < sheet.currency_digits; ++digit) minor_units = multiply(minor_units, 10);
+        int64_t minor_units = multiply(million, power_of_ten(int(sheet.currency_digits)));
         totals.purchase_clp = portion(std::max<int64_t>(sheet.purchase_minor, 0), sheet.fx_rate_e6, minor_units);
     }
     totals.freight_clp = without_tax(sheet.freight_minor);
@@ -39,7 +39,7 @@ CostSheetTotals cost_sheet_totals(const CostSheet& sheet, optional<int64_t> vat_
         totals.purchase_clp + totals.freight_clp + totals.shipping_clp + totals.labor_clp + totals.other_clp, 1, 1);
 
     totals.units_milli = sheet.units_milli < 1 ? 1000 : sheet.units_milli;
-    totals.unit_cost_e4 = portion(totals.total_clp, 10'000'000, totals.units_milli, most_pesos * 10'000);
+    totals.unit_cost_e4 = portion(totals.total_clp, 10'000'000, totals.units_milli, most_money * 10'000);
     totals.unit_cost_clp = mul_div(totals.unit_cost_e4, 1, 10'000);
     return totals;
 }

@@ -4,8 +4,6 @@
 
 namespace orvane {
 
-constexpr int64_t most_pesos = 10'000'000'000'000;  // that any price, cost or sheet may reach
-
 struct CostSheetTotals {
     vector<string> notes;
     int64_t purchase_clp, freight_clp, shipping_clp, labor_clp, other_clp, total_clp, units_milli, unit_cost_e4,

@@ -1,6 +1,7 @@
 #include "areas/catalog/pricing.hpp"
 
 #include "areas/business/profile.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -8,23 +9,20 @@ namespace {
 
 // Lines are counted from 1, so that the user finds the one that is meant.
 PricedLine check_line(const View& view, LineInput line, size_t number, string_view price) {
-    constexpr int64_t most_qty_milli = 1'000'000'000'000, most_price_minor = 10'000'000'000'000;
     line.description = trim(line.description);
     if (line.description.empty() || count_chars(line.description) > 300)
         refuse("revisa la línea {}: la descripción es obligatoria (hasta 300 caracteres)", number);
-    if (line.qty_milli < 1 || line.qty_milli > most_qty_milli)
+    if (!within(line.qty_milli, 1, most_milli))
         refuse("revisa la línea {}: la cantidad debe ser mayor que cero", number);
-    if (line.unit_price_minor < 0 || line.unit_price_minor > most_price_minor)
-        refuse("revisa la línea {}: {} no es válido", number, price);
-    if (line.discount_ppm < 0 || line.discount_ppm > 1'000'000)
-        refuse("revisa la línea {}: el descuento debe estar entre 0 % y 100 %", number);
+    if (!within(line.unit_price_minor, 0, most_money)) refuse("revisa la línea {}: {} no es válido", number, price);
+    if (!is_rate(line.discount_ppm)) refuse("revisa la línea {}: el descuento debe estar entre 0 % y 100 %", number);
     return {line, given(line.product_uid) ? optional(line_product(view, *line.product_uid, number)) : nullopt};
 }
 
 }  // namespace
 
 void check_document_amount(int64_t amount_minor) {
-    if (amount_minor > 1'000'000'000'000'000) refuse("el monto excede el rango permitido");
+    if (amount_minor > most_total) out_of_range();
 }
 
 PricedLines price_lines(View& view, const vector<LineInput>& lines, string_view price) {

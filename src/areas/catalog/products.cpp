@@ -4,12 +4,12 @@
 #include "areas/catalog/categories.hpp"
 #include "areas/catalog/cost_sheet.hpp"
 #include "areas/stock/movements.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
 namespace {
 
-constexpr int64_t most_milli = 1'000'000'000'000;
 constexpr int64_t e4 = 10'000;
 
 struct SheetCost {
@@ -23,9 +23,8 @@ optional<SheetCost> validate_cost_sheet(View& view, const optional<CostSheet>& g
     CostSheet sheet = *given;
     auto amounts = {sheet.purchase_minor, sheet.freight_minor, sheet.shipping_minor, sheet.labor_minor,
                     sheet.other_minor};
-    auto within = [](int64_t value, int64_t most) { return 0 <= value && value <= most; };
-    if (!std::ranges::all_of(amounts, [&](int64_t amount) { return within(amount, most_pesos); }) ||
-        !within(sheet.fx_rate_e6, most_pesos) || !within(sheet.units_milli, most_milli))
+    if (!std::ranges::all_of(amounts, [](int64_t amount) { return within(amount, 0, most_money); }) ||
+        !within(sheet.fx_rate_e6, 0, most_money) || !within(sheet.units_milli, 0, most_milli))
         refuse("revisa los montos del costo avanzado");
     if (std::ranges::all_of(amounts, [](int64_t amount) { return amount == 0; })) return nullopt;
 
@@ -68,7 +67,7 @@ struct Fields {
 };
 
 void check_amount(int64_t value, int64_t most, string_view refusal) {
-    if (value < 0 || value > most) refuse("{}", refusal);
+    if (!within(value, 0, most)) refuse("{}", refusal);
 }
 
 template <class Input>
@@ -81,8 +80,8 @@ Fields check_fields(View& view, const Input& input) {
     if (edits && fields.sku.empty()) refuse("el código es obligatorio");
     if (count_chars(fields.sku) > 60) refuse("el código admite hasta 60 caracteres");
     if (!edits && fields.unit.empty()) fields.unit = "UN";
-    check_amount(input.price_minor, most_pesos, "el precio no es válido");
-    check_amount(input.cost_minor.value_or(0), most_pesos, "el costo no es válido");
+    check_amount(input.price_minor, most_money, "el precio no es válido");
+    check_amount(input.cost_minor.value_or(0), most_money, "el costo no es válido");
     if constexpr (edits) check_amount(input.min_milli, most_milli, "el stock mínimo no es válido");
     fields.category = find_category_opt(view, input.category_uid);
     fields.extra_categories = resolve_extra_categories(view, input.extra_category_uids);

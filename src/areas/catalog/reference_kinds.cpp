@@ -32,8 +32,8 @@ vector<ReferenceKindRow> reference_kind_list(View& view) {
 }
 
 vector<ReferenceKindRow> add_reference_kind(Change& change, const string& label) {
-    string given = trim(label), wanted = normalize_match_text(given);
-    if (given.empty() || count_chars(given) > 40) refuse("escribe el nombre del tipo (hasta 40 caracteres)");
+    string given = require_text(label, 40, "escribe el nombre del tipo (hasta 40 caracteres)");
+    string wanted = normalize_match_text(given);
     for (auto& kind : reference_kind_list(change))
         if (!wanted.empty() && normalize_match_text(kind.label) == wanted) refuse("ese tipo ya existe");
     int64_t id = change.insert("INSERT INTO reference_kinds (label, created_at) VALUES (?1, ?2)", given, change.now);

@@ -112,10 +112,6 @@ string status_text(const string& status) {
     return status;
 }
 
-optional<string> optional_date(const optional<string>& date, string_view label) {
-    return trim(date.value_or("")).empty() ? nullopt : optional(require_date(label, *date));
-}
-
 optional<int64_t> attachment_id(const View& view, const optional<string>& uid) {
     string wanted = trim(uid.value_or(""));
     if (wanted.empty()) return nullopt;
@@ -139,8 +135,8 @@ CustomerCredit save_credit_doc(Change& change, const string& uid, const string& 
     auto& label = find_kind(kind).label;
     string status = status_text(input.status);
     auto attachment = attachment_id(change, input.attachment_uid);
-    auto issued_on = optional_date(input.issued_on, "la fecha del documento");
-    auto verified_on = optional_date(input.verified_on, "la fecha de verificación");
+    auto issued_on = optional_date("la fecha del documento", trimmed(input.issued_on));
+    auto verified_on = optional_date("la fecha de verificación", trimmed(input.verified_on));
     string note = trim(input.note.value_or(""));
     if (count_chars(note) > 1000) refuse("la nota admite hasta 1.000 caracteres");
 

@@ -1,5 +1,6 @@
 #include "areas/customers/customers.hpp"
 
+#include "base/limits.hpp"
 #include "base/rut.hpp"
 #include "base/text.hpp"
 #include "store/search.hpp"
@@ -8,7 +9,6 @@ namespace orvane {
 namespace {
 
 constexpr int64_t most_found = 200;
-constexpr int64_t most_credit_minor = 10'000'000'000'000;
 
 const string select_customer =
     "SELECT c.id, c.uid, c.rut, c.name, c.email, c.phone, c.created_at, c.kind, c.trade_name, c.business_activity,"
@@ -57,11 +57,9 @@ NewCustomer checked(const NewCustomer& input) {
     require_at_sign(details.invoice_email, "el correo para facturas");
     if (details.payment_terms_days < 0 || details.payment_terms_days > 365)
         refuse("los días de crédito van de 0 a 365");
-    if (details.credit_limit_minor &&
-        (*details.credit_limit_minor < 0 || *details.credit_limit_minor > most_credit_minor))
-        refuse("el cupo de crédito no es válido");
+    if (!within(details.credit_limit_minor, 0, most_money)) refuse("el cupo de crédito no es válido");
     limit(details.notes, 2000, "las notas");
-    details.credit_conditions = optional_text(details.credit_conditions, string::npos, "");
+    details.credit_conditions = trimmed(details.credit_conditions);
     if (count_chars(details.credit_conditions.value_or("")) > 2000)
         refuse("las condiciones del crédito admiten hasta 2.000 caracteres");
     if (details.kind != "empresa") details.kind = "persona";

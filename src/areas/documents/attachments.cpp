@@ -162,7 +162,6 @@ Job<optional<string>> attachment_preview(Program& program, const string& uid) {
 void archive_attachment(Change& change, const string& uid, const string& reason) {
     string why = trim(reason);
     if (why.empty()) refuse("escribe por qué quitas el documento: queda en la auditoría");
-    if (count_chars(why) > 500) refuse("el motivo no puede superar 500 caracteres");
     if (change.run("UPDATE attachments SET archived_at = ?2, archived_by = ?3 WHERE uid = ?1 AND archived_at IS NULL",
                    uid, change.now, change.user().username) != 1)
         not_found("el documento");

@@ -1,6 +1,7 @@
 #include "areas/expenses/categories.hpp"
 
 #include "areas/money/accounts.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 #include "store/migrate.hpp"
 #include "store/page_table.hpp"

@@ -5,6 +5,7 @@
 #include "areas/purchases/purchases.hpp"
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
+#include "base/limits.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"
 
@@ -18,7 +19,7 @@ struct Price {
 
 Price checked_price(const ExpenseInput& input) {
     int64_t quantity = input.quantity_milli.value_or(1000);
-    if (quantity < 1 || quantity > 1'000'000'000'000) refuse("la cantidad debe ser mayor que cero");
+    if (!within(quantity, 1, most_milli)) refuse("la cantidad debe ser mayor que cero");
     if (auto unit = input.unit_minor) {
         if (*unit < 0 || *unit > most_money) refuse("el valor no puede ser negativo");
         return {require_amount(div_round(Wide(quantity) * *unit, 1000)), quantity, unit};
@@ -45,9 +46,7 @@ CheckedExpense check(View& view, const ExpenseInput& input) {
                                                   input.category_id),
                                  "la categoría")};
     if (given(input.supplier_uid)) expense.supplier_id = find_supplier(view, *input.supplier_uid).id;
-    expense.description = trim(input.description);
-    if (expense.description.empty() || count_chars(expense.description) > 200)
-        refuse("describe el gasto (hasta 200 caracteres)");
+    expense.description = require_text(input.description, 200, "describe el gasto (hasta 200 caracteres)");
     expense.price = checked_price(input);
     expense.date = require_date("la fecha", input.date);
     expense.due_date = optional_date("el vencimiento", input.due_date).value_or(expense.date);

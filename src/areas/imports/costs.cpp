@@ -2,6 +2,7 @@
 #include "areas/imports/imports.hpp"
 #include "areas/imports/worth.hpp"
 #include "base/date.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -30,7 +31,7 @@ ImportCost checked_cost(const View& view, const ImportHeader& import, const Impo
                     .recoverable_tax = input.recoverable_tax,
                     .document_ref = trimmed(input.document_ref)};
     if (!is_currency(view, cost.currency_code)) refuse("moneda no registrada");
-    if (cost.amount_minor < 1 || cost.amount_minor > 10'000'000'000'000) refuse("el monto debe ser mayor que cero");
+    if (!within(cost.amount_minor, 1, most_money)) refuse("el monto debe ser mayor que cero");
     if (cost.rate_e6.value_or(1) < 1) refuse("el tipo de cambio no es válido");
     if (!cost.rate_e6 && cost.currency_code != "CLP" && cost.currency_code != import.currency_code)
         refuse("indica el tipo de cambio de {} para este costo", cost.currency_code);

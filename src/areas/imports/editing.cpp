@@ -2,15 +2,11 @@
 #include "areas/imports/imports.hpp"
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
 namespace {
-
-bool outside(const optional<int64_t>& value, int64_t least, int64_t most) {
-    return value && (*value < least || *value > most);
-}
-bool no_percentage(const optional<int64_t>& ppm) { return outside(ppm, 0, 1'000'000); }
 
 struct CheckedImport {
     ImportInput input;  // trimmed, and what was blank is none
@@ -34,17 +30,16 @@ void check_terms(const View& view, CheckedImport& checked) {
     if (given(input.supplier_uid)) checked.supplier_id = find_supplier(view, *input.supplier_uid).id;
     input.currency_code = trim(input.currency_code);
     if (!is_currency(view, input.currency_code)) refuse("elige una moneda registrada en Configuración → Monedas");
-    if (outside(input.rate_e6, 1, 1'000'000'000'000)) refuse("el tipo de cambio no es válido");
+    if (!within(input.rate_e6, 1, 1'000'000'000'000)) refuse("el tipo de cambio no es válido");
     checked.incoterm_version =
         view.value<optional<string>>("SELECT max(version) FROM incoterm_definitions WHERE code = ?1", input.incoterm);
     if (input.incoterm && !checked.incoterm_version) refuse("el Incoterm {} no está en la guía", *input.incoterm);
     if (!given(input.transport_mode)) input.transport_mode.reset();
     else if (!find_text<TransportMode>(*input.transport_mode)) refuse("medio de transporte no válido");
     read_allocation_basis(input.allocation_basis);
-    if (no_percentage(input.vat_ppm)) refuse("la tasa de IVA de importación debe estar entre 0 % y 100 %");
-    if (no_percentage(input.notional_insurance_ppm)) refuse("el seguro teórico debe estar entre 0 % y 100 %");
-    if (outside(input.transport_freight_minor, 0, 10'000'000'000'000))
-        refuse("revisa el flete del documento de transporte");
+    if (!is_rate(input.vat_ppm)) refuse("la tasa de IVA de importación debe estar entre 0 % y 100 %");
+    if (!is_rate(input.notional_insurance_ppm)) refuse("el seguro teórico debe estar entre 0 % y 100 %");
+    if (!within(input.transport_freight_minor, 0, most_money)) refuse("revisa el flete del documento de transporte");
 }
 
 optional<int64_t> check_item(const View& view, size_t number, ImportItemInput& item) {  // answers its product
@@ -54,12 +49,12 @@ optional<int64_t> check_item(const View& view, size_t number, ImportItemInput& i
                         fmt::format("el producto de la línea {}", number));
     if (trim(item.description).empty() || count_chars(item.description) > 300)
         refuse("línea {}: escribe la descripción del producto", number);
-    if (outside(item.qty_milli, 1, 1'000'000'000'000)) refuse("línea {}: la cantidad debe ser mayor que cero", number);
-    if (outside(item.unit_price_minor, 0, 10'000'000'000'000)) refuse("línea {}: el precio no es válido", number);
+    if (!within(item.qty_milli, 1, most_milli)) refuse("línea {}: la cantidad debe ser mayor que cero", number);
+    if (!within(item.unit_price_minor, 0, most_money)) refuse("línea {}: el precio no es válido", number);
     auto [least, most] = std::minmax({item.weight_g.value_or(0), item.volume_cm3.value_or(0)});
     if (least < 0) refuse("línea {}: peso y volumen no pueden ser negativos", number);
     if (most > 1'000'000'000) refuse("línea {}: revisa el peso y el volumen", number);
-    if (no_percentage(item.duty_ppm)) refuse("línea {}: el arancel debe estar entre 0 % y 100 %", number);
+    if (!is_rate(item.duty_ppm)) refuse("línea {}: el arancel debe estar entre 0 % y 100 %", number);
     item.description = trim(item.description);
     item.hs_code = optional_text(item.hs_code, 20, "la partida arancelaria");
     return product;

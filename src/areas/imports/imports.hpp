@@ -33,9 +33,6 @@ ImportDetail load_import(const View& view, const string& uid);  // with its line
 // The answer of a command that changed the figures. It refuses those that stock, the books or the page could not hold.
 ImportDetail import_within_range(View& view, const string& uid);
 
-inline optional<string> trimmed(const optional<string>& text) {
-    return optional_text(text, SIZE_MAX, "");
-}  // a blank one is none
 AllocationBasis read_allocation_basis(string_view text);
 bool is_currency(const View& view, const string& code);
 void set_stage(Change& change, int64_t import_id, ImportStage stage, const optional<string>& note = {});

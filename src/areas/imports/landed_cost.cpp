@@ -1,5 +1,7 @@
 #include "areas/imports/landed_cost.hpp"
 
+#include "base/limits.hpp"
+
 #include <algorithm>
 #include <numeric>
 
@@ -204,7 +206,7 @@ vector<int64_t> allocate_amount(int64_t amount, vector<Wide> weights) {
     int64_t left = amount;
     for (Wide weight : weights) {
         Wide product;
-        if (__builtin_mul_overflow(weight, amount, &product)) refuse("el monto excede el rango permitido");
+        if (__builtin_mul_overflow(weight, amount, &product)) out_of_range();
         Wide share = divide(product, total, Rounding::floor);
         claims.emplace_back(share * total - product, shares.size());
         shares.push_back(int64_t(share));

@@ -1,5 +1,6 @@
 #include "areas/imports/imports.hpp"
 #include "areas/imports/worth.hpp"
+#include "base/limits.hpp"
 
 namespace orvane {
 namespace {
@@ -142,11 +143,10 @@ ImportDetail import_detail(View& view, const string& uid) {
 ImportDetail import_within_range(View& view, const string& uid) {
     ImportDetail import = import_detail(view, uid);
     auto& sheet = import.calc;
-    auto too_dear = [](auto& cost) { return cost.counts() && cost.amount_clp > 10'000'000'000'000; };
+    auto too_dear = [](auto& cost) { return cost.counts() && cost.amount_clp > most_money; };
     int64_t largest = std::max(
         {sheet.fob_minor, sheet.customs_freight_clp, sheet.customs_value_clp, sheet.recoverable_clp, sheet.landed_clp});
-    if (largest > 1'000'000'000'000'000 || std::ranges::any_of(import.costs, too_dear))
-        refuse("el monto excede el rango permitido");
+    if (largest > most_total || std::ranges::any_of(import.costs, too_dear)) out_of_range();
     return import;
 }
 

@@ -56,7 +56,7 @@ ImportDetail set_import_stage(Change& change, const string& uid, const string& w
     bool confirms = header.stage == cotizacion;
     if (confirms && !header.pesos_e6()) refuse("indica el tipo de cambio antes de confirmar la importación");
 
-    auto note = trimmed(typed_note);
+    auto note = optional_text(typed_note, 500, "la nota");
     set_stage(change, header.id, stage, note);
     if (auto& date = import_stages()[size_t(stage)].date)
         change.run(fmt::format("UPDATE imports SET {0} = ifnull({0}, ?2) WHERE id = ?1", *date), header.id,
@@ -75,7 +75,7 @@ ImportDetail change_import_eta(Change& change, const string& uid, const string& 
     ImportHeader header = load_import(change, uid).header;
     if (!header.on_its_way()) refuse("la mercadería ya llegó: la ETA no cambia");
     string eta = require_date("la nueva fecha de llegada", typed_eta);
-    auto reason = trimmed(typed_reason);
+    auto reason = optional_text(typed_reason, 500, "el motivo");
     if (header.eta && !reason) refuse("indica por qué cambió la fecha de llegada (queda en el historial)");
     if (set_eta(change, header.id, eta, reason))
         change.note("importacion.eta", "importacion", uid,

@@ -7,8 +7,7 @@ namespace {
 
 // over ÷ under with so many decimals, halves to the even neighbour: 10.50
 string decimal(Wide over, Wide under, int places) {
-    Wide scale = 1;
-    for (int i = 0; i < places; ++i) scale *= 10;
+    Wide scale = power_of_ten(places);
     Wide digits = divide((over < 0 ? -over : over) * scale, under, Rounding::even);
     string text = fmt::format("{}{}", over < 0 && digits > 0 ? "-" : "", digits / scale);
     return places == 0 ? text : fmt::format("{}.{:0{}}", text, digits % scale, places);

@@ -4,6 +4,7 @@
 #include "areas/inventory/warehouses.hpp"
 #include "areas/stock/movements.hpp"
 #include "base/date.hpp"
+#include "base/limits.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"
 
@@ -13,8 +14,6 @@ namespace orvane {
 namespace {
 
 constexpr size_t most_lines = 500;
-constexpr int64_t most_milli = 1'000'000'000'000;
-constexpr int64_t most_cost_minor = 10'000'000'000'000;
 
 Warehouse require_open_warehouse(const View& view, const string& uid) {
     auto warehouse = require_warehouse(view, uid);
@@ -31,8 +30,7 @@ vector<LineProduct> require_products(const View& view, const vector<Line>& lines
     for (auto& line : lines) {
         auto product = line_product(view, line.product_uid, products.size() + 1);
         if (!product.track_stock) refuse("{} es un servicio: no lleva stock", product.name);
-        if (line.qty_milli > most_milli || line.qty_milli < -most_milli)
-            refuse("revisa la cantidad de {}", product.name);
+        if (!within(line.qty_milli, -most_milli, most_milli)) refuse("revisa la cantidad de {}", product.name);
         if (std::ranges::count(products, product.id, &LineProduct::id)) refuse("{} está repetido", product.name);
         products.push_back(std::move(product));
     }
@@ -70,8 +68,7 @@ StockDocumentResult add_stock(Change& change, const StockEntryInput& input) {
     for (size_t i = 0; i < products.size(); ++i) {
         auto& line = input.lines[i];
         if (line.qty_milli <= 0) refuse("{}: la cantidad que llegó debe ser mayor que cero", products[i].name);
-        if (line.unit_cost_minor && (*line.unit_cost_minor < 0 || *line.unit_cost_minor > most_cost_minor))
-            refuse("revisa el costo de {}", products[i].name);
+        if (!within(line.unit_cost_minor, 0, most_money)) refuse("revisa el costo de {}", products[i].name);
     }
     vector<string> details;
     if (supplier) details.push_back(supplier->name);
@@ -141,9 +138,7 @@ StockDocumentResult adjust_stock(Change& change, const AdjustmentInput& input) {
     auto warehouse = require_open_warehouse(change, input.warehouse_uid);
     bool counted = input.kind == "conteo";
     if (!counted && input.kind != "ajuste") refuse("tipo de ajuste no válido");
-    string reason = trim(input.reason);
-    if (reason.empty() || count_chars(reason) > 300)
-        refuse("escribe el motivo del ajuste (queda en el kárdex y la auditoría)");
+    string reason = require_text(input.reason, 300, "escribe el motivo del ajuste (queda en el kárdex y la auditoría)");
     string date = require_date("la fecha", input.date);
     auto products = require_products(change, input.lines);
     if (counted && std::ranges::any_of(input.lines, [](auto& line) { return line.qty_milli < 0; }))

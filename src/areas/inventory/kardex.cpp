@@ -3,13 +3,13 @@
 #include "areas/catalog/products.hpp"
 #include "areas/inventory/analysis.hpp"
 #include "areas/inventory/warehouses.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
 namespace {
 
 constexpr int64_t most_days = 3650;
-constexpr int64_t most_milli = 1'000'000'000'000;
 
 // The newest 300 movements. A receipt stands for what was received: an order, a purchase or an import.
 constexpr string_view kardex_sql =
@@ -76,10 +76,9 @@ ProductInventory product_inventory(const View& view, const string& uid, const op
 
 ProductInventory update_reorder_settings(Change& change, const string& uid, const ReorderInput& input) {
     auto product = require_product(change, uid);
-    auto within = [](int64_t value, int64_t least, int64_t most) { return value >= least && value <= most; };
     if (!within(input.min_milli, 0, most_milli) || !within(input.safety_days, 0, most_days) ||
         !within(input.target_coverage_days, 0, most_days) || !within(input.excess_coverage_days, 1, most_days) ||
-        !within(input.lead_time_days.value_or(0), 0, most_days))
+        !within(input.lead_time_days, 0, most_days))
         refuse("revisa los valores: deben ser días entre 0 y 3.650");
     if (input.excess_coverage_days <= input.target_coverage_days)
         refuse("el umbral de exceso debe ser mayor que la cobertura objetivo");

@@ -11,9 +11,7 @@ namespace orvane {
 namespace {
 
 string require_warehouse_name(const string& text) {
-    string name = trim(text);
-    if (name.empty() || count_chars(name) > 80) refuse("el nombre de la bodega es obligatorio (hasta 80 caracteres)");
-    return name;
+    return require_text(text, 80, "el nombre de la bodega es obligatorio (hasta 80 caracteres)");
 }
 
 string next_warehouse_code(const View& view) {  // codes are never used twice

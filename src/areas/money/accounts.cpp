@@ -1,6 +1,8 @@
 #include "areas/money/accounts.hpp"
 
+#include "areas/money/settled.hpp"
 #include "base/date.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -20,11 +22,9 @@ const string select_accounts =
 // The form as it is stored.
 AccountInput checked(const AccountInput& input) {
     if (!find_text<AccountKind>(input.kind)) refuse("tipo de cuenta no válido");
-    AccountInput account{.kind = input.kind, .name = trim(input.name), .opening_minor = input.opening_minor};
-    if (account.name.empty() || count_chars(account.name) > 80)
-        refuse("el nombre de la cuenta es obligatorio (hasta 80 caracteres)");
-    if (account.opening_minor < -most_money || account.opening_minor > most_money)
-        refuse("el saldo inicial no es válido");
+    AccountInput account{.kind = input.kind, .opening_minor = input.opening_minor};
+    account.name = require_text(input.name, 80, "el nombre de la cuenta es obligatorio (hasta 80 caracteres)");
+    if (!within(account.opening_minor, -most_money, most_money)) refuse("el saldo inicial no es válido");
     account.opening_date = optional_date("la fecha del saldo inicial", input.opening_date);
     account.account_label = optional_text(input.account_label, 60, "la referencia");
     if (account.account_label &&
@@ -113,24 +113,14 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid) {
         "SELECT date, kind, document, detail, amount, link, status FROM ("
         " SELECT p.payment_date AS date, iif(p.direction = 'entrada', 'cobro', 'pago') AS kind, p.number AS document,"
         "  coalesce('Cobro ' || s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'),"
-        "   'Pago ' || ifnull(b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number) || ' · ' || v.name,"
-        "   'Gasto ' || g.number || ' · ' || g.description,"
-        "   'Importación ' || i.number || ' · ' || ifnull(k.description, replace(k.kind, '_', ' ')),"
-        " p.number) AS detail,"
+        "   'Pago ' || " PURCHASE_TITLE " || ' · ' || v.name, 'Gasto ' || " EXPENSE_TITLE
+        ",  'Importación ' || " IMPORT_COST_TITLE
+        ",  p.number) AS detail,"
         "  iif(p.direction = 'entrada', p.amount_minor, -p.amount_minor) AS amount,"
-        "  coalesce('/ventas/' || s.uid, '/compras/doc/' || b.uid, '/dinero/gasto/' || g.uid,"
-        " '/comex/importacion/' || i.uid) AS link,"
-        "  p.status AS status, p.id AS position"
-        " FROM p LEFT JOIN payment_allocations a ON a.id = (SELECT min(id) FROM payment_allocations"
-        " WHERE payment_id = p.id)"
-        "  LEFT JOIN receivables r ON r.id = a.receivable_id LEFT JOIN sales s ON s.id = r.sale_id"
-        " LEFT JOIN customers c ON c.id = s.customer_id"
-        "  LEFT JOIN payables o ON o.id = a.payable_id"
-        "  LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id"
-        " LEFT JOIN suppliers v ON v.id = b.supplier_id"
-        "  LEFT JOIN expenses g ON o.source_type = 'GAS' AND g.id = o.source_id"
-        "  LEFT JOIN import_costs k ON o.source_type = 'IMP' AND k.id = o.source_id"
-        " LEFT JOIN imports i ON i.id = k.import_id"
+        "  ifnull('/ventas/' || s.uid, " PAYABLE_LINK
+        ") AS link, p.status AS status, p.id AS position"
+        " FROM p" PAYMENT_SOURCES
+        " LEFT JOIN customers c ON c.id = s.customer_id LEFT JOIN suppliers v ON v.id = b.supplier_id"
         " UNION ALL"
         " SELECT t.transfer_date, iif(t.arrives, 'traspaso_entrada', 'traspaso_salida'), 'Traspaso',"
         "  iif(t.arrives, 'Desde ', 'A ') || other.name || ifnull(' · ' || t.notes, ''),"

@@ -6,7 +6,6 @@
 
 namespace orvane {
 
-constexpr int64_t most_money = 10'000'000'000'000;
 int64_t require_amount(Wide amount_minor);  // from one peso up to that
 
 enum class AccountKind { caja, banco, billetera };

@@ -1,5 +1,7 @@
 #include "areas/money/dues.hpp"
 
+#include "areas/money/settled.hpp"
+
 namespace orvane {
 
 vector<DueRow> receivables_due(const View& view) {
@@ -13,16 +15,10 @@ vector<DueRow> receivables_due(const View& view) {
 vector<DueRow> payables_due(const View& view) {
     return view.rows<DueRow>(
         "SELECT 'pago', o.due_date, coalesce(v.name, e.name, iif(o.source_type = 'IMP', 'Importación', 'Proveedor')),"
-        " coalesce(b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number, g.number || ' · ' || g.description,"
-        "  i.number || ' · ' || ifnull(k.description, replace(k.kind, '_', ' ')), o.source_type),"
-        " coalesce('/compras/doc/' || b.uid, '/dinero/gasto/' || g.uid, '/comex/importacion/' || i.uid, '/dinero'),"
-        " o.amount_minor, o.amount_minor - o.paid_minor"
-        " FROM payables o LEFT JOIN suppliers v ON v.id = o.supplier_id"
-        " LEFT JOIN purchases b ON o.source_type = 'COM' AND b.id = o.source_id"
-        " LEFT JOIN expenses g ON o.source_type = 'GAS' AND g.id = o.source_id"
-        " LEFT JOIN expense_categories e ON e.id = g.category_id"
-        " LEFT JOIN import_costs k ON o.source_type = 'IMP' AND k.id = o.source_id"
-        " LEFT JOIN imports i ON i.id = k.import_id"
+        " coalesce(" PURCHASE_TITLE ", " EXPENSE_TITLE ", " IMPORT_COST_TITLE ", o.source_type), ifnull(" PAYABLE_LINK
+        ", '/dinero'), o.amount_minor, o.amount_minor - o.paid_minor"
+        " FROM payables o" PAYABLE_SOURCES
+        " LEFT JOIN suppliers v ON v.id = o.supplier_id LEFT JOIN expense_categories e ON e.id = g.category_id"
         " WHERE o.status = 'abierta' AND o.amount_minor > o.paid_minor ORDER BY o.due_date, o.id");
 }
 

@@ -28,9 +28,7 @@ sys_days nth_date(const RecurringItem& schedule, Date start, int steps) {
 RecurringInput checked_schedule(const View& view, RecurringInput input) {
     if (!find_text<RecurringDirection>(input.direction)) refuse("indica si es un ingreso o un egreso");
     if (!find_text<Frequency>(input.frequency)) refuse("frecuencia no válida");
-    input.description = trim(input.description);
-    if (input.description.empty() || count_chars(input.description) > 120)
-        refuse("describe el movimiento (hasta 120 caracteres)");
+    input.description = require_text(input.description, 120, "describe el movimiento (hasta 120 caracteres)");
     require_amount(input.amount_minor);
     if (input.day_of_period && (*input.day_of_period < 1 || *input.day_of_period > 31))
         refuse("el día debe estar entre 1 y 31");

@@ -1,5 +1,6 @@
 #include "areas/payroll/calculation.hpp"
 #include "base/date.hpp"
+#include "base/limits.hpp"
 #include "base/money.hpp"
 
 #include <algorithm>
@@ -11,9 +12,7 @@ namespace {
 using fmt::format;
 using std::chrono::sys_days;
 
-constexpr int64_t month_e2 = 30'00;                        // a commercial month in hundredths of a day
-constexpr int64_t most_indemnity = 1'000'000'000'000'000;  // the page still counts it to the peso
-
+constexpr int64_t month_e2 = 30'00;
 string days_text(int64_t days_e2) { return decimal_text(days_e2, 2); }
 
 struct SeveranceCalculation {
@@ -138,7 +137,7 @@ struct SeveranceCalculation {
             return result.falta("Faltan los días por mes de la indemnización por obra o faena (indicadores del mes).");
         if (months < 1) return;
         Wide amount = div_round(Wide(input.base_172) * days_e2 * months, month_e2);
-        if (amount > most_indemnity || amount < -most_indemnity)
+        if (amount > most_total || amount < -most_total)
             return result.falta("Revisa los días por mes de la indemnización por obra o faena (indicadores del mes).");
         string detail =
             format("{} días × {} mes(es) × {} / 30", days_text(days_e2), months, format_clp(input.base_172));

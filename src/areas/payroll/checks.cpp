@@ -1,6 +1,7 @@
 // What is refused when it is saved, so that no payslip has to refuse when it is shown.
 #include "areas/payroll/calculation.hpp"
 #include "areas/payroll/payroll.hpp"
+#include "base/limits.hpp"
 #include "base/text.hpp"
 
 #include <boost/json.hpp>
@@ -10,13 +11,6 @@ namespace {
 
 constexpr int64_t most_figure = 10'000'000'000;  // the product of any two still fits
 constexpr int64_t most_overtime_hours = 31 * 24, most_vacation_days = 1000;
-
-[[noreturn]] void out_of_range() { refuse("el monto excede el rango permitido"); }
-
-bool within(optional<int64_t> value, int64_t least, int64_t most) {
-    return !value || (*value >= least && *value <= most);
-}
-bool is_rate(optional<int64_t> ppm) { return within(ppm, 0, 1'000'000); }
 
 void check_figures(const json::value& value) {
     if (auto* number = value.if_int64(); number && !within(*number, -most_figure, most_figure)) out_of_range();

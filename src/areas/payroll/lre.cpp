@@ -2,6 +2,7 @@
 
 #include "areas/payroll/calculation.hpp"
 #include "areas/payroll/codes.hpp"
+#include "base/date.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -14,10 +15,6 @@ using Cells = map<uint32_t, string>;
 
 constexpr uint32_t work_expenses = 2306, other_deductions = 3183, advances = 3188, net_total = 5501;
 constexpr uint32_t no_afp = 100, fonasa = 102, ordinary_hours = 101;
-
-string lre_date(const string& date) {
-    return date.size() == 10 ? fmt::format("{}/{}/{}", date.substr(8), date.substr(5, 2), date.substr(0, 4)) : "";
-}
 
 optional<uint32_t> code_of(const vector<LreCode>& codes, const string& name) {
     auto plain = [](const string& text) { return join(words(fold(text)), ""); };
@@ -132,12 +129,12 @@ struct LreLine {
         };
         auto& worker = slip.worker;
         Cells cells{{1101, worker.rut},
-                    {1102, lre_date(worker.start_date)},
+                    {1102, dmy_date_text(worker.start_date, '/')},
                     {1114, slip.result.allowance_bracket.value_or("S")}};
         for (auto [column, number] : numbers) cells[column] = std::to_string(number);
         for (uint32_t column : {1146, 1142, 1112, 1116, 1117, 1157, 1131}) cells[column] = "0";
         if (worker.end_date && worker.end_date->starts_with(period)) {
-            cells[1103] = lre_date(*worker.end_date);
+            cells[1103] = dmy_date_text(*worker.end_date, '/');
             if (auto cause = terms.end_cause.and_then(lre_cause)) cells[1104] = std::to_string(*cause);
             else warn("terminó este mes; falta la causal de término.");
         }

@@ -29,12 +29,6 @@ Worker worker_from_row(const WorkerRow& row) {
     return {row.id, row.rut, row.name, row.is_owner, row.position, row.start_date, row.end_date, row.active, terms};
 }
 
-string canonical_rut(const string& typed) {
-    try {
-        return normalize_rut(trim(typed)).text();
-    } catch (const Error& error) { refuse("RUT: {}", error.text); }
-}
-
 }  // namespace
 
 vector<Worker> list_workers(const View& view) {
@@ -51,7 +45,7 @@ Worker worker_by_id(const View& view, int64_t id) {
 }
 
 Worker save_worker(Change& change, optional<int64_t> id, const WorkerInput& input) {
-    string name = require_name(input.name), rut = canonical_rut(input.rut);
+    string name = require_name(input.name), rut = require_rut("RUT", input.rut).text();
     string start_date = require_date("La fecha de ingreso", input.start_date);
     auto end_date = optional_date("La fecha de término", optional_text(input.end_date, 10, "la fecha de término"));
     if (end_date && *end_date < start_date) refuse("la fecha de término no puede ser anterior a la de ingreso");

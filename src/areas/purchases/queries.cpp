@@ -103,9 +103,7 @@ PurchaseOrderDetail purchase_order_detail(View& view, const string& uid) {
 }
 
 string require_void_reason(const string& reason) {
-    string text = trim(reason);
-    if (text.empty() || count_chars(text) > 500) refuse("escribe el motivo de la anulación");
-    return text;
+    return require_text(reason, 500, "escribe el motivo de la anulación");
 }
 
 }  // namespace orvane

@@ -1,5 +1,6 @@
 #include "areas/reports/alert_rules.hpp"
 
+#include "base/limits.hpp"
 #include "store/page_table.hpp"
 
 #include <set>
@@ -59,11 +60,10 @@ const PageTable defaults_for_page("ALERT_DEFAULTS", [] { return AlertSettings();
 AlertSettings load_alert_settings(View& view) { return view.setting<AlertSettings>("alertas"); }
 
 AlertSettings update_alert_settings(Change& change, const AlertSettings& settings) {
-    auto outside = [](int64_t value, int64_t least, int64_t most) { return value < least || value > most; };
-    if (outside(settings.idle_days, 15, 730)) refuse("los días sin vender deben estar entre 15 y 730");
-    if (outside(settings.due_soon_days, 1, 60)) refuse("el aviso de pagos debe ser entre 1 y 60 días antes");
-    if (outside(settings.price_rise_pct, 1, 100)) refuse("el alza de precio debe estar entre 1 % y 100 %");
-    if (outside(settings.low_margin_pct, 0, 90)) refuse("el margen bajo debe estar entre 0 % y 90 %");
+    if (!within(settings.idle_days, 15, 730)) refuse("los días sin vender deben estar entre 15 y 730");
+    if (!within(settings.due_soon_days, 1, 60)) refuse("el aviso de pagos debe ser entre 1 y 60 días antes");
+    if (!within(settings.price_rise_pct, 1, 100)) refuse("el alza de precio debe estar entre 1 % y 100 %");
+    if (!within(settings.low_margin_pct, 0, 90)) refuse("el margen bajo debe estar entre 0 % y 90 %");
 
     std::set<string> disabled;
     for (auto& kind : alert_kinds())

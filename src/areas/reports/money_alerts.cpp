@@ -1,5 +1,6 @@
 // The alerts about money: the cash ahead, what is owed either way, and the month's budget.
 #include "areas/reports/alert_rules.hpp"
+#include "base/date.hpp"
 
 namespace orvane {
 namespace {

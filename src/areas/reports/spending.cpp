@@ -32,9 +32,7 @@ struct ImportOfPeriod {
 
     // The column is read as hundredths, also for a currency that has none.
     optional<int64_t> fob_e2() const {
-        int64_t minor_in_one = 1;
-        for (int digit = 0; digit < currency_decimals; ++digit) minor_in_one *= 10;
-        return fob_minor ? scaled(*fob_minor, 100, minor_in_one) : nullopt;
+        return fob_minor ? scaled(*fob_minor, 100, power_of_ten(int(currency_decimals))) : nullopt;
     }
     optional<int64_t> unit_clp() const {
         return landed_clp > 0 && units_milli > 0 ? scaled(*landed_clp, 1000, *units_milli) : nullopt;

@@ -2,6 +2,7 @@
 #include "areas/reports/alert_rules.hpp"
 #include "areas/reports/insights.hpp"
 #include "areas/reports/report.hpp"
+#include "base/date.hpp"
 
 #include <set>
 

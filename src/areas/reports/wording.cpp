@@ -17,11 +17,6 @@ string percent_text(int64_t ppm) {
     return fmt::format("{}{},{} %", ppm < 0 ? "-" : "", tenths / 10, tenths % 10);
 }
 
-string dmy_date_text(string_view date) {
-    if (date.size() != 10) return string(date);
-    return fmt::format("{}-{}-{}", date.substr(8), date.substr(5, 2), date.substr(0, 4));
-}
-
 string stage_words(string code) {
     std::ranges::replace(code, '_', ' ');
     return code;

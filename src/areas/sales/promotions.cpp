@@ -119,9 +119,7 @@ vector<PromotionEntry> promotions(View& view) {
 }
 
 vector<PromotionEntry> save_promotion(Change& change, const optional<string>& uid, const PromotionInput& input) {
-    string name = trim(input.name);
-    if (name.empty() || count_chars(name) > 120)
-        refuse("el nombre de la promoción es obligatorio (hasta 120 caracteres)");
+    string name = require_text(input.name, 120, "el nombre de la promoción es obligatorio (hasta 120 caracteres)");
     auto kind = find_text<PromotionKind>(input.kind);
     if (!kind) refuse("tipo de promoción no válido");
     string rule = to_json(checked(change, *kind, input.rule));

@@ -39,9 +39,7 @@ SaleTerms check_payment(const SaleTerms& terms, const string& issue_date) {
 
 string check_kind(const string& kind) {
     if (std::ranges::any_of(builtin_reference_kinds, [&](auto& builtin) { return kind == builtin.code; })) return kind;
-    string name = kind.starts_with("C:") ? trim(kind.substr(2)) : "";
-    if (name.empty() || count_chars(name) > 40) refuse("tipo de referencia no válido");
-    return "C:" + name;
+    return "C:" + require_text(kind.starts_with("C:") ? kind.substr(2) : "", 40, "tipo de referencia no válido");
 }
 
 vector<SaleReference> check_references(const vector<SaleReference>& references) {
@@ -60,11 +58,7 @@ vector<SaleReference> check_references(const vector<SaleReference>& references) 
 }
 
 optional<string> check_rut(const optional<string>& rut) {
-    string text = trim(rut.value_or(""));
-    if (text.empty()) return nullopt;
-    try {
-        return normalize_rut(text).text();
-    } catch (const Error& error) { refuse("RUT del receptor: {}", error.text); }
+    return trimmed(rut) ? optional(require_rut("RUT del receptor", *rut).text()) : nullopt;
 }
 
 optional<Receiver> check_receiver(const Receiver& receiver) {

@@ -6,8 +6,7 @@
 namespace orvane {
 
 SaleDetail void_sale(Change& change, const string& uid, const string& reason_given) {
-    string reason = trim(reason_given);
-    if (reason.empty() || count_chars(reason) > 500) refuse("escribe el motivo de la anulación: queda en la auditoría");
+    string reason = require_text(reason_given, 500, "escribe el motivo de la anulación: queda en la auditoría");
     Sale sale = sale_by_uid(change, uid);
     if (sale.commercial_state == CommercialState::anulada) refuse("la venta ya está anulada");
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/capped.hpp"
+#include "base/limits.hpp"
 #include "base/money.hpp"
 #include "base/notes.hpp"
 
@@ -12,10 +13,6 @@ namespace orvane {
 
 constexpr int64_t most_pesos = 1'000'000'000'000;  // of anything typed into a form or read from a register
 
-// What was not given is within any bounds.
-inline bool within(optional<int64_t> value, int64_t least, int64_t most) {
-    return !value || (least <= *value && *value <= most);
-}
 inline bool within_pesos(int64_t amount) { return within(amount, -most_pesos, most_pesos); }
 
 using Codes = map<uint32_t, int64_t>;

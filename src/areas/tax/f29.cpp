@@ -21,8 +21,7 @@ optional<Wide> readjusted(const F29Remnant& remnant) {
     if (utm_prev <= 0 || utm_cur <= 0) return nullopt;
     Wide pesos = div_round(Wide(amount) * utm_cur, utm_prev);
     if (decimals) {
-        Wide scale = 1;
-        for (uint32_t place = 0; place < std::min(*decimals, 6u); ++place) scale *= 10;
+        Wide scale = power_of_ten(std::min(*decimals, 6u));
         pesos = div_round(div_round(amount * scale, utm_prev) * utm_cur, scale);
     }
     return pesos <= most_remnant ? optional(pesos) : nullopt;

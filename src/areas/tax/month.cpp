@@ -92,7 +92,7 @@ void check_inputs(const F29Inputs& inputs) {
     constexpr int64_t most_utm = 10'000'000;
     if (!within(inputs.remnant_amount, 0, most_pesos) || !within(inputs.utm_prev, 1, most_utm) ||
         !within(inputs.utm_cur, 1, most_utm) || !within(inputs.ppm_credit, 0, most_pesos) ||
-        !within(inputs.ppm_base_override, 0, most_pesos) || !within(inputs.common_use_ppm, 0, 1'000'000))
+        !within(inputs.ppm_base_override, 0, most_pesos) || !is_rate(inputs.common_use_ppm))
         refuse("revisa los montos ingresados");
     for (auto& [key, amount] : inputs.manual) {
         auto code = parse_unsigned(key);

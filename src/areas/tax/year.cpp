@@ -166,7 +166,7 @@ vector<int64_t> amounts_of(const F22Inputs& inputs) {
 
 void check_inputs(const F22Inputs& inputs) {
     auto& params = inputs.params;
-    if (!within(params.idpc_rate_ppm, 0, 1'000'000) || !within(params.incentive_rate_ppm, 0, 1'000'000) ||
+    if (!is_rate(params.idpc_rate_ppm) || !is_rate(params.incentive_rate_ppm) ||
         !within(params.incentive_cap_uf_e4, 0, most_pesos) || !within(params.uf_e2, 0, most_pesos))
         refuse("revisa la tasa, el porcentaje del incentivo, el tope y la UF");
     for (auto& [key, amount] : inputs.overrides)
