@@ -32,6 +32,12 @@ const NUMBERS: Partial<Record<ColumnKind, (value: number) => string>> = {
 
 export const isNumeric = (kind: ColumnKind) => kind in NUMBERS;
 
+/** The statements have their sums among their rows: this tells which those are. */
+export const IS_SUM: Record<string, ((cells: Cell[]) => boolean) | undefined> = {
+  estado_resultados: ([concept]) => !String(concept).startsWith(" "),
+  balance_general: ([, account]) => !/^\d/.test(String(account)),
+};
+
 export function reportCellDisplay(cell: Cell, kind: ColumnKind) {
   if (cell === null || cell === "") return "—";
   if (typeof cell === "number") return (NUMBERS[kind] ?? formatInt)(cell);

@@ -24,7 +24,7 @@ import {
   StatTile,
   useLoad,
 } from "../../ui";
-import { type Cell, isNumeric, reportCellDisplay } from "./cells";
+import { type Cell, IS_SUM, isNumeric, reportCellDisplay } from "./cells";
 import { ExportButtons } from "./export";
 import { PERIODS, periodOf } from "./periods";
 
@@ -178,13 +178,17 @@ interface LinkedRow {
 }
 
 /** Only long texts are ever cut. */
-function tableColumns({ columns, rows, totals }: ReportResult) {
+function tableColumns({ id, columns, rows, totals }: ReportResult) {
   return columns.map(({ key, label, kind }, at): Column<LinkedRow> => {
     const text = (cells: Cell[]) => reportCellDisplay(cells[at] ?? null, kind);
     const draw = (cells: Cell[]) => (
       <span
         title={kind === "text" ? text(cells) : undefined}
-        className={classes(at === 0 && "row-name", kind === "money" && Number(cells[at]) < 0 && "text-danger")}
+        className={classes(
+          at === 0 && "row-name",
+          IS_SUM[id] && (IS_SUM[id](cells) ? "row-sum" : "row-part"),
+          kind === "money" && Number(cells[at]) < 0 && "text-danger",
+        )}
       >
         {text(cells)}
       </span>

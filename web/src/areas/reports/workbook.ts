@@ -1,7 +1,7 @@
 import { strToU8, Zip, ZipDeflate } from "fflate";
 import { daysBetween, formatDate } from "../../base";
 import type { ColumnKind, ReportResult } from "../../base/api";
-import { type Cell, isDate, writtenText } from "./cells";
+import { type Cell, IS_SUM, isDate, writtenText } from "./cells";
 import { reportCellText, SCALES } from "./csv";
 
 // A report as an Office Open XML workbook of one sheet: title, period, an empty row, the labels, and then the table.
@@ -47,7 +47,8 @@ function cellXml(place: string, cell: Cell, kind: ColumnKind, style: number) {
   return `${start} t="inlineStr"><is><t xml:space="preserve">${escaped(writtenText(cell, kind))}</t></is></c>`;
 }
 
-function* rowsXml({ title, from, to, uses_period, columns, rows, totals, notes }: ReportResult, businessName: string) {
+function* rowsXml(report: ReportResult, businessName: string) {
+  const { id, title, from, to, uses_period, columns, rows, totals, notes } = report;
   let number = 0;
   const row = (cells: Cell[], styleOf: (kind: ColumnKind) => number = () => 0) => {
     number++;
@@ -64,7 +65,7 @@ function* rowsXml({ title, from, to, uses_period, columns, rows, totals, notes }
   for (let first = 0; first < rows.length; first += ROWS_AT_ONCE)
     yield rows
       .slice(first, first + ROWS_AT_ONCE)
-      .map(cells => row(cells, kind => KIND_STYLES[kind][0]))
+      .map(cells => row(cells, kind => KIND_STYLES[kind][IS_SUM[id]?.(cells) ? 1 : 0]))
       .join("");
   if (totals) yield row(totals, kind => KIND_STYLES[kind][1]);
   yield row([]) + notes.map(note => row([note])).join("");
@@ -78,11 +79,14 @@ function* sheetXml(report: ReportResult, businessName: string, filtered: string 
     const width = Math.min(60, Math.max(9, Math.max(label.length, ...lengths) + 2));
     return `<col min="${at + 1}" max="${at + 1}" width="${width}" customWidth="1"/>`;
   });
-  yield `<worksheet ${SPREADSHEET}><sheetViews><sheetView workbookViewId="0">` +
+  // On paper all columns stay side by side: otherwise a book's amounts come on other pages than its accounts.
+  yield `<worksheet ${SPREADSHEET}><sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>` +
+    `<sheetViews><sheetView workbookViewId="0">` +
     `<pane ySplit="${LABELS_ROW}" topLeftCell="A${LABELS_ROW + 1}" activePane="bottomLeft" state="frozen"/>` +
     `</sheetView></sheetViews><cols>${widths.join("")}</cols><sheetData>`;
   yield* rowsXml(report, businessName);
-  yield `</sheetData>${filtered ? `<autoFilter ref="${filtered.replaceAll("$", "")}"/>` : ""}</worksheet>`;
+  yield `</sheetData>${filtered ? `<autoFilter ref="${filtered.replaceAll("$", "")}"/>` : ""}`;
+  yield '<pageSetup orientation="landscape" fitToWidth="1" fitToHeight="0"/></worksheet>';
 }
 
 function workbookXml(title: string, filtered: string | null) {
