@@ -1,18 +1,10 @@
 import { useState } from "react";
-import { addDays, daysBetween, formatDate, formatMoney, formatQty, todayIso } from "../../base";
+import { addDays, daysBetween, formatDate, todayIso } from "../../base";
 import type { ImportStage } from "../../base/api";
 import { call } from "../../core/backend";
-import {
-  DateField,
-  FormDialog,
-  type LineColumn,
-  LineEditor,
-  Notice,
-  ReasonDialog,
-  TextArea,
-  TextField,
-} from "../../ui";
+import { DateField, FormDialog, Notice, ReasonDialog, TextArea, TextField } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
+import { ArrivalsDialog } from "../purchases/arrivals-dialog";
 import { type DialogProps, useDone } from "./shared";
 import { ROAD, STAGES, signed } from "./terms";
 
@@ -88,68 +80,31 @@ export function EtaDialog(props: DialogProps) {
   );
 }
 
-interface Arrival {
-  key: number;
-  description: string;
-  pending_milli: number;
-  unit_cost_e4: number;
-  arrived_milli: number | null;
-}
-
-const ARRIVAL_COLUMNS: LineColumn<Arrival>[] = [
-  { key: "product", header: "Producto", render: line => line.description },
-  { key: "pending", header: "Pendiente", width: "6rem", align: "right", render: line => formatQty(line.pending_milli) },
-  {
-    key: "cost",
-    header: "Costo unit.",
-    width: "7rem",
-    align: "right",
-    render: line => formatMoney(pesosOf(line.unit_cost_e4)),
-  },
-  { kind: "qty", field: "arrived_milli", header: "Llegó", label: "Cantidad recibida", width: "7rem", optional: true },
-];
-
 export function ReceiveDialog(props: DialogProps) {
   const { uid, items, calc, has_estimates } = props.folder;
   const done = useDone(props);
-  const [date, setDate] = useState<string | null>(todayIso());
-  const [lines, setLines] = useState(() =>
-    items.flatMap(({ id, product_uid, description, qty_milli, received_milli }, place): Arrival[] => {
-      const pending_milli = product_uid ? qty_milli - received_milli : 0;
-      return pending_milli > 0
-        ? [
-            {
-              key: id,
-              description,
-              pending_milli,
-              arrived_milli: pending_milli,
-              unit_cost_e4: calc.items[place]!.unit_cost_e4,
-            },
-          ]
-        : [];
-    }),
-  );
-
-  async function receive() {
-    const arrived = lines.map(({ key, arrived_milli }) => {
-      if (arrived_milli === null) throw new Error("Revisa las cantidades: escribe solo números.");
-      return { item_id: key, qty_milli: arrived_milli };
-    });
-    const folder = await call("receive_import", { uid, lines: arrived, date: date ?? "" });
-    done(
-      folder,
-      folder.stage === "recibida"
-        ? "Mercadería recibida: stock y costo promedio actualizados."
-        : "Recepción parcial registrada.",
-    );
-  }
+  const awaited = items.map(({ id, product_uid, description, qty_milli, received_milli }, place) => ({
+    key: id,
+    description,
+    pending_milli: product_uid ? qty_milli - received_milli : 0,
+    cost_minor: pesosOf(calc.items[place]!.unit_cost_e4),
+  }));
   return (
-    <FormDialog
-      size="lg"
+    <ArrivalsDialog
       title="Recibir mercadería en bodega"
       action="Registrar recepción"
-      busyAction="Registrando…"
-      onSave={receive}
+      awaited={awaited}
+      missing="Revisa las cantidades: escribe solo números."
+      onSave={async (arrived, date) => {
+        const lines = arrived.map(({ key, qty_milli }) => ({ item_id: key, qty_milli }));
+        const folder = await call("receive_import", { uid, lines, date });
+        done(
+          folder,
+          folder.stage === "recibida"
+            ? "Mercadería recibida: stock y costo promedio actualizados."
+            : "Recepción parcial registrada.",
+        );
+      }}
       onClose={props.onClose}
     >
       <p>
@@ -162,18 +117,7 @@ export function ReceiveDialog(props: DialogProps) {
           antes de recibir.
         </Notice>
       )}
-      <LineEditor
-        fixed
-        label="Lo que llegó"
-        columns={ARRIVAL_COLUMNS}
-        lines={lines}
-        onChange={setLines}
-        lineName={line => line.description}
-      />
-      <div className="document-dates">
-        <DateField label="Fecha de recepción" value={date} onChange={setDate} />
-      </div>
-    </FormDialog>
+    </ArrivalsDialog>
   );
 }
 
