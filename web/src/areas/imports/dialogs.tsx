@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, daysBetween, formatDate, todayIso } from "../../base";
+import { addDays, daysBetween, formatDate, formatMoney, todayIso } from "../../base";
 import type { ImportStage } from "../../base/api";
 import { call } from "../../core/backend";
 import { DateField, FormDialog, Notice, ReasonDialog, TextArea, TextField } from "../../ui";
