@@ -12,7 +12,7 @@ import { log, me } from "./users";
 
 /** Milliseconds until the answer, so that the screens show what they show while the program works. */
 const WAITS: Record<number, string[]> = {
-  0: ["export_attachment", "save_report_file"],
+  0: ["app_info", "launch_company", "open_company", "export_attachment", "save_report_file"],
   30: ["global_search", "search_products"],
   40: ["search_customers", "search_suppliers"],
   50: ["list_sales"],

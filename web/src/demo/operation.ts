@@ -59,9 +59,11 @@ export function finds(query: string | null | undefined, ...held: (string | null 
 
 export const sameText = (a: string, b: string) => normalizeText(a) === normalizeText(b);
 
+const inSpanish = new Intl.Collator("es").compare;
+
 /** A copy in the order of a text. */
 export const sorted = <T>(list: readonly T[], key: (one: T) => string) =>
-  list.toSorted((a, b) => key(a).localeCompare(key(b), "es"));
+  list.toSorted((a, b) => inSpanish(key(a), key(b)));
 
 export const newestFirst = <T extends { issue_date: string; number: string }>(list: readonly T[]) =>
   sorted(list, one => one.issue_date + one.number).reverse();

@@ -1,5 +1,5 @@
 // The sums that reports, insights, alerts and the dashboard share. Periods include both their days.
-import { addMonths, mulDiv, sumOf } from "../../base";
+import { addMonths, groupBy, mulDiv, sumOf } from "../../base";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
 import { lastDayOf } from "../periods";
@@ -20,12 +20,10 @@ export const largestFirst = <T>(list: Iterable<T>, size: (one: T) => number) =>
 /** Each month that the period touches, with its days that are inside it. */
 export function monthsOf(from: string, to: string) {
   const months: { month: string; from: string; to: string }[] = [];
-  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(month, 1))
-    months.push({
-      month,
-      from: months.length ? `${month}-01` : from,
-      to: to.startsWith(month) ? to : lastDayOf(month),
-    });
+  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(month, 1)) {
+    const [first, last] = [`${month}-01`, lastDayOf(month)];
+    months.push({ month, from: from > first ? from : first, to: to < last ? to : last });
+  }
   return months;
 }
 
@@ -61,8 +59,8 @@ export const sumLines = (lines: ReturnType<typeof linesIn>) => ({
 
 /** Answers the function that tells what was sold of a product. */
 export function soldIn(from: string, to: string) {
-  const lines = linesIn(from, to);
-  return ({ uid }: Product) => sumLines(lines.filter(line => line.product_uid === uid));
+  const lines = groupBy(linesIn(from, to), line => line.product_uid);
+  return ({ uid }: Product) => sumLines(lines.get(uid) ?? []);
 }
 
 export const productsByName = () => sorted(stock.products, product => product.name);

@@ -116,18 +116,17 @@ const lineOf = (product: Product, units: number, discount_ppm = 0): LineInput =>
 
 const netOf = (lines: LineInput[]) => sumOf(lines, line => lineAmounts(line).net);
 
-/** Goods for about so many pesos. Nobody takes more than half a shelf, so not every choice of goods gets there. */
-function drawLines(amount_minor: number): LineInput[] {
+/** Goods for about so many pesos: at most half a shelf of each, unless no choice of goods gets there. */
+function drawLines(amount_minor: number, tries = 8): LineInput[] {
   const selling = goods().filter(good => !NEVER_SOLD.includes(good.sku));
-  const baskets = Array.from({ length: 8 }, () => {
-    const chosen = [...new Set(Array.from({ length: 1 + below(4) }, () => pick(selling)))];
-    return chosen.map(good => {
-      const units = Math.min(amount_minor / chosen.length / good.price_minor, listedStock(good) / 2000);
-      return lineOf(good, Math.max(Math.round(units), 1), chance(0.15) ? 50_000 : 0);
-    });
+  const chosen = new Set(Array.from({ length: 1 + below(4) }, () => pick(selling)));
+  const lines = [...chosen].map(good => {
+    const most = tries > 1 ? listedStock(good) / 2000 : Infinity;
+    const units = Math.min(amount_minor / chosen.size / good.price_minor, most);
+    return lineOf(good, Math.max(Math.round(units), 1), chance(0.15) ? 50_000 : 0);
   });
-  const miss = (lines: LineInput[]) => Math.max(Math.abs(netOf(lines) - amount_minor), amount_minor / 10);
-  return baskets.reduce((best, lines) => (miss(lines) < miss(best) ? lines : best));
+  const near = Math.abs(netOf(lines) - amount_minor) < 10_000 + amount_minor / 10;
+  return near || tries === 1 ? lines : drawLines(amount_minor, tries - 1);
 }
 
 /** Every day since the start of last month has its sales, which keep pace with the takings. Today has a few more. */
