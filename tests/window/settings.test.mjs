@@ -53,6 +53,8 @@ test("the owner gives his business a face and his cashier a password, and she se
   await window.choose("Usuario", "Camila Rojas");
   await window.type("Contraseña", "gato rojo 7");
   await window.press("Enter");
+  await window.click("Usuario: Camila Rojas");
+  await window.click("Cambiar mi contraseña");
   await window.shows("Mi usuario");
   assert.doesNotMatch(await window.text(), /Mi negocio|Numeración|Roles y permisos/);
   await window.picture("usuaria");
