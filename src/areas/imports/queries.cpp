@@ -105,18 +105,18 @@ vector<ImportSummary> list_imports(View& view, const string& which, const string
 vector<IncotermInfo> incoterms(View& view) { return find_incoterms(view, nullopt); }
 
 ImportDetail load_import(const View& view, const string& uid) {
-    ImportDetail import{find_header(view, uid)};
-    const ImportHeader& header = import.header;
-    import.items = lines_of(view, header.id);
-    import.costs = costs_of(view, header.id);
-    import.calc = sheet_of(import);
-    import.has_estimates = std::ranges::any_of(import.costs, [](auto& cost) { return cost.counts() && cost.is_estimate;
-});
-import.editable = header.on_its_way() && !import.has_received();
-import.receivable = !header.ended() && header.stage != ImportStage::cotizacion &&
-                    std::ranges::any_of(import.items, &ImportLine::pending_milli);
-return import;
-}  // namespace orvane
+    ImportDetail folder{find_header(view, uid)};
+    const ImportHeader& header = folder.header;
+    folder.items = lines_of(view, header.id);
+    folder.costs = costs_of(view, header.id);
+    folder.calc = sheet_of(folder);
+    folder.has_estimates =
+        std::ranges::any_of(folder.costs, [](auto& cost) { return cost.counts() && cost.is_estimate; });
+    folder.editable = header.on_its_way() && !folder.has_received();
+    folder.receivable = !header.ended() && header.stage != ImportStage::cotizacion &&
+                        std::ranges::any_of(folder.items, &ImportLine::pending_milli);
+    return folder;
+}
 
 ImportDetail import_detail(View& view, const string& uid) {
     view.require("comex.ver");

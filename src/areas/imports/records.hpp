@@ -87,9 +87,8 @@ struct ImportLine {
     RECORD(id, (row_only, product_id), (row_only, stocked), product_uid, sku, description, (flat, goods),
            received_milli, hs_code, landed_unit_cost_e4, estimated_unit_cost_e4)
 
-    int64_t pending_milli() const {
-        return product_id ? std::max<int64_t>(goods.qty_milli - received_milli, 0) : 0;
-    }  // only products arrive
+    // Only products arrive.
+    int64_t pending_milli() const { return product_id ? std::max<int64_t>(goods.qty_milli - received_milli, 0) : 0; }
 };
 
 enum class ImportCostStatus { vigente, anulado };

@@ -7,6 +7,7 @@ import { vatRate } from "./business";
 import { byUid, change, finds, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
 import { clock, newUid, part } from "./state";
 import { movementsOf, moveStock, onHand, type Product, productOf, stock } from "./stock";
+import { can } from "./users";
 
 export const catalog = part(() => ({
   categories: [] as { uid: string; name: string }[],
@@ -33,6 +34,7 @@ export function productView(product: Product): ProductSummary {
     category: byUid(catalog.categories, product.category_uid)?.name ?? null,
     extra_category_uids: extra.map(one => one.uid),
     extra_categories: extra.map(one => one.name),
+    ...(!can("costos.ver") && { cost_e4: 0, cost_sheet: null }),
   };
 }
 

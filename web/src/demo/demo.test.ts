@@ -33,6 +33,23 @@ test.each(DAYS)("the invented business holds together on %s", async day => {
   }
 });
 
+test.each(DAYS)(
+  "on %s the statement agrees with the books once its two open lines are taken as suggested",
+  async day => {
+    openOn(day);
+    const accountUid = (await call("money_accounts", {})).find(account => account.kind === "banco")!.uid;
+    let view = await call("bank_reconciliation", { accountUid });
+    const open = view.lines.filter(line => line.status === "pendiente");
+    expect(open.map(line => line.suggestions[0]!.action).sort()).toEqual(["cobrar", "gasto"]);
+    expect(view.reconciled).toBeGreaterThan(5);
+    for (const { uid, suggestions } of open) {
+      const { action: kind, target_uid, category_id } = suggestions[0]!;
+      view = await call("reconcile_bank_line", { lineUid: uid, action: { kind, target_uid, category_id } });
+    }
+    expect(view.orvane_balance_minor).toBe(view.statement_balance_minor);
+  },
+);
+
 test.each(DAYS)("payroll and taxes open full on %s", async day => {
   openOn(day);
   const month = (back: number) => addMonths(day.slice(0, 7), -back);
@@ -95,6 +112,8 @@ test("with passwords, a seller signs in, is held to his rights, and is audited",
   await expect(call("business", {})).rejects.toMatchObject({ code: "inicio_sesion" });
   await call("login", { username: " Vendedora", password: "12345678" });
   await expect(call("money_accounts", {})).rejects.toMatchObject({ code: "sin_permiso" });
+  const offered = [await call("promotions", {}), await call("search_products", { query: "", limit: 100 })];
+  expect(new Set(JSON.stringify(offered).match(/"cost_e4":\d+/g))).toEqual(new Set(['"cost_e4":0']));
   const { uid } = await call("add_customer", { input: { name: "Nueva" } });
   await call("login", { username: "dueno", password: "12345678" });
   expect(await call("audit_log", { query: uid })).toMatchObject([{ user_name: "vendedora", action: "cliente.crear" }]);

@@ -1,6 +1,6 @@
 import { sumOf } from "../base";
 import type { PromoRule, PromotionEntry, PromotionInput, PromotionKind } from "../base/api";
-import { catalog, productsOfCategory } from "./catalog";
+import { catalog, productsOfCategory, productView } from "./catalog";
 import { customerOf } from "./customers";
 import { byUid, change, found, type Operations, refuse, required, saved, texts } from "./operation";
 import { clock, newUid, now, part } from "./state";
@@ -24,7 +24,7 @@ const entries = () =>
       ...promotion,
       status: statusOf(promotion),
       products: items.map(({ product_uid, qty_milli }) => {
-        const { uid, sku, name, unit, price_minor, cost_e4 } = productOf(product_uid);
+        const { uid, sku, name, unit, price_minor, cost_e4 } = productView(productOf(product_uid));
         return { uid, sku, name, unit, price_minor, cost_e4, qty_milli };
       }),
       category: byUid(catalog.categories, category_uid)?.name ?? null,

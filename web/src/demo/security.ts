@@ -105,6 +105,8 @@ export const securityOperations = {
     return null;
   },
   open_new_window() {
+    // Only a browser opens the page again: a new window of the program would not be the demonstration.
+    if (window.webkit?.messageHandlers?.orvane) refuse("La demostración usa una sola ventana.", "demo");
     window.open(location.href.split("#")[0], "_blank", "noopener");
     return null;
   },

@@ -67,7 +67,7 @@ export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentVie
       <div className="stack">
         {document.description && <p className="keep-lines">{document.description}</p>}
         <Preview uid={uid} type={mime_type} name={file_name} />
-        <small className="faint mono document-digest">SHA-256 {document.sha256}</small>
+        {document.sha256 && <small className="faint mono document-digest">SHA-256 {document.sha256}</small>}
       </div>
       {removing && (
         <ReasonDialog

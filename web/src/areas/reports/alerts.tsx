@@ -2,6 +2,7 @@ import { Bell } from "lucide-react";
 import { useEffect, useState } from "react";
 import { formatInt } from "../../base";
 import type { Alert, AlertSeverity } from "../../base/api";
+import { useMayOpen } from "../../core/area";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link, useRoute } from "../../core/router";
@@ -17,6 +18,7 @@ function SeverityIcon({ severity }: { severity: AlertSeverity }) {
 
 export function AlertList({ alerts }: { alerts: Alert[] }) {
   const [open, setOpen] = useState<string | null>(null);
+  const mayOpen = useMayOpen();
   if (alerts.length === 0) return <p className="quiet-line muted">Nada urgente. ¡Buen trabajo!</p>;
   return (
     <ul className="alert-list">
@@ -27,7 +29,7 @@ export function AlertList({ alerts }: { alerts: Alert[] }) {
             <strong>{title}</strong>
             <p className="muted small">{detail}</p>
             <div className="alert-actions small">
-              <Link to={linkPath(href)}>{action}</Link>
+              {mayOpen(href) && <Link to={linkPath(href)}>{action}</Link>}
               {lines.length > 0 && (
                 <button
                   type="button"

@@ -181,9 +181,11 @@ interface LinkedRow {
 function tableColumns({ id, columns, rows, totals }: ReportResult) {
   return columns.map(({ key, label, kind }, at): Column<LinkedRow> => {
     const text = (cells: Cell[]) => reportCellDisplay(cells[at] ?? null, kind);
+    const longest = Math.max(label.length / 2, ...rows.slice(0, MOST_ROWS).map(cells => text(cells).length));
+    const long = kind === "text" && longest > 16;
     const draw = (cells: Cell[]) => (
       <span
-        title={kind === "text" ? text(cells) : undefined}
+        title={long ? text(cells) : undefined}
         className={classes(
           at === 0 && "row-name",
           IS_SUM[id] && (IS_SUM[id](cells) ? "row-sum" : "row-part"),
@@ -193,12 +195,11 @@ function tableColumns({ id, columns, rows, totals }: ReportResult) {
         {text(cells)}
       </span>
     );
-    const longest = Math.max(label.length / 2, ...rows.slice(0, MOST_ROWS).map(cells => text(cells).length));
     return {
       key,
-      header: label.replace(" %", "\u00a0%"),
+      header: label.replace(/ (?=%)|(?<= por) /g, "\u00a0"),
       align: isNumeric(kind) ? "right" : undefined,
-      width: kind === "text" && longest > 16 ? `minmax(8.5rem, ${longest}fr)` : `minmax(min-content, ${longest / 2}fr)`,
+      width: long ? `minmax(8.5rem, ${longest}fr)` : `minmax(min-content, ${longest / 2}fr)`,
       render: row => draw(row.cells),
       total: totals ? totals[at] !== null && draw(totals) : undefined,
     };

@@ -1,5 +1,5 @@
 import { strToU8, Zip, ZipDeflate } from "fflate";
-import { daysBetween, formatDate } from "../../base";
+import { daysBetween, formatDate, formatDatesIn } from "../../base";
 import type { ColumnKind, ReportResult } from "../../base/api";
 import { type Cell, IS_SUM, isDate, writtenText } from "./cells";
 import { reportCellText, SCALES } from "./csv";
@@ -68,7 +68,7 @@ function* rowsXml(report: ReportResult, businessName: string) {
       .map(cells => row(cells, kind => KIND_STYLES[kind][IS_SUM[id]?.(cells) ? 1 : 0]))
       .join("");
   if (totals) yield row(totals, kind => KIND_STYLES[kind][1]);
-  yield row([]) + notes.map(note => row([note])).join("");
+  yield row([]) + notes.map(note => row([formatDatesIn(note)])).join("");
 }
 
 function* sheetXml(report: ReportResult, businessName: string, filtered: string | null) {

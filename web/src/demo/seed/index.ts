@@ -13,7 +13,7 @@ import {
   seedShowroom,
   seedStockHistory,
 } from "./shop";
-import { seedExpenses, seedImports } from "./spending";
+import { seedExpenses, seedImports, seedStatement } from "./spending";
 import { seedTaxes } from "./taxes";
 
 /** Gives the invented business its life. The steps draw from one source, so their order is part of the data. */
@@ -31,4 +31,5 @@ export function seed() {
   seedShowroom();
   seedPayroll();
   seedTaxes();
+  seedStatement();
 }

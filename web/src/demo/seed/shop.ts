@@ -231,10 +231,17 @@ export function seedPurchases() {
   seedPapers(uid);
 }
 
-const EMPTY_PDF = btoa(
-  "%PDF-1.1\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n" +
-    "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF\n",
-);
+const SAMPLE_PDF = btoa(`%PDF-1.1
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R
+/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>endobj
+4 0 obj<</Length 49>>stream
+BT /F 18 Tf 72 700 Td (Documento de ejemplo)Tj ET
+endstream endobj
+trailer<</Root 1 0 R>>
+%%EOF
+`);
 
 function seedPapers(order_uid: string) {
   run.set_rate({ currency: "USD", date: daysAgo(1), rateE6: 951_340_000, note: "Tasa de referencia anotada a mano" });
@@ -246,7 +253,7 @@ function seedPapers(order_uid: string) {
     [4, "orden-de-compra-cliente.pdf", "Orden de compra del cliente", [`cliente:${customers.all[0]!.uid}`]],
   ];
   for (const [place, [age, file_name, description, links]] of papers.entries()) {
-    const content = { mime_type: "application/pdf", size_bytes: 48_000 + 9100 * place, sha256: "", base64: EMPTY_PDF };
+    const content = { mime_type: "application/pdf", size_bytes: 48_000 + 9100 * place, sha256: "", base64: SAMPLE_PDF };
     on(daysAgo(age), () => keepFile({ ...content, file_name, description, links }));
   }
 }

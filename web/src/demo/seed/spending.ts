@@ -1,9 +1,10 @@
 // What the shop spends, and what it brings from abroad.
 import { addDays } from "../../base";
 import type { ExpenseInput, ImportCostInput, ImportInput } from "../../base/api";
+import { receivables } from "../dues";
 import { spending } from "../expenses";
-import { money } from "../money";
-import { found } from "../operation";
+import { accountOf, cashMovements, money } from "../money";
+import { found, sorted } from "../operation";
 import { operations as run } from "../operations";
 import { ruleValue } from "../rules";
 import { withCheckDigit } from "../rut";
@@ -107,6 +108,28 @@ export function seedExpenses() {
       notes: "Depósito de efectivo",
     },
   });
+}
+
+/**
+ * Ten days of the bank account. What was recorded settles itself; the bank's fee and an overdue debt that a customer
+ * paid without a word are left for the visitor.
+ */
+export function seedStatement() {
+  const account_uid = account("banco");
+  const [from, to] = [daysAgo(11), daysAgo(2)];
+  const recorded = cashMovements(account_uid).filter(one => one.status === "vigente" && one.date <= to);
+  const [late] = receivables();
+  const unrecorded = [
+    { date: to, detail: "Comisión mantención cuenta", amount_minor: -12_900 },
+    { date: to, detail: `Transferencia de ${late!.party}`, amount_minor: late!.pending_minor },
+  ];
+  let balance_minor = accountOf(account_uid).opening_minor;
+  const lines = sorted([...recorded, ...unrecorded], one => one.date).map(({ date, detail, amount_minor }) => {
+    balance_minor += amount_minor;
+    return { date, description: detail.toUpperCase(), amount_minor, balance_minor };
+  });
+  const input = { account_uid, file_name: "cartola.xlsx", lines: lines.filter(line => line.date >= from) };
+  on(daysAgo(1), () => run.import_bank_statement({ input }));
 }
 
 type Item = [sku: string, units: number, unit_cents: number, weight_g: number];
