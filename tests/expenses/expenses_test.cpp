@@ -122,8 +122,8 @@ TEST(ExpenseCategories, AreCheckedArchivedAndBroughtBack) {
              {{{"group_name", repeated("g", 61)}}, "El grupo puede tener hasta 60 caracteres"},
              {{{"monthly_budget_minor", -1}}, "El presupuesto no puede ser negativo"},
              {{{"id", 99}}, "No se encontró la categoría"},
-             {{{"name", "Arriendo "}}, "Ya existe un registro con el mismo categoría"},
-             {{{"id", power}, {"name", "Arriendo"}}, "Ya existe un registro con el mismo categoría"},
+             {{{"name", "Arriendo "}}, "Ya existe un registro con el mismo nombre de categoría"},
+             {{{"id", power}, {"name", "Arriendo"}}, "Ya existe un registro con el mismo nombre de categoría"},
          })
         EXPECT_EQ(shop.denied("save_expense_category", saving(input)), refusal);
 

@@ -36,7 +36,7 @@ test("a statement is uploaded and matched, and one of its lines becomes an expen
   const rows = [`${today};PAGO ARRIENDO;450.000;;4.550.000`, `${today};COMISION PLAN;18.500;;4.531.500`];
   await upload("hoy.csv", ["Fecha;Descripción;Cargos;Abonos;Saldo", ...rows].join("\n"));
   await window.click("Subir 2 movimientos");
-  await window.shows("2 movimientos nuevos, 1 conciliados solos.");
+  await window.shows("2 movimientos nuevos, 1 conciliado solo.");
   await window.shows("diferencia $18.500");
   await window.picture("conciliacion");
   await window.click("Gasto: Comisiones bancarias");

@@ -1,5 +1,6 @@
 // Storing what the page read from the bank's file. A movement that the account holds already is not stored again.
 #include "areas/bank/bank.hpp"
+#include "base/counted.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
 #include "base/money.hpp"
@@ -77,8 +78,10 @@ StatementImportResult import_bank_statement(Change& change, const ImportStatemen
     result.duplicates = std::ssize(lines) - result.added;
     result.auto_matched = auto_match_bank_lines(change, account.id);
     change.note("banco.cartola", "cuenta", input.account_uid,
-                fmt::format("Cartola de {}: {} movimientos nuevos, {} repetidos, {} conciliados solos", account.name,
-                            result.added, result.duplicates, result.auto_matched));
+                fmt::format("Cartola de {}: {}, {}, {}", account.name,
+counted(result.added, "movimiento nuevo", "movimientos nuevos"),
+counted(result.duplicates, "repetido", "repetidos"),
+counted(result.auto_matched, "conciliado solo", "conciliados solos")));
     return result;
 }
 

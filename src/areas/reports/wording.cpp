@@ -8,10 +8,6 @@
 
 namespace orvane {
 
-string counted(int64_t count, string_view one, string_view many) {
-    return fmt::format("{} {}", count, count == 1 ? one : many);
-}
-
 string percent_text(int64_t ppm) {
     int64_t tenths = std::abs(mul_div(ppm, 1, 1000, Rounding::even));
     return fmt::format("{}{},{} %", ppm < 0 ? "-" : "", tenths / 10, tenths % 10);

@@ -31,6 +31,8 @@ export function useSidebar() {
   return { collapsed, toggle };
 }
 
+const keepInSight = (item: HTMLElement | null) => void item?.scrollIntoView({ block: "nearest" });
+
 export function Sidebar({ collapsed, toggle, logo }: ReturnType<typeof useSidebar> & { logo?: string | null }) {
   const { session, can, info } = useSession();
   const { prefs, setPrefs } = usePrefs();
@@ -46,6 +48,7 @@ export function Sidebar({ collapsed, toggle, logo }: ReturnType<typeof useSideba
     <Link
       key={item.id}
       to={item.path}
+      ref={item === active ? keepInSight : undefined}
       className="side-item"
       aria-current={item === active ? "page" : undefined}
       title={collapsed ? item.label : undefined}

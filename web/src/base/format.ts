@@ -35,6 +35,7 @@ function currencyFormat(currency: string) {
 
 /** An amount in minor units of its currency. */
 export function formatMoney(amount: number, currency = "CLP"): string {
+  if (Math.abs(amount) > Number.MAX_SAFE_INTEGER) return "Fuera de rango"; // its digits would be invented
   if (currency === "CLP") return (amount < 0 ? "−" : "") + formatPesos(Math.abs(amount));
   return currencyFormat(currency).format(amount / 10 ** currencyDecimals(currency));
 }

@@ -24,6 +24,19 @@ export function useToast(): ShowToast {
 
 const SECONDS = { success: 4, info: 4, warning: 12, danger: 12 };
 
+interface Toast {
+  id: number;
+  tone: MessageTone;
+  text: ReactNode;
+}
+
+/** Toasts cover the page, so of good news only the last stays beside a new one. Bad news stays its time. */
+function withRoom(toasts: Toast[]) {
+  const isGood = ({ tone }: Toast) => tone === "success" || tone === "info";
+  const lastGood = toasts.filter(isGood).at(-1);
+  return toasts.filter(toast => !isGood(toast) || toast === lastGood);
+}
+
 let stack: HTMLElement | null = null;
 const keepStack = (element: HTMLElement | null) => void (stack = element);
 
@@ -34,12 +47,12 @@ export function raiseToasts() {
 }
 
 export function ToastProvider({ children }: { children: ReactNode }) {
-  const [toasts, setToasts] = useState<{ id: number; tone: MessageTone; text: ReactNode }[]>([]);
+  const [toasts, setToasts] = useState<Toast[]>([]);
   const nextId = useRef(0);
 
   const show = useCallback<ShowToast>((tone, text) => {
     const id = nextId.current++;
-    setToasts(toasts => [...toasts, { id, tone, text }]);
+    setToasts(toasts => [...withRoom(toasts.filter(toast => toast.text !== text)), { id, tone, text }]);
     setTimeout(() => setToasts(toasts => toasts.filter(toast => toast.id !== id)), SECONDS[tone] * 1000);
   }, []);
 

@@ -34,11 +34,13 @@ export function Preview({ statement, account, onUploaded, onClose }: PreviewProp
     const { added, duplicates, auto_matched } = await call("import_bank_statement", {
       input: { account_uid: account, file_name: name, lines },
     });
-    const told = (count: number, what: string) => (count > 0 ? `${formatInt(count)} ${what}` : null);
-    toast(
-      "success",
-      `${joined(", ", `${formatInt(added)} movimientos nuevos`, told(duplicates, "ya estaban"), told(auto_matched, "conciliados solos"))}.`,
+    const outcome = joined(
+      ", ",
+      counted(added, "movimiento nuevo", "movimientos nuevos"),
+      duplicates > 0 ? counted(duplicates, "ya estaba", "ya estaban") : null,
+      auto_matched > 0 ? counted(auto_matched, "conciliado solo", "conciliados solos") : null,
     );
+    toast("success", `${outcome}.`);
     onUploaded();
     onClose();
   }

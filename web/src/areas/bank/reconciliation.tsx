@@ -1,6 +1,6 @@
 import { Landmark, Upload, Wand2 } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatInt, formatMoney, joined, todayIso } from "../../base";
+import { counted, formatDate, formatInt, formatMoney, joined, todayIso } from "../../base";
 import type { BankReconciliation, LineStatus, MoneyAccount, StatementSummary } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import {
@@ -277,7 +277,7 @@ function Statements({ statements, onDeleted }: { statements: StatementSummary[];
           <span className="grow">
             <TwoLines
               main={statement.file_name ?? "Cartola"}
-              sub={`${formatDate(statement.period_from)} al ${formatDate(statement.period_to)} · ${formatInt(statement.lines)} movimientos nuevos`}
+              sub={`${formatDate(statement.period_from)} al ${formatDate(statement.period_to)} · ${counted(statement.lines, "movimiento nuevo", "movimientos nuevos")}`}
             />
           </span>
           <WriteButton size="sm" variant="ghost" onClick={() => setDoomed(statement)}>
