@@ -1,14 +1,14 @@
 #pragma once
 
-#include "base/prelude.hpp"
+#include "base/money.hpp"
 
 #include <fmt/format.h>
 
 namespace orvane {
 
-// 1 venta, 2 ventas
+// 1 venta, 2.000 ventas
 inline string counted(int64_t count, string_view one, string_view many) {
-    return fmt::format("{} {}", count, count == 1 ? one : many);
+    return fmt::format("{} {}", group_digits(count), count == 1 ? one : many);
 }
 
 }  // namespace orvane

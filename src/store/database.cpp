@@ -22,9 +22,12 @@ constexpr size_t most_idle_statements = 1000;
 
 // What a user calls the columns that must be unique. Other unique columns never meet what he typed.
 const map<string, string, std::less<>> unique_columns = {
-    {"categories.name", "nombre de categoría"},      {"customers.rut", "RUT"},
-    {"expense_categories.name", "nombre de categoría"},        {"products.sku", "código de producto"},
-    {"reference_kinds.label", "tipo de referencia"}, {"suppliers.rut", "RUT"},
+    {"categories.name", "nombre de categoría"},
+    {"customers.rut", "RUT"},
+    {"expense_categories.name", "nombre de categoría"},
+    {"products.sku", "código de producto"},
+    {"reference_kinds.label", "tipo de referencia"},
+    {"suppliers.rut", "RUT"},
     {"users.username", "nombre de usuario"},
 };
 

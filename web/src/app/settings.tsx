@@ -15,7 +15,7 @@ export default function SettingsPage({ section }: { section?: string }) {
   const exists = !section || SECTIONS.some(id => id === section);
   const current = sections.find(({ id }) => id === section) ?? (exists ? sections[0] : undefined);
   return (
-    <div className="stack loose">
+    <div className="stack">
       <PageHeader title="Configuración" />
       <div className="settings">
         <nav aria-label="Secciones de configuración">

@@ -59,9 +59,11 @@ export function formatFixed(value: number, digits: number, decimals: number) {
 export const formatInt = (n: number) => decimal(n, 0, 0);
 /** 1 producto, 2.500 productos */
 export const counted = (count: number, one: string, many: string) => `${formatInt(count)} ${count === 1 ? one : many}`;
+export const formatDays = (days: number) => counted(days, "día", "días");
 
 /** Thousandths: 2500 → 2,5 */
 export const formatQty = (milli: number) => decimal(milli, 3, 3);
+export const unitsText = (milli: number) => (milli === 1000 ? "1 unidad" : `${formatQty(milli)} unidades`);
 
 /** Parts per million: 125000 → 12,5 % */
 export const formatPpm = (ppm: number, decimals = 1) => decimal(ppm, 4, decimals) + " %";

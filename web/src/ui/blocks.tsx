@@ -1,6 +1,6 @@
 import { AlertTriangle, ArrowLeft, CheckCircle2, Info, type LucideIcon, XCircle } from "lucide-react";
-import { type ComponentProps, type ReactNode, useState } from "react";
-import { formatDatesIn, groupDigits } from "../base";
+import { type ComponentProps, type CSSProperties, type ReactNode, useState } from "react";
+import { formatDatesIn, formatMoment, groupDigits } from "../base";
 import { Button, classes } from "./controls";
 
 export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";
@@ -49,11 +49,9 @@ interface PageHeaderProps {
 export function PageHeader({ title, subtitle, actions, above }: PageHeaderProps) {
   return (
     <header className="page-header">
-      <div>
-        {above}
-        <h1>{title}</h1>
-        {subtitle && <p className="muted">{subtitle}</p>}
-      </div>
+      {above}
+      <h1>{title}</h1>
+      {subtitle && <p className="muted">{subtitle}</p>}
       {actions && <div className="actions">{actions}</div>}
     </header>
   );
@@ -92,13 +90,17 @@ interface StatTileProps {
 }
 
 export function StatTile({ label, value, hint, icon: Icon, tone, onClick, active }: StatTileProps) {
+  const shown = typeof value === "number" ? groupDigits(value) : value;
+  const letters = { "--letters": typeof shown === "string" ? shown.length : undefined } as CSSProperties;
   const content = (
     <>
       <span className="stat-label">
         {Icon && <Icon size={14} aria-hidden />}
         {label}
       </span>
-      <span className={classes("stat-value", tone && `text-${tone}`)}>{value}</span>
+      <span className={classes("stat-value", tone && `text-${tone}`)} style={letters}>
+        {shown}
+      </span>
       {hint && <small className="muted">{hint}</small>}
     </>
   );
@@ -289,16 +291,16 @@ export function useFirst<Item>(items: readonly Item[], first: number) {
   return [items.slice(0, most), more] as const;
 }
 
-/** What happened to a record, in the order given. The program writes dates as 2026-03-05. */
-export function Timeline({ entries }: { entries: readonly { text: string; when: ReactNode }[] }) {
-  return (
+/** What happened to a record: the last card of its page. The program writes dates as 2026-03-05. */
+export const History = ({ entries }: { entries: readonly { text: string; at: string }[] }) => (
+  <Card title="Historial">
     <ol className="timeline">
-      {entries.map((entry, index) => (
+      {entries.map(({ text, at }, index) => (
         <li key={index}>
-          {formatDatesIn(entry.text)}
-          <small className="muted">{entry.when}</small>
+          {formatDatesIn(text)}
+          <small className="muted">{formatMoment(at)}</small>
         </li>
       ))}
     </ol>
-  );
-}
+  </Card>
+);

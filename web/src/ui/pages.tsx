@@ -245,7 +245,7 @@ export function EditorPage({
   const finish = (
     <>
       <Problem text={error} />
-      {button(!!further, { size: "lg" })}
+      {button(!!further, { size: "lg", className: side ? undefined : "push" })}
     </>
   );
   const buttons = (

@@ -38,10 +38,22 @@ export interface DataTableProps<Row> {
   maxHeight?: string;
 }
 
-const ROW_HEIGHT = 40;
 const DRAWN_AT_ONCE = 150;
 const MARGIN = 10;
-const NARROW = 860;
+const NARROW = 940;
+
+/** A width is what a column likes: a narrow table gives it only what it needs, and a figure always gets that. */
+function track({ width = "minmax(10rem, 1fr)", align }: Pick<Column<never>, "width" | "align">, narrow: boolean) {
+  if (!width.endsWith("rem")) return width;
+  if (align === "right") return narrow ? "max-content" : `minmax(${width}, max-content)`;
+  return narrow ? `fit-content(${width})` : width;
+}
+
+/** A text that its cell cuts is told whole when the mouse rests on it. */
+function tellCut({ target }: MouseEvent) {
+  if (target instanceof HTMLElement && target.closest("[role=gridcell]") && target.scrollWidth > target.clientWidth)
+    target.title = target.innerText;
+}
 
 /** A list of records that stays fast at any length: of a long one, only the rows in view are drawn. */
 export function DataTable<Row>({
@@ -57,6 +69,7 @@ export function DataTable<Row>({
   const [selected, setSelected] = useState(-1);
   const [view, setView] = useState({ top: 0, height: 600 });
   const [narrow, setNarrow] = useState(false);
+  const [rowHeight, setRowHeight] = useState(40);
   const shown = present(columns).filter(column => !(narrow && column.spare));
   const totalled = shown.some(column => column.total);
   const current = Math.min(selected, rows.length - 1);
@@ -64,8 +77,10 @@ export function DataTable<Row>({
   useEffect(() => {
     const element = box.current!;
     const measure = () => {
-      const top = Math.floor(element.scrollTop / ROW_HEIGHT);
+      const rowHeight = (element.firstChild as HTMLElement).offsetHeight || 40; // the chosen density decides
+      const top = Math.floor(element.scrollTop / rowHeight);
       const height = element.clientHeight;
+      setRowHeight(rowHeight);
       setNarrow(element.offsetWidth < NARROW);
       setView(view => (view.top === top && view.height === height ? view : { top, height }));
     };
@@ -80,20 +95,20 @@ export function DataTable<Row>({
 
   const whole = rows.length <= DRAWN_AT_ONCE;
   const first = whole ? 0 : Math.max(0, Math.min(view.top, rows.length) - MARGIN);
-  const last = whole ? rows.length : Math.min(rows.length, view.top + Math.ceil(view.height / ROW_HEIGHT) + MARGIN);
+  const last = whole ? rows.length : Math.min(rows.length, view.top + Math.ceil(view.height / rowHeight) + MARGIN);
 
   const select = (index: number) => {
     setSelected(index);
     const element = box.current!;
-    const top = index * ROW_HEIGHT;
-    const room = element.clientHeight - (totalled ? 3 : 2) * ROW_HEIGHT; // beside header, totals and the row itself
+    const top = index * rowHeight;
+    const room = element.clientHeight - (totalled ? 3 : 2) * rowHeight; // beside header, totals and the row itself
     if (top < element.scrollTop) element.scrollTop = top;
     else if (top > element.scrollTop + room) element.scrollTop = top - room;
   };
   const keys = (event: KeyboardEvent) => {
     if (event.target !== box.current) return;
     const row = rows[current];
-    const page = Math.max(1, Math.floor(view.height / ROW_HEIGHT) - 2);
+    const page = Math.max(1, Math.floor(view.height / rowHeight) - 2);
     const to = {
       ArrowDown: current + 1,
       ArrowUp: current - 1,
@@ -125,10 +140,11 @@ export function DataTable<Row>({
         {
           maxHeight,
           "--rows": rows.length,
-          gridTemplateColumns: shown.map(column => column.width ?? "minmax(10rem, 1fr)").join(" "),
+          gridTemplateColumns: shown.map(column => track(column, narrow)).join(" "),
         } as CSSProperties
       }
       onKeyDown={keys}
+      onMouseOver={tellCut}
     >
       <div role="row" className="table-head">
         {shown.map(column => (
@@ -138,7 +154,7 @@ export function DataTable<Row>({
         ))}
       </div>
       {rows.length === 0 && <div className="table-empty">{empty}</div>}
-      {first > 0 && <div className="table-gap" style={{ height: first * ROW_HEIGHT }} />}
+      {first > 0 && <div className="table-gap" style={{ height: first * rowHeight }} />}
       {rows.slice(first, last).map((row, offset) => {
         const index = first + offset;
         return (
@@ -157,7 +173,7 @@ export function DataTable<Row>({
           </div>
         );
       })}
-      {last < rows.length && <div className="table-gap" style={{ height: (rows.length - last) * ROW_HEIGHT }} />}
+      {last < rows.length && <div className="table-gap" style={{ height: (rows.length - last) * rowHeight }} />}
       {totalled && (
         <div role="row" className="table-foot">
           {shown.map(column => (

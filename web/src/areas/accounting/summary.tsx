@@ -30,7 +30,7 @@ export function Summary() {
     <>
       <Loaded from={figures}>
         {({ sales, margin, result, assets, difference }) => (
-          <div className="tiles books-figures">
+          <div className="tiles">
             <StatTile
               label={`Ventas de ${formatMonth(todayIso()).split(" ")[0]}`}
               value={formatMoney(sales)}

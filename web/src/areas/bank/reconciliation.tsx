@@ -98,7 +98,8 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
     async () => {
       const after = await call("auto_reconcile_bank", { accountUid, shown });
       view.set(after);
-      if (after.pending < pending) toast("success", `${pending - after.pending} movimientos conciliados.`);
+      if (after.pending < pending)
+        toast("success", `${counted(pending - after.pending, "movimiento conciliado", "movimientos conciliados")}.`);
       else toast("info", "No hay coincidencias seguras: revisa las sugerencias de cada movimiento.");
     },
     { errorAsToast: true },

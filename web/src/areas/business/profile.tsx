@@ -150,9 +150,9 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
         </div>
       </Card>
       {editable ? (
-        <footer className="business-save">
+        <footer className="save-bar">
           <Problem text={error} />
-          <Button size="lg" onClick={save} disabled={busy || !form.name.trim()}>
+          <Button onClick={save} disabled={busy || !form.name.trim()}>
             {busy ? "Guardando…" : "Guardar cambios"}
           </Button>
         </footer>

@@ -108,7 +108,7 @@ export function ProductEditor({
 
   return (
     <FormPanel
-      width={620}
+      width={640}
       title={product ? "Editar producto" : "Nuevo producto o servicio"}
       subtitle={product && "El nuevo precio se usa en los documentos que crees desde ahora."}
       action={product ? "Guardar cambios" : "Guardar"}

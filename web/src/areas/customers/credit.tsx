@@ -1,6 +1,6 @@
 import { Copy, FolderDown, Lightbulb } from "lucide-react";
 import { useState } from "react";
-import { counted, formatMoney } from "../../base";
+import { counted, formatDays, formatMoney } from "../../base";
 import type { CreditDocInput, CustomerCredit } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -103,7 +103,7 @@ function Terms({ credit }: { credit: CustomerCredit }) {
       <dl className="credit-terms">
         <div>
           <dt>Plazo</dt>
-          <dd>{credit.days ? `${credit.days} días` : "—"}</dd>
+          <dd>{credit.days ? formatDays(credit.days) : "—"}</dd>
         </div>
         <div>
           <dt>Cupo</dt>

@@ -1,6 +1,6 @@
 import { FileText, Pencil, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatMoney, formatRut } from "../../base";
+import { counted, formatDate, formatDays, formatMoney, formatRut } from "../../base";
 import type { CustomerCard } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -79,7 +79,7 @@ function Card({ customer }: { customer: CustomerCard }) {
   const { can } = useSession();
   const { term } = usePrefs();
   const [attached, setAttached] = useState(0); // files of credit documents are the customer's documents too
-  const terms = customer.payment_terms_days ? `Crédito ${customer.payment_terms_days} días` : "Crédito";
+  const terms = customer.payment_terms_days ? `Crédito ${formatDays(customer.payment_terms_days)}` : "Crédito";
   return (
     <div className="stack loose">
       {can("ventas.ver") && (
@@ -97,7 +97,7 @@ function Card({ customer }: { customer: CustomerCard }) {
           <StatTile label="Última compra" value={formatDate(customer.last_sale_date)} />
           <StatTile
             label="Compra cada"
-            value={customer.avg_days_between === null ? "—" : `${customer.avg_days_between} días`}
+            value={customer.avg_days_between === null ? "—" : formatDays(customer.avg_days_between)}
             hint="Promedio entre compras"
           />
         </div>

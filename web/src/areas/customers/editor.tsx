@@ -81,7 +81,7 @@ export function CustomerEditor({ customer, name = "", onSaved, onClose }: Custom
 
   return (
     <FormPanel
-      width={620}
+      width={640}
       title={customer ? "Editar cliente" : "Nuevo cliente"}
       subtitle={
         customer

@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { formatDate, formatMoment, formatMoney, joined } from "../../base";
+import { formatDate, formatMoney, joined } from "../../base";
 import type { ExpenseDetail } from "../../base/api";
 import { call } from "../../core/backend";
-import { Card, DetailList, Loaded, Notice, ReasonDialog, RecordPage, Timeline, Totals, useLoad } from "../../ui";
+import { Card, DetailList, History, Loaded, Notice, ReasonDialog, RecordPage, Totals, useLoad } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { PaymentsMade } from "../money/amounts";
 import { PaymentDialog } from "../money/payment-dialog";
@@ -54,17 +54,11 @@ function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expen
             </Notice>
           )
         }
-        side={
-          <>
-            <Amounts {...expense} />
-            <Card title="Historial">
-              <Timeline entries={expense.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
-            </Card>
-          </>
-        }
+        side={<Amounts {...expense} />}
       >
         <Details {...expense} />
         <AttachmentsPanel entity="gasto" uid={uid} />
+        <History entries={expense.timeline} />
       </RecordPage>
       {dialog === "pay" && <PaymentDialog title={`Pagar ${number}`} due={balance} onPay={pay} onClose={close} />}
       {dialog === "void" && (

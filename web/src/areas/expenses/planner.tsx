@@ -1,4 +1,4 @@
-import { counted, formatInt, formatMoney, formatPpm, joined, mulDiv, sumOf } from "../../base";
+import { counted, formatDays, formatInt, formatMoney, formatPpm, joined, mulDiv, sumOf } from "../../base";
 import type { ExpenseInsights } from "../../base/api";
 import { navigate } from "../../core/router";
 import { useStored } from "../../core/stored";
@@ -192,7 +192,7 @@ function Goal({ insights, plan, goal, margin }: Planning) {
           hint={
             salesCount
               ? `≈ ${formatInt(salesCount)} ventas al mes de ${formatMoney(insights.avg_ticket_minor!)}`
-              : `${plan.daysOpen} días al mes`
+              : `${formatDays(plan.daysOpen)} al mes`
           }
         />
       </div>

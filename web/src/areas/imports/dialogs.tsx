@@ -60,7 +60,9 @@ export function EtaDialog(props: DialogProps) {
     >
       <DateField
         label="Nueva fecha estimada de llegada"
-        hint={days !== 0 && `${signed(days)} días respecto de ${formatDate(before)}`}
+        hint={
+          days !== 0 && `${signed(days)} ${Math.abs(days) === 1 ? "día" : "días"} respecto de ${formatDate(before)}`
+        }
         value={eta}
         onChange={setEta}
         autoFocus

@@ -5,7 +5,6 @@ import {
   daysBetween,
   formatDate,
   formatLocalDate,
-  formatMoment,
   formatMoney,
   formatPpm,
   formatQty,
@@ -22,12 +21,12 @@ import {
   Card,
   type Column,
   classes,
+  History,
   Loaded,
   Notice,
   RecordPage,
   StatTile,
   Table,
-  Timeline,
   Totals,
   useAction,
   useLoad,
@@ -84,7 +83,7 @@ function Folder({ folder, onChange }: FolderProps) {
         </Notice>
       )}
       <Stepper folder={folder} onPick={acts && folder.editable ? stage => setDialog({ stage }) : undefined} />
-      <div className="tiles comex-figures">
+      <div className="tiles">
         <Figures {...folder} />
         <ArrivalTile folder={folder} onEdit={acts && stage !== "recibida" ? () => setDialog("eta") : undefined} />
       </div>
@@ -108,6 +107,7 @@ function Folder({ folder, onChange }: FolderProps) {
             </Card>
           )}
           <AttachmentsPanel entity="importacion" uid={folder.uid} />
+          <History entries={folder.timeline} />
         </div>
         <Aside {...folder} />
       </div>
@@ -311,9 +311,6 @@ function Aside(folder: ImportDetail) {
           </ol>
         </Card>
       )}
-      <Card title="Historial">
-        <Timeline entries={timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
-      </Card>
     </aside>
   );
 }

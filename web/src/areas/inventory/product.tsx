@@ -1,6 +1,6 @@
 import { Plus, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatInt, formatMoney, formatQty } from "../../base";
+import { counted, formatDate, formatDays, formatMoney, formatQty } from "../../base";
 import type { KardexEntry, ProductInventory, StockRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { recordPath } from "../../core/paths";
@@ -130,10 +130,7 @@ function Analysis({ row }: { row: StockRow }) {
             value={row.velocity_milli === null ? "—" : `${formatQty(row.velocity_milli)} ${unit}`}
             hint={`${formatQty(row.sold_milli)} en ${counted(row.days_with_stock, "día", "días")} con stock`}
           />
-          <StatTile
-            label="Alcanza para"
-            value={row.coverage_days === null ? "—" : `${formatInt(row.coverage_days)} días`}
-          />
+          <StatTile label="Alcanza para" value={row.coverage_days === null ? "—" : formatDays(row.coverage_days)} />
           <StatTile
             label="Por llegar"
             value={row.in_purchase_milli ? `${formatQty(row.in_purchase_milli)} ${unit}` : "—"}

@@ -82,7 +82,7 @@ function IndicatorsForm({ month, onSaved }: { month: IndicatorsView; onSaved(mon
         </Card>
       </fieldset>
       {editable && (
-        <div className="pay-save stack tight">
+        <div className="save-bar">
           <Problem text={error} />
           <Button onClick={save} disabled={busy}>
             Guardar indicadores de {name}

@@ -81,7 +81,7 @@ function PromotionList({ all, onChange }: PromotionListProps) {
               <EmptyState
                 icon={TicketPercent}
                 title={all.length ? "Sin promociones en esta vista" : "Aún no tienes promociones"}
-                action={add("Crear la primera")}
+                action={all.length === 0 && add("Crear la primera")}
                 text="Por ejemplo: dos productos a un precio especial, 10 % llevando 12 unidades o 5 % para tus clientes preferenciales."
               />
             ) : (

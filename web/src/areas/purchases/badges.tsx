@@ -1,4 +1,4 @@
-import { todayIso } from "../../base";
+import { formatDays, todayIso } from "../../base";
 import type { OrderStatus, PurchaseSummary } from "../../base/api";
 import { Badge, type Tone } from "../../ui";
 
@@ -38,4 +38,4 @@ export const documentTitle = ({ doc_kind, doc_number }: Named) =>
 export const balanceOf = ({ status, total_minor, paid_minor }: PurchaseSummary) =>
   status === "registrada" ? total_minor - paid_minor : 0;
 
-export const termsText = (days: number) => (days > 0 ? `${days} días` : "Contado");
+export const termsText = (days: number) => (days > 0 ? formatDays(days) : "Contado");

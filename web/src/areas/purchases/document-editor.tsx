@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, formatMoney, todayIso } from "../../base";
+import { addDays, formatDays, formatMoney, todayIso } from "../../base";
 import type { PurchaseDetail, PurchaseOrderDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
@@ -154,7 +154,7 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
                 label="Vence"
                 value={due ?? (date && addDays(date, terms))}
                 onChange={setDue}
-                hint={terms > 0 && `Plazo del proveedor: ${terms} días`}
+                hint={terms > 0 && `Plazo del proveedor: ${formatDays(terms)}`}
               />
             </div>
           </div>

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { formatDate, formatMoment, formatMoney, formatQty } from "../../base";
+import { formatDate, formatMoney, formatQty } from "../../base";
 import type { PurchaseDetail, PurchaseLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -8,12 +8,12 @@ import {
   Button,
   Card,
   type Column,
+  History,
   Loaded,
   Notice,
   ReasonDialog,
   RecordPage,
   Table,
-  Timeline,
   Totals,
   useLoad,
 } from "../../ui";
@@ -99,9 +99,6 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
               <Totals items={totalItems(purchase.totals)} />
             </Card>
             <PaymentCard purchase={purchase} balance={balance} />
-            <Card title="Historial">
-              <Timeline entries={purchase.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
-            </Card>
           </>
         }
       >
@@ -123,6 +120,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
             <p className="keep-lines">{purchase.notes}</p>
           </Card>
         )}
+        <History entries={purchase.timeline} />
       </RecordPage>
       {dialog === "pay" && (
         <PaymentDialog title={`Pagar a ${purchase.supplier_name}`} due={balance} onPay={pay} onClose={close} />

@@ -5,10 +5,10 @@ import {
   formatDate,
   formatMoney,
   formatPpm,
-  formatQty,
   lineAmounts,
   newKey,
   type PricedLine,
+  unitsText,
 } from "../../base";
 import type { BuyLineInput, DocTotals, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
@@ -174,7 +174,7 @@ export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_
       />
       {lines.length > 0 && (
         <p className="small muted purchase-below">
-          {counted(lines.length, "línea", "líneas")} · {units === 1000 ? "1 unidad" : `${formatQty(units)} unidades`}
+          {counted(lines.length, "línea", "líneas")} · {unitsText(units)}
         </p>
       )}
     </Card>

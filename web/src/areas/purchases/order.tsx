@@ -1,6 +1,6 @@
 import { PackageCheck, Pencil, ReceiptText } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoment, formatMoney, formatQty } from "../../base";
+import { formatDate, formatMoney, formatQty, unitsText } from "../../base";
 import type { PurchaseOrderDetail, PurchaseOrderLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -10,6 +10,7 @@ import {
   Card,
   type Column,
   classes,
+  History,
   Loaded,
   Notice,
   PrintButton,
@@ -17,7 +18,6 @@ import {
   RecordPage,
   Row,
   Table,
-  Timeline,
   Totals,
   useAction,
   useLoad,
@@ -131,9 +131,7 @@ function Order({ order, onChange }: OrderProps) {
           <>
             <Card title="Totales">
               <Totals items={totalItems(order.totals)} />
-              {arriving && (
-                <p className="small muted purchase-below">Pendiente por recibir: {formatQty(pending)} unidades.</p>
-              )}
+              {arriving && <p className="small muted purchase-below">Pendiente por recibir: {unitsText(pending)}.</p>}
             </Card>
             {receipts.length > 0 && (
               <Card flush title="Recepciones">
@@ -145,9 +143,6 @@ function Order({ order, onChange }: OrderProps) {
                 ))}
               </Card>
             )}
-            <Card title="Historial">
-              <Timeline entries={order.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
-            </Card>
           </>
         }
       >
@@ -169,6 +164,7 @@ function Order({ order, onChange }: OrderProps) {
           </Card>
         )}
         <AttachmentsPanel entity="orden_compra" uid={order.uid} />
+        <History entries={order.timeline} />
       </RecordPage>
       {dialog === "receive" && <ReceiveOrderDialog order={order} onChange={onChange} onClose={close} />}
       {dialog === "void" && <VoidOrderDialog order={order} onChange={onChange} onClose={close} />}

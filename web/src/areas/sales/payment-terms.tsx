@@ -1,5 +1,5 @@
 import { Banknote, CalendarClock, CreditCard, Landmark, ScrollText } from "lucide-react";
-import { addDays, daysBetween, formatDate, todayIso } from "../../base";
+import { addDays, daysBetween, formatDate, formatDays, todayIso } from "../../base";
 import { Card, DateField, Notice, Segmented, TextField, WholeField } from "../../ui";
 import { useCreditWarning } from "./credit";
 import type { Terms } from "./draft";
@@ -126,7 +126,7 @@ function CreditTerms({ terms, onChange, issueDate, customerUid, total }: Payment
         <DateField
           label="Vence el"
           min={from}
-          hint={`${terms.credit_days ?? 30} días desde el ${formatDate(from)}`}
+          hint={`${formatDays(terms.credit_days ?? 30)} desde el ${formatDate(from)}`}
           value={terms.due_date ?? addDays(from, terms.credit_days ?? 30)}
           onChange={setDue}
         />

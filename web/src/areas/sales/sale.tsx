@@ -1,6 +1,6 @@
 import { Pencil } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoment, formatMoney, formatPpm, formatQty } from "../../base";
+import { formatDate, formatMoney, formatPpm, formatQty } from "../../base";
 import type { BusinessProfile, DispatchRow, SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -11,12 +11,12 @@ import {
   Button,
   Card,
   DetailList,
+  History,
   Loaded,
   Notice,
   PrintButton,
   RecordPage,
   Row,
-  Timeline,
   Totals,
   TwoLines,
   useAction,
@@ -141,9 +141,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
             ))}
           </Card>
         )}
-        <Card title="Historial">
-          <Timeline entries={sale.timeline.map(({ text, at }) => ({ text, when: formatMoment(at) }))} />
-        </Card>
+        <History entries={sale.timeline} />
       </RecordPage>
       {dialog === "effect" && <EffectSaleDialog {...dialogProps} />}
       {dialog === "pay" && <RegisterPaymentDialog {...dialogProps} />}

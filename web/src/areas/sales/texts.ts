@@ -1,4 +1,4 @@
-import { daysBetween, formatDate } from "../../base";
+import { daysBetween, formatDate, formatDays } from "../../base";
 import type { SaleReference, SaleTerms } from "../../base/api";
 
 /** What a sale can refer to; a business adds kinds of its own, which travel as "C:" and their name. */
@@ -46,7 +46,7 @@ export function paymentMethodLabel(terms: SaleTerms | null): string | null {
 export function paymentTermsText(terms: SaleTerms | null): string | null {
   if (!terms?.payment) return null;
   if (terms.payment === "credito")
-    return `Crédito ${terms.credit_days} días${terms.due_date ? ` · vence ${formatDate(terms.due_date)}` : ""}`;
+    return `Crédito ${formatDays(terms.credit_days ?? 30)}${terms.due_date ? ` · vence ${formatDate(terms.due_date)}` : ""}`;
   const details = [
     terms.bank,
     terms.transfer_date && `el ${formatDate(terms.transfer_date)}`,
@@ -67,6 +67,6 @@ export interface Paid {
 export function paymentText({ issue_date, due_date, payment_method: method, terms = null }: Paid): string | null {
   if (!method) return paymentTermsText(terms);
   if (method === "Crédito" && due_date)
-    return `Crédito ${daysBetween(issue_date, due_date)} días · vence ${formatDate(due_date)}`;
+    return `Crédito ${formatDays(daysBetween(issue_date, due_date))} · vence ${formatDate(due_date)}`;
   return method === paymentMethodLabel(terms) ? paymentTermsText(terms) : method;
 }

@@ -1,5 +1,5 @@
 import { PackageOpen, Plus } from "lucide-react";
-import { formatDate } from "../../base";
+import { formatDate, joined } from "../../base";
 import type { Shipment, ShipmentStatus } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -20,14 +20,18 @@ import { ShipmentStatusBadge } from "./badge";
 import { ShipmentEditor } from "./editor";
 import { ALL_STATUSES, SHIPMENT_STATUSES } from "./shipment";
 
-const joined = (separator: string, ...texts: (string | null)[]) => texts.filter(Boolean).join(separator);
 const recipient = (shipment: Shipment) =>
   joined(" ", shipment.first_name, shipment.last_name) || shipment.customer_name || "—";
 const searched = (s: Shipment) =>
   joined(" ", s.number, s.tracking, s.carrier, s.first_name, s.last_name, s.customer_name, s.commune, s.sale_number);
 
 const COLUMNS: Columns<Shipment> = [
-  { key: "number", header: "Envío", width: "7.75rem", render: s => <TwoLines main={s.number} sub={s.sale_number} /> },
+  {
+    key: "number",
+    header: "Envío",
+    width: "7.75rem",
+    render: s => <TwoLines main={<span className="mono">{s.number}</span>} sub={s.sale_number} />,
+  },
   {
     key: "recipient",
     header: "Destinatario",

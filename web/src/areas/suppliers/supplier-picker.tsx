@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import { formatRut } from "../../base";
+import { formatDays, formatRut } from "../../base";
 import type { SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -51,7 +51,7 @@ export function SupplierPicker({ supplier, onChange, label = "Proveedor", option
               <strong>{supplier.name}</strong>
               {supplier.rut && <span className="muted">{formatRut(supplier.rut)}</span>}
               {!!supplier.payment_terms_days && (
-                <span className="muted">· paga a {supplier.payment_terms_days} días</span>
+                <span className="muted">· paga a {formatDays(supplier.payment_terms_days)}</span>
               )}
             </span>
           )

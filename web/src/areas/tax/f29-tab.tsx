@@ -109,7 +109,7 @@ function SourcesCard(month: Month) {
           ))}
         </div>
         <Link className="small" to={`/contabilidad?tab=registro&periodo=${period}`}>
-          Ver los {groupDigits(docs.length)} documentos del mes
+          {docs.length === 1 ? "Ver el documento del mes" : `Ver los ${groupDigits(docs.length)} documentos del mes`}
         </Link>
       </div>
     </Card>

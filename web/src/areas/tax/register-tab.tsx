@@ -88,7 +88,6 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
   const change = useAction(async (answer: () => Promise<F29View>) => show(await answer()), { errorAsToast: true });
   const typeText = ({ sii_type, count }: F29DocView) =>
     `${sii_type} ${documentTypeName(sii_type)}${count > 1 ? ` × ${groupDigits(count)}` : ""}`;
-  const titled = (text: string) => <span title={text}>{text}</span>;
   const credit = ({ id, sii_type, kind, folio }: F29DocView) =>
     editable && id !== null && [30, 33, 914].includes(sii_type) ? (
       <SelectField
@@ -102,14 +101,14 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
     );
   return [
     { key: "origin", header: "Origen", spare: true, width: "max-content", render: doc => ORIGINS[doc.origin] },
-    { key: "type", header: "Documento", width: "minmax(6.5rem, 1.2fr)", render: doc => titled(typeText(doc)) },
+    { key: "type", header: "Documento", width: "minmax(6.5rem, 1.2fr)", render: typeText },
     { key: "folio", header: "Folio", width: "max-content", render: doc => doc.folio ?? doc.reference ?? "—" },
     { key: "date", header: "Fecha", spare: true, width: "max-content", render: doc => formatDate(doc.issue_date) },
     {
       key: "party",
       header: SIDES[direction].party,
       width: "minmax(6.5rem, 1.6fr)",
-      render: doc => titled(doc.counterpart ?? "—"),
+      render: doc => doc.counterpart ?? "—",
     },
     {
       key: "base",
