@@ -25,6 +25,7 @@ table("roundHalfAway", base.roundHalfAway, [
 ]);
 
 table("formatMoney", base.formatMoney, [
+  [3e22, "Fuera de rango"],
   [1234567, "$1.234.567"],
   [-1500, "−$1.500"],
   [0, "$0"],

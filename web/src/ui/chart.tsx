@@ -99,7 +99,9 @@ function Bars<Row>({
   const [first, last] = [Math.floor(lowest / step), Math.max(1, Math.ceil(highest / step))];
   const lines = Array.from({ length: last - first + 1 }, (_, index) => (first + index) * step);
   const share = (value: number) => `${(100 * value) / ((last - first) * step)}%`;
-  const labelled = Math.ceil(rows.length / 12); // every label, or every second, third…
+  // Every label, or every second, third… A date left out can be guessed, a name cannot.
+  const dated = rows.every(row => /\d/.test(rowLabel(row)));
+  const labelled = Math.ceil(rows.length / (dated ? 12 : 24));
 
   return (
     <div className="chart-area" style={{ height }}>

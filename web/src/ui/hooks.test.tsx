@@ -5,6 +5,7 @@ import { expect, test, vi } from "vitest";
 import { BackendError } from "../core/backend";
 import { type Action, type Load, useAction, useLoad } from "./hooks";
 import { draw } from "./testing";
+import { useToast } from "./toasts";
 
 /** Calls that are answered by hand. */
 function answers<T>() {
@@ -70,4 +71,19 @@ test("an action that fails after its screen is gone tells it", async () => {
   await draw(null);
   await act(async () => waiting[0]!.reject(new Error("No queda espacio")));
   expect(document.querySelector(".toast.danger")?.textContent).toBe("No queda espacio");
+});
+
+test("good news does not pile up, and pushes no bad news away", async () => {
+  let toast!: ReturnType<typeof useToast>;
+  function Screen() {
+    toast = useToast();
+    return null;
+  }
+  await draw(<Screen />);
+  await act(async () => {
+    for (const text of ["No se guardó", "No se guardó"]) toast("danger", text);
+    for (const text of ["Uno", "Dos", "Tres", "Cuatro"]) toast("success", text);
+  });
+  const shown = [...document.querySelectorAll(".toast")].map(toast => toast.textContent);
+  expect(shown).toEqual(["No se guardó", "Tres", "Cuatro"]);
 });

@@ -3,7 +3,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
-  useEffect,
+  useLayoutEffect,
   useRef,
   useState,
 } from "react";
@@ -74,16 +74,17 @@ export function DataTable<Row>({
   const totalled = shown.some(column => column.total);
   const current = Math.min(selected, rows.length - 1);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const element = box.current!;
     const measure = () => {
       const rowHeight = (element.firstChild as HTMLElement).offsetHeight || 40; // the chosen density decides
       const top = Math.floor(element.scrollTop / rowHeight);
       const height = element.clientHeight;
       setRowHeight(rowHeight);
-      setNarrow(element.offsetWidth < NARROW);
+      setNarrow(element.offsetWidth > 0 && element.offsetWidth < NARROW);
       setView(view => (view.top === top && view.height === height ? view : { top, height }));
     };
+    measure();
     const resized = new ResizeObserver(measure);
     resized.observe(element);
     element.addEventListener("scroll", measure, { passive: true });

@@ -9,7 +9,7 @@ import { CustomerDetail } from "./detail";
 import { CustomerEditor } from "./editor";
 
 const COLUMNS: Columns<CustomerSummary> = [
-  { key: "name", header: "Nombre o razón social", width: "minmax(12rem, 2fr)", render: customer => customer.name },
+  { key: "name", header: "Nombre o razón social", width: "minmax(12rem, 1.3fr)", render: customer => customer.name },
   { key: "rut", header: "RUT", width: "8rem", render: customer => formatRut(customer.rut) },
   {
     key: "activity",

@@ -26,7 +26,7 @@ const COLUMNS: Columns<AttachmentRow> = [
   {
     key: "name",
     header: "Archivo",
-    width: "minmax(21rem, 2fr)",
+    width: "minmax(16rem, 1.5fr)",
     render: row => (
       <span className="line unbroken" title={row.file_name}>
         <FileIcon type={row.mime_type} />
@@ -35,7 +35,7 @@ const COLUMNS: Columns<AttachmentRow> = [
     ),
   },
   { key: "description", header: "Descripción", width: "minmax(7rem, 1fr)", render: row => row.description ?? "—" },
-  { key: "links", header: "Vinculado a", width: "8.5rem", render: row => linkedTo(row.links) || "—" },
+  { key: "links", header: "Vinculado a", width: "9rem", render: row => linkedTo(row.links) || "—" },
   { key: "size", header: "Tamaño", width: "6rem", align: "right", render: row => formatBytes(row.size_bytes) },
   { key: "added", header: "Agregado", width: "7rem", render: row => formatLocalDate(row.created_at) },
 ];

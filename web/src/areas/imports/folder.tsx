@@ -289,7 +289,7 @@ const COLUMNS: Column<Costed>[] = [
 ];
 
 function Aside(folder: ImportDetail) {
-  const { incoterm_info: term, eta_history, timeline } = folder;
+  const { incoterm_info: term, eta_history } = folder;
   return (
     <aside className="stack">
       <Calculation {...folder} />

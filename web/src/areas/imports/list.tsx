@@ -94,6 +94,7 @@ const COLUMNS: Columns<ImportSummary> = [
   {
     key: "goods",
     header: "Mercadería",
+    spare: true,
     width: "max-content",
     align: "right",
     render: row => (row.fob_minor === null ? "—" : formatMoney(row.fob_minor, row.currency_code)),

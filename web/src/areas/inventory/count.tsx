@@ -1,6 +1,6 @@
 import { Check } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
-import { counted, formatDate, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
+import { counted, formatDate, formatInt, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
 import { call } from "../../core/backend";
 import { goToList } from "../../core/router";
@@ -208,8 +208,8 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
             placeholder="Buscar por nombre, código o categoría"
             filters={
               <>
-                <span className="muted grow">
-                  {noted} de {rows.length} contados · {changed.length} con diferencias
+                <span className="muted small grow">
+                  {formatInt(noted)} de {formatInt(rows.length)} contados · {formatInt(changed.length)} con diferencias
                 </span>
                 <Button variant="ghost" onClick={() => setTexts({})}>
                   Limpiar

@@ -46,33 +46,35 @@ function Catalogue() {
   const catalogue = useLoad(() => call("report_catalog"), []);
   return (
     <Loaded from={catalogue}>
-      {reports =>
-        [...new Set(reports.map(report => report.group))].map(group => (
-          <Section key={group} title={group}>
-            <div className="report-cards">
-              {reports
-                .filter(report => report.group === group)
-                .map(({ id, title, description, available }) => (
-                  <button
-                    key={id}
-                    type="button"
-                    className="stat"
-                    disabled={!available}
-                    onClick={() => navigate(`/analisis?r=${id}`)}
-                  >
-                    <strong>{title}</strong>
-                    <small className="muted">{description}</small>
-                    {!available && (
-                      <small className="card-link muted">
-                        <Lock size={13} aria-hidden /> Requiere un permiso que tu usuario no tiene
-                      </small>
-                    )}
-                  </button>
-                ))}
-            </div>
-          </Section>
-        ))
-      }
+      {reports => (
+        <div className="report-groups">
+          {[...new Set(reports.map(report => report.group))].map(group => (
+            <Section key={group} title={group}>
+              <div className="report-cards">
+                {reports
+                  .filter(report => report.group === group)
+                  .map(({ id, title, description, available }) => (
+                    <button
+                      key={id}
+                      type="button"
+                      className="stat"
+                      disabled={!available}
+                      onClick={() => navigate(`/analisis?r=${id}`)}
+                    >
+                      <strong>{title}</strong>
+                      <small className="muted">{description}</small>
+                      {!available && (
+                        <small className="card-link muted">
+                          <Lock size={13} aria-hidden /> Requiere un permiso que tu usuario no tiene
+                        </small>
+                      )}
+                    </button>
+                  ))}
+              </div>
+            </Section>
+          ))}
+        </div>
+      )}
     </Loaded>
   );
 }

@@ -196,7 +196,7 @@ const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
     {payments.length === 0 && <p className="quiet-line muted">Sin cobros ni pagos por vencer.</p>}
     {payments.map(({ label, date, amount_minor, kind }, place) => (
       <Row key={place}>
-        <TwoLines main={<span title={label}>{label}</span>} sub={formatDate(date)} />
+        <TwoLines main={label} sub={formatDate(date)} />
         <strong className="push nowrap">{formatMoney(amount_minor)}</strong>
         {kind === "cobro" ? <Badge tone="success">Te pagan</Badge> : <Badge>Pagas</Badge>}
       </Row>

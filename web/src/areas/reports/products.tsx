@@ -90,7 +90,7 @@ const columns = (costs: boolean): Columns<ProductInsight> => [
   {
     key: "quadrant",
     header: "Clasificación",
-    width: "7.6rem",
+    width: "8.25rem",
     render: row => <QuadrantBadge quadrant={row.quadrant} />,
   },
   {

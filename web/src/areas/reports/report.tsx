@@ -110,7 +110,7 @@ function ReportBody({ report }: { report: ReportResult }) {
   return (
     <>
       {kpis.length > 0 && (
-        <div className={classes("tiles report-kpis", kpis.length < 4 && "few")}>
+        <div className="tiles report-kpis">
           {kpis.map(({ label, value, kind, tone }) => (
             <StatTile key={label} label={label} value={reportCellDisplay(value, kind)} tone={tone ?? undefined} />
           ))}
@@ -177,6 +177,9 @@ interface LinkedRow {
   link?: string | null;
 }
 
+/** So many columns fit a small window only in smaller letters. */
+const CROWDED = 10;
+
 /** Only long texts are ever cut. */
 function tableColumns({ id, columns, rows, totals }: ReportResult) {
   return columns.map(({ key, label, kind }, at): Column<LinkedRow> => {
@@ -185,7 +188,6 @@ function tableColumns({ id, columns, rows, totals }: ReportResult) {
     const long = kind === "text" && longest > 16;
     const draw = (cells: Cell[]) => (
       <span
-        title={long ? text(cells) : undefined}
         className={classes(
           at === 0 && "row-name",
           IS_SUM[id] && (IS_SUM[id](cells) ? "row-sum" : "row-part"),
@@ -195,11 +197,12 @@ function tableColumns({ id, columns, rows, totals }: ReportResult) {
         {text(cells)}
       </span>
     );
+    const least = columns.length < CROWDED ? "8.5rem" : "7rem";
     return {
       key,
       header: label.replace(/ (?=%)|(?<= por) /g, "\u00a0"),
       align: isNumeric(kind) ? "right" : undefined,
-      width: long ? `minmax(8.5rem, ${longest}fr)` : `minmax(min-content, ${longest / 2}fr)`,
+      width: long ? `minmax(${least}, ${longest}fr)` : `minmax(min-content, ${longest / 2}fr)`,
       render: row => draw(row.cells),
       total: totals ? totals[at] !== null && draw(totals) : undefined,
     };
@@ -213,7 +216,7 @@ function ReportTable({ report }: { report: ReportResult }) {
   const columns = useMemo(() => tableColumns(report), [report]);
   const shown = rows.slice(0, MOST_ROWS).map((cells, place): LinkedRow => ({ place, cells, link: links[place] }));
   return (
-    <div className="stack tight dense">
+    <div className={classes("stack tight dense", columns.length >= CROWDED && "crowded")}>
       <DataTable
         label={title}
         columns={columns}

@@ -142,7 +142,7 @@ function ActivityCard() {
                 {
                   key: "record",
                   header: "Registro",
-                  width: "7rem",
+                  width: "8rem",
                   render: row => <span className="mono small">{row.entity_id}</span>,
                 },
               ]}
