@@ -133,6 +133,7 @@ function CreateCard({ idle, working, start, children }: WorkCardProps) {
           <Button type="submit" disabled={!ready}>
             {working ? "Trabajando…" : "Crear respaldo"}
           </Button>
+          {!can("respaldos.crear") && <span className="muted">Tu rol no incluye crear respaldos.</span>}
         </div>
         {children}
       </form>
@@ -188,6 +189,7 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
           <Button type="submit" disabled={!ready}>
             {working ? "Trabajando…" : "Restaurar"}
           </Button>
+          {!can("respaldos.restaurar") && <span className="muted">Tu rol no incluye restaurar respaldos.</span>}
         </div>
         {children}
       </form>

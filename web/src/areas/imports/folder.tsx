@@ -208,17 +208,17 @@ function ArrivalTile({ folder, onEdit }: { folder: ImportDetail; onEdit?(): void
   const changes = eta_history.filter(change => change.old_eta).length;
   return (
     <StatTile
-      label={reception_date ? "Recibida" : "Llegada estimada"}
-      value={
+      label={
         <>
-          {formatDate(reception_date ?? eta)}{" "}
+          {reception_date ? "Recibida" : "Llegada estimada"}
           {onEdit && (
-            <button type="button" className="comex-link" onClick={onEdit}>
+            <button type="button" className="comex-link push" onClick={onEdit}>
               {eta ? "Cambiar" : "Indicar"}
             </button>
           )}
         </>
       }
+      value={formatDate(reception_date ?? eta)}
       hint={
         <>
           {whenItArrives(folder)}

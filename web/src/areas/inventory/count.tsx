@@ -177,11 +177,17 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
         />
       ),
     },
-    { key: "now", header: "Stock actual", width: "11rem", align: "right", render: row => <StockAfter row={row} /> },
+    {
+      key: "now",
+      header: "Stock actual",
+      width: "minmax(11rem, max-content)",
+      align: "right",
+      render: row => <StockAfter row={row} />,
+    },
     {
       key: "update",
       header: "",
-      width: "10rem",
+      width: "minmax(10rem, max-content)",
       align: "center",
       render: row =>
         row.difference !== 0 ? (

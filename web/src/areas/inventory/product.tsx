@@ -124,7 +124,7 @@ function Analysis({ row }: { row: StockRow }) {
   return (
     <Card title="Análisis">
       <div className="stack">
-        <div className="tiles stock-tiles">
+        <div className="tiles product-tiles">
           <StatTile
             label="Vende por día"
             value={row.velocity_milli === null ? "—" : `${formatQty(row.velocity_milli)} ${unit}`}

@@ -1,4 +1,5 @@
 import type { Receiver } from "../../base/api";
+import { useSession } from "../../core/session";
 import { Card, Checkbox, TextField } from "../../ui";
 import { RegionField } from "../customers/region-field";
 
@@ -13,6 +14,7 @@ interface ReceiverCardProps {
 
 /** Who an internal invoice is made out to. */
 export function ReceiverCard({ receiver, onChange, differs, keep, onKeep }: ReceiverCardProps) {
+  const { can } = useSession();
   const field = (key: keyof Receiver, label: string) => ({
     label,
     value: receiver[key] ?? "",
@@ -34,7 +36,7 @@ export function ReceiverCard({ receiver, onChange, differs, keep, onKeep }: Rece
         <TextField {...field("contact", "Contacto")} />
         <TextField {...field("email", "Correo")} />
         <TextField optional {...field("phone", "Teléfono")} />
-        {differs && (
+        {differs && can("clientes.editar") && (
           <Checkbox
             className="wide"
             label="Guardar estos datos en la ficha del cliente"

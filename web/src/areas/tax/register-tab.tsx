@@ -100,10 +100,16 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
       KIND_LABELS[kind ?? "giro"]
     );
   return [
-    { key: "origin", header: "Origen", spare: true, width: "max-content", render: doc => ORIGINS[doc.origin] },
+    {
+      key: "origin",
+      header: "Origen",
+      spare: direction === "compra",
+      width: "max-content",
+      render: doc => ORIGINS[doc.origin],
+    },
     { key: "type", header: "Documento", width: "minmax(6.5rem, 1.2fr)", render: typeText },
     { key: "folio", header: "Folio", width: "max-content", render: doc => doc.folio ?? doc.reference ?? "—" },
-    { key: "date", header: "Fecha", spare: true, width: "max-content", render: doc => formatDate(doc.issue_date) },
+    { key: "date", header: "Fecha", width: "max-content", render: doc => formatDate(doc.issue_date) },
     {
       key: "party",
       header: SIDES[direction].party,
