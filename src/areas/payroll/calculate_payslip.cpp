@@ -95,13 +95,13 @@ struct PayslipCalculation {
         if (input.gratification != GratificationMode::art50) return;
         if (params.imm <= 0 || !params.gratification)
             return result.falta(
-                "Para la gratificación del art."
-                " 50 faltan el ingreso mínimo y la regla de gratificación en los indicadores del mes.");
+                "Para la gratificación del art. 50 faltan el ingreso mínimo y la regla de gratificación"
+                " en los indicadores del mes.");
 
         auto [rate_ppm, cap_imm_e4] = *params.gratification;
         int64_t pay = sum_of(lines);
-        constexpr int64_t twelfth =
-            12 * 10'000;  // share and cap get one denominator, so that they compare before any rounding
+        // Share and cap get one denominator, so that they compare before any rounding.
+        constexpr int64_t twelfth = 12 * 10'000;
         Wide share = Wide(pay) * rate_ppm * twelfth, cap = Wide(params.imm) * cap_imm_e4 * million;
         string detail = cap < share ? format("Tope mensual: {} ingresos mínimos de {} / 12",
                                              decimal_text(cap_imm_e4, 4), format_clp(params.imm))
@@ -174,13 +174,21 @@ struct PayslipCalculation {
         return *plan - legal;
     }
 
+    // Only a warning: a rate may truly be 0, as the worker's own after eleven years with one employer.
+    void warn_if_blank(int64_t ppm, string_view label) {
+        if (ppm <= 0)
+            result.aviso(format("Esta liquidación va sin «{}»: falta su tasa en los indicadores del mes.", label));
+    }
+
     int64_t unemployment() {
         if (!worker.afc) return 0;
         if (worker.contract == ContractKind::sin_contrato)
             result.aviso(
                 "El seguro de cesantía exige contrato de trabajo: con sueldo empresarial normalmente no se cotiza."
                 " Confírmalo con tu contador.");
-        int64_t rate = worker.contract == ContractKind::indefinido ? params.afc.worker_indefinite_ppm : 0;
+        if (worker.contract != ContractKind::indefinido) return 0;
+        int64_t rate = params.afc.worker_indefinite_ppm;
+        warn_if_blank(rate, "Seguro de cesantía");
         if (mul_div(result.afc_base, rate, million) <= 0) return 0;
         return add_share(result.legal_deductions, "afc", "Seguro de cesantía", 3151, result.afc_base, rate);
     }
@@ -257,16 +265,20 @@ struct PayslipCalculation {
         auto pay = [&](string key, string label, optional<uint32_t> lre, int64_t base, int64_t ppm) {
             if (ppm > 0) add_share(result.employer, key, label, lre, base, ppm);
         };
+        auto insure = [&](string key, string label, uint32_t lre, int64_t base, int64_t ppm) {
+            warn_if_blank(ppm, label);
+            pay(key, label, lre, base, ppm);
+        };
         if (worker.employer_contrib)
             for (auto& rate : params.employer)
                 pay(rate.code, rate.label, rate.lre,
                     rate.base == EmployerRateBase::afc ? result.afc_base : result.pension_base, rate.rate_ppm);
         if (worker.afc && worker.contract != ContractKind::sin_contrato)
-            pay("afc_empleador", "Seguro de cesantía (empleador)", 4151, result.afc_base,
-                worker.contract == ContractKind::indefinido ? params.afc.employer_indefinite_ppm
-                                                            : params.afc.employer_fixed_ppm);
+            insure("afc_empleador", "Seguro de cesantía (empleador)", 4151, result.afc_base,
+                   worker.contract == ContractKind::indefinido ? params.afc.employer_indefinite_ppm
+                                                               : params.afc.employer_fixed_ppm);
         if (worker.accident)
-            pay("ley16744", "Accidentes del trabajo (Ley 16.744)", 4152, result.pension_base, params.accident_ppm);
+            insure("ley16744", "Accidentes del trabajo (Ley 16.744)", 4152, result.pension_base, params.accident_ppm);
     }
 
     void totals() {

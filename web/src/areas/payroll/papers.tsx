@@ -45,6 +45,9 @@ const Signature = ({ name, says }: { name: string; says?: string }) => (
   </div>
 );
 
+/** Only an emitted payslip goes unmarked: a draft's figures can still change, and nobody should sign them. */
+const STAMPS = { nueva: "BORRADOR", borrador: "BORRADOR", emitida: undefined, anulada: "ANULADA" };
+
 export function PayslipPaper({ slip, business }: { slip: PayslipView; business: BusinessProfile }) {
   const { worker, result } = slip;
   return (
@@ -54,7 +57,7 @@ export function PayslipPaper({ slip, business }: { slip: PayslipView; business: 
         <PrintTitle
           title={worker.is_owner ? "LIQUIDACIÓN DE SUELDO EMPRESARIAL" : "LIQUIDACIÓN DE SUELDO"}
           number={formatMonth(slip.period)}
-          stamp={slip.status === "anulada" ? "ANULADA" : undefined}
+          stamp={STAMPS[slip.status]}
         />
       </header>
       <section className="pay-facts">

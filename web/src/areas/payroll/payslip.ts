@@ -164,6 +164,12 @@ function isapreAdditional({ params, worker: { health } }: PayslipInput, result: 
   return plan - legal;
 }
 
+/** Only a warning: a rate may truly be 0, as the worker's own after eleven years with one employer. */
+function warnIfBlank(result: PayslipResult, ppm: number, label: string) {
+  if (ppm <= 0)
+    addNote(result, "aviso", `Esta liquidación va sin «${label}»: falta su tasa en los indicadores del mes.`);
+}
+
 function unemployment({ params, worker }: PayslipInput, result: PayslipResult) {
   if (!worker.afc) return 0;
   if (worker.contract === "sin_contrato")
@@ -172,7 +178,9 @@ function unemployment({ params, worker }: PayslipInput, result: PayslipResult) {
       "aviso",
       "El seguro de cesantía exige contrato de trabajo: con sueldo empresarial normalmente no se cotiza. Confírmalo con tu contador.",
     );
-  const rate = worker.contract === "indefinido" ? params.afc.worker_indefinite_ppm : 0;
+  if (worker.contract !== "indefinido") return 0;
+  const rate = params.afc.worker_indefinite_ppm;
+  warnIfBlank(result, rate, "Seguro de cesantía");
   if (mulDiv(result.afc_base, rate, MILLION) <= 0) return 0;
   return addShare(result.legal_deductions, "afc", "Seguro de cesantía", 3151, result.afc_base, rate);
 }
@@ -261,15 +269,19 @@ function employer({ params, worker }: PayslipInput, result: PayslipResult) {
   function pay(key: string, label: string, lre: number | null, base: number, ppm: number) {
     if (ppm > 0) addShare(result.employer, key, label, lre, base, ppm);
   }
+  function insure(key: string, label: string, lre: number, base: number, ppm: number) {
+    warnIfBlank(result, ppm, label);
+    pay(key, label, lre, base, ppm);
+  }
   if (worker.employer_contrib)
     for (const rate of params.employer)
       pay(rate.code, rate.label, rate.lre, rate.base === "afc" ? result.afc_base : result.pension_base, rate.rate_ppm);
   if (worker.afc && worker.contract !== "sin_contrato") {
     const rate = worker.contract === "indefinido" ? params.afc.employer_indefinite_ppm : params.afc.employer_fixed_ppm;
-    pay("afc_empleador", "Seguro de cesantía (empleador)", 4151, result.afc_base, rate);
+    insure("afc_empleador", "Seguro de cesantía (empleador)", 4151, result.afc_base, rate);
   }
   if (worker.accident)
-    pay("ley16744", "Accidentes del trabajo (Ley 16.744)", 4152, result.pension_base, params.accident_ppm);
+    insure("ley16744", "Accidentes del trabajo (Ley 16.744)", 4152, result.pension_base, params.accident_ppm);
 }
 
 function totals(input: PayslipInput, result: PayslipResult) {

@@ -3,9 +3,10 @@ import { act } from "react";
 import { expect, test } from "vitest";
 import { plain } from "../../../../tests/cases/severance.json";
 import snapshot from "../../../../tests/cases/snapshot_2025.json";
-import type { PayslipView, SeveranceInput, Worker } from "../../base/api";
+import type { BusinessProfile, PayslipView, SeveranceInput, Worker } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
 import { button, click, draw, labelled, type } from "../../ui/testing";
+import { PayslipPaper } from "./papers";
 import PayslipPage from "./payslip-page";
 import { PersonForm } from "./person-form";
 import { calculateSeverance } from "./severance";
@@ -35,6 +36,16 @@ test("what only the program knows to be missing outlasts the typing, and stops e
   expect(document.body.textContent).toContain("$1.500.000 / 30 × 15 días");
   expect(document.body.textContent).toContain("Falta la tasa de la AFP.");
   expect([button("Emitir").disabled, button("Imprimir").disabled]).toEqual([true, true]);
+});
+
+test.each([
+  ["borrador", "BORRADOR"],
+  ["emitida", undefined],
+  ["anulada", "ANULADA"],
+])("the paper of a payslip that is %s bears the mark %s", async (status, mark) => {
+  const slip = { ...snapshot, period: "2025-03", status } as PayslipView;
+  await draw(<PayslipPaper slip={slip} business={{ name: "Almacén" } as BusinessProfile} />, []);
+  expect(document.body.textContent?.match(/BORRADOR|ANULADA/)?.[0]).toBe(mark);
 });
 
 test("a figure that cannot be read is not emitted as none", async () => {
