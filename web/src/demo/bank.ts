@@ -236,7 +236,7 @@ export const bankOperations = {
   import_bank_statement: change("banco.cartola", ({ input }) => {
     const { uid: account_uid } = accountOf(input.account_uid);
     if (input.lines.length === 0) refuse("La cartola no trae movimientos.");
-    const given = input.lines[0]!.date > input.lines.at(-1)!.date ? input.lines.toReversed() : input.lines;
+    const given = input.lines[0]!.date > input.lines.at(-1)!.date ? [...input.lines].reverse() : input.lines;
     const [statement_uid, known, repeats] = [
       newUid("cart"),
       new Set(linesOf(account_uid).map(line => line.fingerprint)),

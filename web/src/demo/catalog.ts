@@ -84,11 +84,11 @@ export function referenceKinds() {
     catalog.referenceKinds.filter(kind => !kind.archived),
     kind => kind.label,
   );
-  return REFERENCE_KINDS.toSpliced(
-    -1,
-    0,
+  return [
+    ...REFERENCE_KINDS.slice(0, -1),
     ...own.map(({ id, label }) => ({ code: `C:${label}`, label, custom_id: id })),
-  );
+    ...REFERENCE_KINDS.slice(-1),
+  ];
 }
 
 export const catalogOperations = {
@@ -97,7 +97,7 @@ export const catalogOperations = {
     const hits = sorted(stock.products.map(productView), one => one.name).filter(one =>
       words.every(word => finds(word, one.name, one.sku, one.category, ...one.extra_categories)),
     );
-    const equalFirst = hits.toSorted((a, b) => Number(sameText(b.sku, query)) - Number(sameText(a.sku, query)));
+    const equalFirst = hits.sort((a, b) => Number(sameText(b.sku, query)) - Number(sameText(a.sku, query)));
     return equalFirst.slice(0, limit ?? undefined);
   },
   add_product: change("producto.crear", ({ input }) => {

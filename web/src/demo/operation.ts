@@ -63,7 +63,7 @@ const inSpanish = new Intl.Collator("es").compare;
 
 /** A copy in the order of a text. */
 export const sorted = <T>(list: readonly T[], key: (one: T) => string) =>
-  list.toSorted((a, b) => inSpanish(key(a), key(b)));
+  [...list].sort((a, b) => inSpanish(key(a), key(b)));
 
 export const newestFirst = <T extends { issue_date: string; number: string }>(list: readonly T[]) =>
   sorted(list, one => one.issue_date + one.number).reverse();

@@ -18,7 +18,7 @@ function statusOf({ active, starts_on, ends_on }: Promotion) {
 }
 
 const entries = () =>
-  promotions.all.toReversed().map((promotion): PromotionEntry => {
+  [...promotions.all].reverse().map((promotion): PromotionEntry => {
     const { items, category_uid, customer_uids } = promotion.rule;
     return {
       ...promotion,

@@ -173,7 +173,7 @@ export const securityOperations = {
         people.roles.find(one => one.code === role),
         "ese rol",
       ),
-      { permissions: permissions.toSorted() },
+      { permissions: permissions.sort() },
     );
   }),
   security: () => ({ lock_minutes: people.lock_minutes }),

@@ -45,7 +45,7 @@ function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Cus
   const covered = lines.map(line => rule.all_products || (line.product_uid !== null && products.has(line.product_uid)));
   const off = (ppmOf: (line: SoldLine) => number) =>
     lines.map((line, index) => (covered[index] ? partOf(priceOf(line), ppmOf(line)) : 0));
-  const tierOf = (qty: number) => rule.tiers.findLast(tier => qty >= tier.min_milli); // they stand in ascending order
+  const tierOf = (qty: number) => rule.tiers.filter(tier => qty >= tier.min_milli).at(-1); // they ascend
 
   if (kind === "cliente" || kind === "preferencial") {
     const entitled =

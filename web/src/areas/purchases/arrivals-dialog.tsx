@@ -16,16 +16,16 @@ type Arrival = Awaited & { arrived_milli: number | null };
 const COLUMNS: LineColumn<Arrival>[] = [
   { key: "product", header: "Producto", render: line => line.description },
   { key: "pending", header: "Pendiente", width: "6rem", align: "right", render: line => formatQty(line.pending_milli) },
+  {
+    key: "cost",
+    header: "Costo unit.",
+    width: "7rem",
+    align: "right",
+    render: line => formatMoney(line.cost_minor ?? 0),
+  },
   { kind: "qty", field: "arrived_milli", header: "Llegó", label: "Cantidad recibida", width: "7rem", optional: true },
 ];
-
-const WITH_COST = COLUMNS.toSpliced(2, 0, {
-  key: "cost",
-  header: "Costo unit.",
-  width: "7rem",
-  align: "right",
-  render: line => formatMoney(line.cost_minor ?? 0),
-});
+const WITHOUT_COST = COLUMNS.filter(column => !("key" in column && column.key === "cost"));
 
 interface ArrivalsProps {
   title: string;
@@ -58,7 +58,7 @@ export function ArrivalsDialog({ awaited, missing, onSave, children, ...dialog }
       <LineEditor
         fixed
         label="Lo que llegó"
-        columns={lines.some(line => line.cost_minor !== undefined) ? WITH_COST : COLUMNS}
+        columns={lines.some(line => line.cost_minor !== undefined) ? COLUMNS : WITHOUT_COST}
         lines={lines}
         onChange={setLines}
         lineName={line => line.description}
