@@ -1,4 +1,5 @@
-// node embed_page.mjs PAGE_FOLDER OUTPUT.cpp: packs the built page into one file beside the output, and writes its table.
+// node embed_page.mjs PAGE_FOLDER OUTPUT.cpp:
+// packs the built page into one file beside the output, and writes its table.
 import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { extname, join, resolve } from "node:path";
 import { brotliCompressSync } from "node:zlib";

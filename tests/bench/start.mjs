@@ -1,4 +1,5 @@
-// Starts the real window a few times with the ten years, on a desktop of its own, and prints how long it took to be usable.
+// Starts the real window a few times with the ten years, on a desktop of its own, and prints how long it took to be
+// usable.
 import { execFileSync } from "node:child_process";
 import { env } from "../window/desktop.mjs";
 

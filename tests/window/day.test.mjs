@@ -26,7 +26,7 @@ async function amounts(window, title, expected) {
     .catch(() => assert.deepEqual(shown, expected));
 }
 
-test("a shop's day: quoted, sold on credit, paid in two parts, documented and closed; and a sale that is voided", async () => {
+test("a shop's day: quoted, sold on credit, paid in two parts, documented, closed; and a voided sale", async () => {
   const window = await Window.open(newHome());
   await createBusiness(window, "Bazar El Faro");
   await window.click("Mi negocio");

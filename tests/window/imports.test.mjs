@@ -1,7 +1,7 @@
 import { test } from "node:test";
 import { openShop } from "./shop.mjs";
 
-test("an import goes from the calculator to its closing, with a cost paid in two parts and two receptions", async () => {
+test("an import goes from the calculator to its closing, paid and received in parts", async () => {
   const { window } = await openShop({ at: "/comex?tab=calculadora" });
   await window.type("Tipo de cambio (CLP por USD)", "951.34");
   await window.type("Arancel (% sobre CIF)", "6");

@@ -3,7 +3,10 @@ import { dirname, join } from "node:path";
 import { press } from "./desktop.mjs";
 import { PROGRAM } from "./window.mjs";
 
-/** Clicks "Imprimir" and has the desktop's dialog write NAME.pdf, which is kept beside the pictures. Answers the paper's text. */
+/**
+ * Clicks "Imprimir" and has the desktop's dialog write NAME.pdf, which is kept beside the pictures.
+ * Answers the paper's text.
+ */
 export async function printToFile(window, home, name) {
   await window.run(() => {
     const read = () => (globalThis.printed = document.querySelector(".paper")?.textContent ?? globalThis.printed);

@@ -64,7 +64,8 @@ test("the list of 20,000 products is drawn at once, and whole a moment later", a
   const key = fill(
     home,
     `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000)
-    INSERT INTO products (uid, sku, name, price_minor, created_at) SELECT 'p' || i, printf('P-%05d', i), 'Tornillo ' || i, 1000 + i, '' FROM n`,
+    INSERT INTO products (uid, sku, name, price_minor, created_at)
+    SELECT 'p' || i, printf('P-%05d', i), 'Tornillo ' || i, 1000 + i, '' FROM n`,
   );
   const window = await Window.open(home);
   await window.type("Clave de recuperación", key);

@@ -1,7 +1,7 @@
 import { test } from "node:test";
 import { openShop } from "./shop.mjs";
 
-test("goods are ordered, arrive in part, are invoiced and paid in two instalments; a wrong document is voided", async () => {
+test("goods are ordered, arrive in part, are invoiced and paid in two parts; a wrong document is voided", async () => {
   const flour = { name: "Harina 25 kg", kind: "producto", price_minor: 0 };
   const { window } = await openShop({ profile: "emprendedor", fill: call => call("add_product", { input: flour }) });
 

@@ -29,7 +29,8 @@ async function stock(call) {
 }
 
 /**
- * Two accounts, a customer, a supplier and two products with 50 units each; `fill(call, shop)` adds what the test needs.
+ * Two accounts, a customer, a supplier and two products with 50 units each;
+ * `fill(call, shop)` adds what the test needs.
  * The window then starts anew on the page `at`.
  */
 export async function openShop({ fill, at = "/inicio", profile = "empresa" } = {}) {

@@ -17,7 +17,10 @@ async function freePort() {
   return port;
 }
 
-/** Runs in the page: the control that the user would call by this name, or that has it among its words; in the dialog in front, if any. */
+/**
+ * Runs in the page: the control that the user would call by this name, or that has it among its words;
+ * in the dialog in front, if any.
+ */
 function findControl(selector, name) {
   const words = text => (text ?? "").replace(/\s+/g, " ").trim();
   const namesOf = element =>
@@ -39,7 +42,8 @@ function findControl(selector, name) {
 }
 
 const CLICKABLE =
-  "button, a[href], summary, label, tr, [role=row], [role=button], [role=option], [role=menuitem], [role=tab], [role=radio]";
+  "button, a[href], summary, label, tr, [role=row], [role=button], [role=option], [role=menuitem], " +
+  "[role=tab], [role=radio]";
 const FIELD = "input, textarea, select";
 
 export class Window {

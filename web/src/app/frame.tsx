@@ -60,7 +60,10 @@ export function AppFrame() {
   );
 }
 
-/** The business's colour, which the page takes on, and its logo. The settings raise "orvane:logo" when they changed either. */
+/**
+ * The business's colour, which the page takes on, and its logo.
+ * The settings raise "orvane:logo" when they changed either.
+ */
 function useBusinessLook(uid: string) {
   const { prefs, setPrefs } = usePrefs();
   const { data: business, reload } = useLoad(() => call("business"), [uid]);

@@ -30,7 +30,10 @@ function usePrefEntries(): Entry[] {
   ];
 }
 
-/** The records that hold the typed text. Those of an older text stay until the new ones arrive; a failed search finds none. */
+/**
+ * The records that hold the typed text. Those of an older text stay until the new ones arrive;
+ * a failed search finds none.
+ */
 function useHits(text: string) {
   const wanted = text.trim();
   const find = async () => (wanted.length < 2 ? [] : call("global_search", { query: wanted }).catch(() => []));

@@ -115,7 +115,7 @@ test("a business that doesn't open leaves the way to the others and to its recov
   expect(frame()?.textContent).toContain("Negocio b");
 });
 
-test("it starts with the business that was last open, and a user who was signed out elsewhere sees the sign-in page", async () => {
+test("it starts with the business last open, and who was signed out elsewhere sees the sign-in page", async () => {
   fake.stored.lastCompany = "b";
   answers.open_company = ({ uid }) => session(uid, rosa);
   await start();

@@ -105,7 +105,8 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
   const broken = (error: string, retry: () => void) => (
     <StartErrorPage {...{ error, info }} open={uid => open(uid ?? company.uid).then(retry)} onCreated={setCreated} />
   );
-  // A locked frame is only hidden, with its effects at rest: who signs in again finds the sale that he was typing, and nobody else does.
+  // A locked frame is only hidden, with its effects at rest:
+  // who signs in again finds the sale that he was typing, and nobody else does.
   const can = (right: string) => user.permissions.includes(right);
   return (
     <>

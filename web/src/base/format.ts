@@ -1,6 +1,7 @@
 import { currencyDecimals } from "./parse";
 
-// Every amount, quantity, rate and date of the page passes through here. Points between thousands, a comma before decimals.
+// Every amount, quantity, rate and date of the page passes through here.
+// Points between thousands, a comma before decimals.
 
 /** 10000 → 10.000 */
 export const groupDigits = (n: number) => String(n).replace(/\B(?=(\d{3})+$)/g, ".");

@@ -1,4 +1,5 @@
-// Customers and suppliers as they are kept. What they bought, sold and owe is told by customer-card.ts and purchases.ts.
+// Customers and suppliers as they are kept.
+// What they bought, sold and owe is told by customer-card.ts and purchases.ts.
 import type { CustomerSummary, NewCustomerInput, NewSupplierInput, SupplierSummary } from "../base/api";
 import { byUid, change, finds, found, type Operations, refuse, required, sorted, text, texts } from "./operation";
 import { readRut } from "./rut";

@@ -402,7 +402,8 @@ export const importOperations = {
     const compared =
       estimate === null
         ? null
-        : `estimado ${formatPesos(estimate)} · diferencia ${landed < estimate ? "−" : "+"}${formatPesos(Math.abs(landed - estimate))}`;
+        : `estimado ${formatPesos(estimate)} · diferencia ${landed < estimate ? "−" : "+"}` +
+          `${formatPesos(Math.abs(landed - estimate))}`;
     return told(folder, joined(" · ", `Cerrada: costo final ${formatPesos(landed)}`, compared));
   }),
   void_import: change("importacion.anular", ({ uid, reason }) => {
@@ -427,7 +428,9 @@ export const importOperations = {
     };
     folder.costs.push(cost);
     const toMoney = !cost.is_estimate && (input.payment === "pagado" || input.payment === "por_pagar");
-    const news = `Costo ${cost.is_estimate ? "estimado" : "real"} ${costName(cost.kind)}: ${cost.description ?? COST_KINDS[cost.kind].label}`;
+    const news =
+      `Costo ${cost.is_estimate ? "estimado" : "real"} ${costName(cost.kind)}: ` +
+      `${cost.description ?? COST_KINDS[cost.kind].label}`;
     return told(folder, joined(" · ", news, toMoney ? takeToMoney(folder, cost, input) : null));
   }),
   update_import_cost: change("importacion.costo", ({ uid, costId, input }) => {

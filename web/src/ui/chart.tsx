@@ -128,7 +128,8 @@ function Bars<Row>({
               role="img"
               aria-label={
                 spoken?.(row) ??
-                `${rowTitle(row)}: ${figures.map(figure => (series.length > 1 ? `${figure.label} ` : "") + format(figure.value)).join(", ")}`
+                `${rowTitle(row)}: ` +
+                  `${figures.map(figure => (series.length > 1 ? `${figure.label} ` : "") + format(figure.value)).join(", ")}`
               }
             >
               <div className="chart-bars">

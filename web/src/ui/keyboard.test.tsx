@@ -54,7 +54,7 @@ test("a picker keeps an early Enter for the answer to what is typed, and a faile
   expect(created).toHaveBeenCalledExactlyOnceWith("tuerca");
 });
 
-test("a name that was typed and not picked is picked when it is the only hit, and is never saved as nobody", async () => {
+test("a name typed and not picked is picked when it is the only hit, and never saved as nobody", async () => {
   const saved = vi.fn();
   function Sale() {
     const [customer, setCustomer] = useState("");

@@ -158,7 +158,8 @@ const decimalNotation = (
 const QTY = decimalNotation(3, parseQty, "Escribe solo números (ej. 12 o 2,5).");
 const PERCENT = {
   ...decimalNotation(4, parsePercent, "Escribe un porcentaje entre 0 y 100."),
-  shown: (ppm: number) => plainDecimal(mulDiv(ppm, 1, 100), 2), // a pack's share may have more decimals than anybody reads
+  // A pack's share may have more decimals than anybody reads.
+  shown: (ppm: number) => plainDecimal(mulDiv(ppm, 1, 100), 2),
 };
 const RATE = decimalNotation(6, parseRate, "Escribe solo números (ej. 951,34).");
 
@@ -235,7 +236,8 @@ export function DateField({
     },
     complaint:
       min || max
-        ? `Escribe una fecha ${[min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`].filter(Boolean).join(" ")}.`
+        ? "Escribe una fecha " +
+          `${[min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`].filter(Boolean).join(" ")}.`
         : "Escribe una fecha, como 26-12-2026.",
   };
   useDropdown(open, input, calendar);

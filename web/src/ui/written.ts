@@ -14,7 +14,10 @@ export function onWriting(listener: (event: Event) => void, capture = false) {
   };
 }
 
-/** Whether anything in `fields` was changed. Searches don't count, nor what stands under `data-instant`, nor other dialogs. */
+/**
+ * Whether anything in `fields` was changed.
+ * Searches don't count, nor what stands under `data-instant`, nor other dialogs.
+ */
 export function useWritten(fields: RefObject<HTMLElement | null>) {
   const written = useRef(false);
   useEffect(() => {

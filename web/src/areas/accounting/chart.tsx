@@ -50,7 +50,10 @@ export function ChartOfAccounts() {
           <Card
             flush
             title="Plan de cuentas"
-            subtitle="Nombre contable y, debajo, cómo se ve en la vista Simple. Agrega subcuentas para el detalle que necesites (por ejemplo, un banco por cuenta)."
+            subtitle={
+              "Nombre contable y, debajo, cómo se ve en la vista Simple. " +
+              "Agrega subcuentas para el detalle que necesites (por ejemplo, un banco por cuenta)."
+            }
           >
             {accounts.map(account => (
               <AccountRow key={account.code} account={account} onEdit={editable ? setEdit : undefined} />

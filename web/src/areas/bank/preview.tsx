@@ -48,7 +48,10 @@ export function Preview({ statement, account, onUploaded, onClose }: PreviewProp
     <FormDialog
       size="lg"
       title="Revisa la cartola antes de subirla"
-      subtitle={`${name} · del ${formatDate(dates[0])} al ${formatDate(dates.at(-1))} · columnas reconocidas: ${columns.join(", ")}.`}
+      subtitle={
+        `${name} · del ${formatDate(dates[0])} al ${formatDate(dates.at(-1))} · columnas reconocidas: ` +
+        `${columns.join(", ")}.`
+      }
       action={`Subir ${counted(lines.length, "movimiento", "movimientos")}`}
       busyAction="Subiendo…"
       onSave={upload}

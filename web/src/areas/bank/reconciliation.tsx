@@ -149,7 +149,10 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
                     ? "Aún no subes cartolas de esta cuenta"
                     : "Sin movimientos de los últimos 400 días"
                 }
-                text="ORVANE compara cada movimiento del banco con tus cobros, pagos y gastos, y te ayuda a registrar lo que falta."
+                text={
+                  "ORVANE compara cada movimiento del banco con tus cobros, pagos y gastos, " +
+                  "y te ayuda a registrar lo que falta."
+                }
                 action={upload}
               />
             ) : (
@@ -246,7 +249,10 @@ function Unmatched({ unmatched }: BankReconciliation) {
     <Card
       flush
       title="En ORVANE pero no en la cartola"
-      subtitle="Cobros, pagos o traspasos registrados en esta cuenta, dentro de las fechas de la cartola, que el banco no muestra. Revisa la cuenta o la fecha con que se registraron."
+      subtitle={
+        "Cobros, pagos o traspasos registrados en esta cuenta, dentro de las fechas de la cartola, " +
+        "que el banco no muestra. Revisa la cuenta o la fecha con que se registraron."
+      }
     >
       {shown.map(({ date, document, detail, amount_minor }, index) => (
         <Row key={index}>
@@ -278,7 +284,10 @@ function Statements({ statements, onDeleted }: { statements: StatementSummary[];
           <span className="grow">
             <TwoLines
               main={statement.file_name ?? "Cartola"}
-              sub={`${formatDate(statement.period_from)} al ${formatDate(statement.period_to)} · ${counted(statement.lines, "movimiento nuevo", "movimientos nuevos")}`}
+              sub={
+                `${formatDate(statement.period_from)} al ${formatDate(statement.period_to)} · ` +
+                `${counted(statement.lines, "movimiento nuevo", "movimientos nuevos")}`
+              }
             />
           </span>
           <WriteButton size="sm" variant="ghost" onClick={() => setDoomed(statement)}>

@@ -77,7 +77,8 @@ test("a workbook as a bank's own program writes it", async () => {
 
 test("text files, in either encoding and with any separator", async () => {
   const csv =
-    'Banco, S.A.\r\nFecha;Detalle;Cargos;Abonos;Saldo\r\n01/03;Saldo anterior;;9;9\r\n;;;;\r\n02/03;"Señor ""A"";\n b, c";-1.000;;8\r\n11/03/2025;x;;5';
+    "Banco, S.A.\r\nFecha;Detalle;Cargos;Abonos;Saldo\r\n01/03;Saldo anterior;;9;9\r\n;;;;\r\n" +
+    '02/03;"Señor ""A"";\n b, c";-1.000;;8\r\n11/03/2025;x;;5';
   for (const content of [`\uFEFF${csv}`, latin1(csv)]) {
     expect(await linesOf(content)).toEqual(['2025-03-02|Señor "A"; b, c||-1000|8', "2025-03-11|x||5|"]);
     expect(await read(content)).toMatchObject({ skipped: 1, warnings: [expect.stringContaining("fecha futura")] });

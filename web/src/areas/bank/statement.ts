@@ -121,7 +121,8 @@ export function readStatement(sheets: Sheet[], today: string, unfinished = false
     skipped: rows.length - lines.length,
     warnings: [
       future > 0 &&
-        `${counted(future, "movimiento tiene", "movimientos tienen")} fecha futura: revisa el formato de fecha del archivo.`,
+        `${counted(future, "movimiento tiene", "movimientos tienen")} fecha futura: ` +
+          "revisa el formato de fecha del archivo.",
       cut && "El archivo parece cortado: su última fila está incompleta y quedó fuera. Descárgalo de nuevo.",
     ].flatMap(warning => warning || []),
   };

@@ -66,7 +66,9 @@ type Task = () => Promise<Outcome>;
 const NAMED_AT_MOST = 30;
 
 function backupOutcome({ file_name, size_bytes, manifest, lost_documents: lost }: BackupResult): Outcome {
-  const backup = `${file_name} (${formatBytes(size_bytes)}), ${counted(manifest.counts.customers ?? 0, "cliente", "clientes")}.`;
+  const backup =
+    `${file_name} (${formatBytes(size_bytes)}), ` +
+    `${counted(manifest.counts.customers ?? 0, "cliente", "clientes")}.`;
   if (lost.length === 0) return { tone: "success", text: `Respaldo verificado ✓ — ${backup}` };
   const names =
     lost.slice(0, NAMED_AT_MOST).join(", ") +
@@ -74,7 +76,9 @@ function backupOutcome({ file_name, size_bytes, manifest, lost_documents: lost }
   const what = counted(lost.length, "documento que falta o está dañado", "documentos que faltan o están dañados");
   return {
     tone: "warning",
-    text: `Respaldo creado sin ${what} en este computador: ${names}. No borres tus respaldos anteriores: pueden ser la única copia. Todo lo demás quedó en ${backup}`,
+    text:
+      `Respaldo creado sin ${what} en este computador: ${names}. ` +
+      `No borres tus respaldos anteriores: pueden ser la única copia. Todo lo demás quedó en ${backup}`,
   };
 }
 

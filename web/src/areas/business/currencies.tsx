@@ -36,7 +36,9 @@ export default function Currencies() {
           <Card
             flush
             title="Monedas"
-            subtitle="El peso chileno es la moneda base. ORVANE no consulta Internet: los tipos de cambio los anotas tú."
+            subtitle={
+              "El peso chileno es la moneda base. " + "ORVANE no consulta Internet: los tipos de cambio los anotas tú."
+            }
           >
             <Table
               rows={rows}
@@ -59,7 +61,10 @@ export default function Currencies() {
           </Card>
           <Card
             title="Tipos de cambio"
-            subtitle="Pesos chilenos por 1 unidad de la moneda. Se usa el más reciente en o antes de la fecha de cada documento."
+            subtitle={
+              "Pesos chilenos por 1 unidad de la moneda. " +
+              "Se usa el más reciente en o antes de la fecha de cada documento."
+            }
           >
             <div className="stack">
               {can("config.editar") && <RateForm currencies={rows} code={code} setCode={setCode} onSaved={saved} />}

@@ -120,7 +120,10 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
             label="Recordarme documentar mis ventas"
             checked={form.documentation_reminder}
             onChange={documentation_reminder => change({ documentation_reminder })}
-            hint="Cada venta efectuada queda “pendiente de documentación” hasta que anotes la factura o boleta que emitiste en el sistema oficial."
+            hint={
+              "Cada venta efectuada queda “pendiente de documentación” hasta que anotes la factura o boleta que " +
+              "emitiste en el sistema oficial."
+            }
           />
           <Checkbox
             label="Calcular IVA en mis documentos (informativo)"
@@ -143,7 +146,8 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
               hint={
                 stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
                   ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."
-                  : "Verifica la tasa vigente en el sitio oficial del SII. ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."
+                  : "Verifica la tasa vigente en el sitio oficial del SII. " +
+                    "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."
               }
             />
           )}
@@ -186,7 +190,10 @@ function LogoCard({ logo, editable, onSaved }: LookProps & { logo: string | null
     <Card
       data-instant
       title="Logo"
-      subtitle="Aparece en el menú y en tus cotizaciones, comprobantes de venta, órdenes de compra y liquidaciones de sueldo."
+      subtitle={
+        "Aparece en el menú y en tus cotizaciones, comprobantes de venta, " +
+        "órdenes de compra y liquidaciones de sueldo."
+      }
     >
       <div className="line business-logo">
         <figure>{logo ? <img src={logo} alt="Logo del negocio" /> : "Sin logo"}</figure>
@@ -228,7 +235,10 @@ function AccentCard({ accent, editable, onSaved }: LookProps & { accent: string 
     <Card
       data-instant
       title="Color de la empresa"
-      subtitle="Cambia el color de botones y destacados solo para esta empresa. Así reconoces en cuál estás, sobre todo con dos ventanas abiertas."
+      subtitle={
+        "Cambia el color de botones y destacados solo para esta empresa. " +
+        "Así reconoces en cuál estás, sobre todo con dos ventanas abiertas."
+      }
     >
       <fieldset
         className="business-accents"

@@ -27,7 +27,9 @@ export const STOCK_POLICIES: { value: StockPolicy; label: string; hint: string }
   {
     value: "reservar",
     label: "Tomar reservas",
-    hint: "La venta aparta lo que hay y deja pendiente lo que falta. El stock se descuenta al despachar (Inventario → Por despachar).",
+    hint:
+      "La venta aparta lo que hay y deja pendiente lo que falta. " +
+      "El stock se descuenta al despachar (Inventario → Por despachar).",
   },
 ];
 export const policyOf = (value: StockPolicy) => STOCK_POLICIES.find(policy => policy.value === value)!;

@@ -59,7 +59,9 @@ export function ProductDetail({ product, rate, onEdit, onClose }: ProductDetailP
             profitable && { label: "Margen sobre la venta", value: formatRatio(marginOnPrice(price, cost), 2) },
             profitable && {
               label: "Ganancia sobre el costo",
-              value: `${formatRatio(markupOnCost(price, cost), 2)} · ${formatMoney(price - pesosOf(product.cost_e4))} por ${unit}`,
+              value:
+                `${formatRatio(markupOnCost(price, cost), 2)} · ` +
+                `${formatMoney(price - pesosOf(product.cost_e4))} por ${unit}`,
             },
             goods && { label: "Stock disponible", value: `${formatQty(product.on_hand_milli)} ${unit}` },
             goods && { label: "Stock mínimo", value: `${formatQty(product.min_milli)} ${unit}` },

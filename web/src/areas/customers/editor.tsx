@@ -131,7 +131,10 @@ export function CustomerEditor({ customer, name = "", onSaved, onClose }: Custom
           className="wide"
           label="Habilitar crédito para este cliente"
           checked={form.credit_enabled}
-          hint="Todo es opcional: puedes darle crédito a un familiar o amigo sin documentos. Los respaldos se suben en la ficha del cliente."
+          hint={
+            "Todo es opcional: puedes darle crédito a un familiar o amigo sin documentos. " +
+            "Los respaldos se suben en la ficha del cliente."
+          }
           onChange={credit_enabled =>
             change({ credit_enabled, days: credit_enabled && !form.days.trim() ? "30" : form.days })
           }

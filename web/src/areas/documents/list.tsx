@@ -72,7 +72,10 @@ export default function DocumentsPage() {
             <EmptyState
               icon={FolderLock}
               title="Aún no tienes documentos"
-              text="Adjunta facturas de proveedores, contratos o fotos. También puedes adjuntarlos desde la ficha de un cliente."
+              text={
+                "Adjunta facturas de proveedores, contratos o fotos. " +
+                "También puedes adjuntarlos desde la ficha de un cliente."
+              }
             />
           )
         }

@@ -49,7 +49,10 @@ export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentVie
   return (
     <Drawer
       title={file_name}
-      subtitle={`${formatBytes(document.size_bytes)} · agregado ${formatMoment(document.created_at)}${created_by ? ` por ${created_by}` : ""}`}
+      subtitle={
+        `${formatBytes(document.size_bytes)} · agregado ${formatMoment(document.created_at)}` +
+        `${created_by ? ` por ${created_by}` : ""}`
+      }
       footer={
         <>
           {can("documentos.quitar") && (

@@ -143,7 +143,8 @@ export function expenseAnalysis(
       partial && "Todavía no hay un mes completo: los promedios son lo que va del mes en curso.",
       !sales_visible && "Para calcular el margen y la venta necesaria se requiere ver ventas y costos.",
       twice &&
-        "Tienes gastos en «Remuneraciones» y también liquidaciones emitidas: revisa que los sueldos no se cuenten dos veces.",
+        "Tienes gastos en «Remuneraciones» y también liquidaciones emitidas: " +
+          "revisa que los sueldos no se cuenten dos veces.",
     ].filter(note => note !== false),
   };
 }

@@ -49,7 +49,10 @@ export default function ExpensesPage() {
   return (
     <ListPage
       title="Gastos"
-      subtitle="Anota todo lo que gastas —bencina, comida, viajes, arriendo, estudios— y mira cuánto necesitas vender para cubrirlo."
+      subtitle={
+        "Anota todo lo que gastas —bencina, comida, viajes, arriendo, " +
+        "estudios— y mira cuánto necesitas vender para cubrirlo."
+      }
       tabs={TABS}
       actions={tab => (
         <>

@@ -92,7 +92,8 @@ function Numbers({ insights, plan, change, field, expenses, margin }: Planning) 
       subtitle={
         insights.partial
           ? "Aún no hay un mes completo: se usa lo que va de este mes."
-          : `Promedio de ${counted(insights.months_used, "mes completo", "meses completos")}. Puedes cambiarlos para simular.`
+          : `Promedio de ${counted(insights.months_used, "mes completo", "meses completos")}. ` +
+            "Puedes cambiarlos para simular."
       }
       actions={
         (plan.expenses ?? plan.marginPpm) !== null && (
@@ -241,7 +242,10 @@ function Projection({ insights, field, projection }: Planning) {
   return (
     <Card
       title="Proyección a 12 meses"
-      subtitle="Si las ventas y los gastos cambian cada mes en el porcentaje que indiques. Es una estimación de gestión: no considera plazos de cobro ni de pago."
+      subtitle={
+        "Si las ventas y los gastos cambian cada mes en el porcentaje que indiques. " +
+        "Es una estimación de gestión: no considera plazos de cobro ni de pago."
+      }
     >
       <div className="tiles">
         <SignedPercentField label="Ventas crecen cada mes" hint="Puede ser negativo" {...field("growthPpm")} />
@@ -301,14 +305,18 @@ const Split = ({ field, profit, split }: Planning) => (
 
 function cushionAdvice({ plan, profit, split, cushion: { missing } }: Planning) {
   if (missing === 0) {
-    return "Tu colchón está completo: lo que sobra puede ir a crecer, a publicidad o a otras inversiones, según lo que decidas.";
+    return (
+      "Tu colchón está completo: " +
+      "lo que sobra puede ir a crecer, a publicidad o a otras inversiones, según lo que decidas."
+    );
   }
   const reserve = split.parts[0]!.amount;
   const way =
     profit <= 0
       ? "Cuando el negocio deje utilidad, la reserva te ayudará a completarlo."
       : reserve > 0
-        ? `Con la reserva de ${formatMoney(reserve)} al mes lo completarías en ${inMonths(Math.ceil(missing / reserve))}.`
+        ? `Con la reserva de ${formatMoney(reserve)} al mes lo completarías en ` +
+          `${inMonths(Math.ceil(missing / reserve))}.`
         : "Asigna un % a la reserva para completarlo.";
   return `Te faltan ${formatMoney(missing)} para tu colchón de ${inMonths(plan.cushionMonths)}. ${way}`;
 }

@@ -23,7 +23,8 @@ export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportSt
       <p>
         {description}.
         {confirms &&
-          " Desde ahora la mercadería cuenta como stock por llegar, y ORVANE guarda el costo estimado de hoy para compararlo con el real al cerrar."}
+          " Desde ahora la mercadería cuenta como stock por llegar, " +
+            "y ORVANE guarda el costo estimado de hoy para compararlo con el real al cerrar."}
       </p>
       {confirms && (
         <div className="box line">

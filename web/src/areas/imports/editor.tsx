@@ -170,7 +170,10 @@ function ImportEditor(opened: Opened) {
         flush
         className="comex-lines"
         title="Productos"
-        subtitle={`Precio unitario en ${currency} según la factura del proveedor (${form.incoterm || "sin Incoterm"}). Peso por unidad para repartir el flete.`}
+        subtitle={
+          `Precio unitario en ${currency} según la factura del proveedor (${form.incoterm || "sin Incoterm"}). ` +
+          "Peso por unidad para repartir el flete."
+        }
       >
         <UnitCosts value={new Map(lines.map((line, place) => [line.key, sheet.items[place]!.unit_cost_e4]))}>
           <GoodsEditor columns={columns} lines={lines} onChange={setLines} newLine={newLine} />
@@ -320,14 +323,20 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
         exact
         label="Seguro teórico (si no contrataste seguro)"
         optional
-        hint={`% del valor de la mercadería que la aduana agrega al valor aduanero cuando no hay seguro. No se paga ni suma al costo; sí sube el IVA y los derechos. ${notionalHint}`}
+        hint={
+          "% del valor de la mercadería que la aduana agrega al valor aduanero cuando no hay seguro. " +
+          `No se paga ni suma al costo; sí sube el IVA y los derechos. ${notionalHint}`
+        }
         value={form.notional_insurance_ppm}
         onChange={notional_insurance_ppm => set({ notional_insurance_ppm })}
       />
       <MoneyField
         label={`Flete según el AWB o BL (${currency})`}
         currency={currency}
-        hint="Solo si la factura trae el flete incluido (CPT, CFR) y el documento de transporte muestra otro: Aduanas declara ese flete y la diferencia pasa a la mercadería."
+        hint={
+          "Solo si la factura trae el flete incluido (CPT, CFR) y el documento de transporte muestra otro: " +
+          "Aduanas declara ese flete y la diferencia pasa a la mercadería."
+        }
         value={form.transport_freight_minor}
         onChange={transport_freight_minor => set({ transport_freight_minor })}
       />
@@ -335,7 +344,8 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
   );
 }
 
-// One key can move the unit cost of every line. Those follow the key and the preview, and only their cells are drawn again.
+// One key can move the unit cost of every line.
+// Those follow the key and the preview, and only their cells are drawn again.
 const UnitCostsContext = createContext(new Map<number, number>());
 const UnitCosts = ({ value, children }: { value: Map<number, number>; children: ReactNode }) => (
   <UnitCostsContext value={useDeferredValue(value)}>{children}</UnitCostsContext>

@@ -135,7 +135,8 @@ function carriage(input: LandedCostInput, { notes, fob, none, weightsFor, spread
   const declared = (input.customs_freight_clp ?? -1) < 0 ? invoiced : input.customs_freight_clp!;
   if (declared !== invoiced) {
     notes.add(
-      `Valor aduanero con el flete del documento de transporte ($${declared}) en vez del de la factura ($${invoiced}): la diferencia se suma a la mercadería, como hace Aduanas.`,
+      `Valor aduanero con el flete del documento de transporte ($${declared}) en vez del de la factura ($` +
+        `${invoiced}): la diferencia se suma a la mercadería, como hace Aduanas.`,
     );
   }
   const customs_freight = allocate(declared, invoiced > 0 ? freight : fob);
@@ -193,7 +194,8 @@ export function importCostSheet(input: LandedCostInput): LandedCostSheet {
     locals.filter(cost => !cost.recoverable),
     cost => weightsFor(cost, input.basis),
   );
-  const landed = plus(fob, freight, insurance, duty.in_cost, vat.in_cost, local); // the notional insurance is never paid
+  // The notional insurance is never paid.
+  const landed = plus(fob, freight, insurance, duty.in_cost, vat.in_cost, local);
 
   const columns = {
     fob_clp: fob,

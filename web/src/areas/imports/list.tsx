@@ -31,7 +31,10 @@ export default function ForeignTradePage() {
   return (
     <ListPage
       title="Comercio exterior"
-      subtitle="Tus importaciones de punta a punta: etapas, fecha de llegada, costos reales y el costo de cada producto puesto en tu bodega."
+      subtitle={
+        "Tus importaciones de punta a punta: " +
+        "etapas, fecha de llegada, costos reales y el costo de cada producto puesto en tu bodega."
+      }
       actions={
         can("comex.editar") && (
           <Button icon={Plus} onClick={create}>
@@ -128,7 +131,10 @@ function Imports() {
                   ? "No hay importaciones en curso"
                   : "Sin importaciones aquí"
             }
-            text="Registra cada compra al extranjero como una carpeta: sigue sus etapas y su fecha de llegada, y ORVANE calcula cuánto te cuesta cada producto en tu bodega."
+            text={
+              "Registra cada compra al extranjero como una carpeta: sigue sus etapas y su fecha de llegada, " +
+              "y ORVANE calcula cuánto te cuesta cada producto en tu bodega."
+            }
             action={can("comex.editar") && !search.text && <Button onClick={create}>Crear una importación</Button>}
           />
         }

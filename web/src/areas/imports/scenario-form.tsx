@@ -15,11 +15,15 @@ import { choices, TRANSPORTS } from "./terms";
 
 const DESCRIPTIONS: Record<Mode, string> = {
   agente:
-    "Declaración de importación (DIN) con agente: arancel e IVA sobre el valor aduanero, más los gastos del agente, puerto y transporte.",
+    "Declaración de importación (DIN) con agente: " +
+    "arancel e IVA sobre el valor aduanero, más los gastos del agente, puerto y transporte.",
   courier:
-    "Envío rápido por una empresa de courier internacional: ella hace el despacho simplificado y cobra un cargo por el trámite. Pagas arancel e IVA sobre el valor aduanero.",
+    "Envío rápido por una empresa de courier internacional: " +
+    "ella hace el despacho simplificado y cobra un cargo por el trámite. " +
+    "Pagas arancel e IVA sobre el valor aduanero.",
   plataforma:
-    "Compra en una plataforma de venta internacional: ella cobra el IVA sobre el producto más el envío al pagar, y no hay arancel.",
+    "Compra en una plataforma de venta internacional: " +
+    "ella cobra el IVA sobre el producto más el envío al pagar, y no hay arancel.",
 };
 const INSURANCES = choices({
   contratado: "Contratado (es costo)",

@@ -220,22 +220,27 @@ export function limitNotes(
   if (mode === "plataforma" && platform_max !== null && cents > platform_max)
     tell(
       "warning",
-      `La compra (${usd(cents)}) supera ${usd(platform_max)}: no se trata como compra de bajo valor por plataforma. Pasa por aduana con arancel e IVA; simúlala como Courier o Con agente.`,
+      `La compra (${usd(cents)}) supera ${usd(platform_max)}: ` +
+        "no se trata como compra de bajo valor por plataforma. " +
+        "Pasa por aduana con arancel e IVA; simúlala como Courier o Con agente.",
     );
   if (mode === "courier" && courier_max !== null && cents > courier_max)
     tell(
       "warning",
-      `La compra (${usd(cents)}) supera ${usd(courier_max)}, el máximo del despacho simplificado por courier: necesitas un agente de aduana (DIN).`,
+      `La compra (${usd(cents)}) supera ${usd(courier_max)}, el máximo del despacho simplificado por courier: ` +
+        "necesitas un agente de aduana (DIN).",
     );
   if (mode === "agente" && transport !== "courier" && no_agent_max !== null && cents <= no_agent_max)
     tell(
       "info",
-      `Por ${usd(cents)} puedes despachar la carga sin agente con la declaración simplificada (hasta ${usd(no_agent_max)}).`,
+      `Por ${usd(cents)} puedes despachar la carga sin agente con la declaración simplificada (hasta ` +
+        `${usd(no_agent_max)}).`,
     );
   if (mode === "agente" && courier_max !== null && cents <= courier_max)
     tell(
       "info",
-      `Por ${usd(cents)} también puedes traerlo por courier sin agente (hasta ${usd(courier_max)}). Compara el escenario Courier.`,
+      `Por ${usd(cents)} también puedes traerlo por courier sin agente (hasta ${usd(courier_max)}). ` +
+        "Compara el escenario Courier.",
     );
   return notes;
 }

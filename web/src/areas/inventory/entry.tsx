@@ -102,7 +102,10 @@ export default function StockEntryPage() {
     <EditorPage
       back={{ label: "Inventario", to: "/inventario" }}
       title="Agregar stock"
-      subtitle="Ingresa la mercadería que llegó: se suma al stock y recalcula el costo promedio. Queda en el kárdex y en la auditoría."
+      subtitle={
+        "Ingresa la mercadería que llegó: se suma al stock y recalcula el costo promedio. " +
+        "Queda en el kárdex y en la auditoría."
+      }
       action="Agregar stock"
       disabled={!lines.length || !warehouse}
       onSave={save}

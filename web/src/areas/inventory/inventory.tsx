@@ -9,7 +9,10 @@ export default function InventoryPage() {
     <SharedPage
       screen="inventario"
       title="Inventario"
-      subtitle="Cuánto tienes, dónde está, cuánto vendes por día y cuándo se te acaba. Cada movimiento queda en el kárdex."
+      subtitle={
+        "Cuánto tienes, dónde está, cuánto vendes por día y cuándo se te acaba. " +
+        "Cada movimiento queda en el kárdex."
+      }
       actions={
         can("inventario.ajustar") && (
           <>

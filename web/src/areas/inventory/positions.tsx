@@ -113,7 +113,10 @@ function Positions({ overview }: { overview: InventoryOverview }) {
             value={formatMoney(cost)}
             icon={Wallet}
             onClick={() => show(null)}
-            hint={`Stock × costo · ${counted(rows.filter(row => row.on_hand_milli > 0).length, "producto", "productos")} con stock`}
+            hint={
+              "Stock × costo · " +
+              `${counted(rows.filter(row => row.on_hand_milli > 0).length, "producto", "productos")} con stock`
+            }
           />
         )}
         <StatTile

@@ -33,7 +33,8 @@ export default function ProductStockPage({ uid }: { uid: string }) {
     () => call("product_inventory", { uid, warehouseUid: warehouse || null }),
     [uid, warehouse],
   );
-  const saved = (answer: ProductInventory) => (warehouse ? inventory.reload() : inventory.set(answer)); // it answers every warehouse's kardex
+  // It answers every warehouse's kardex.
+  const saved = (answer: ProductInventory) => (warehouse ? inventory.reload() : inventory.set(answer));
 
   return (
     <Loaded from={inventory}>

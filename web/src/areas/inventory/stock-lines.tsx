@@ -12,7 +12,10 @@ export interface StockLine {
   stock?: WarehouseBalance[];
 }
 
-/** The lines of a document that moves stock: goods only, each product once. `onlyProducts` answers a text that is no product. */
+/**
+ * The lines of a document that moves stock: goods only, each product once.
+ * `onlyProducts` answers a text that is no product.
+ */
 export function useStockLines<Line extends StockLine>(
   blank: Omit<Line, "key" | "product" | "stock">,
   onlyProducts: string,

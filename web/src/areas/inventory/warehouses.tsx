@@ -29,7 +29,10 @@ export default function Warehouses() {
       <Card
         flush
         title="Bodegas"
-        subtitle="Las ventas descuentan y las compras ingresan en la bodega principal. Mueve stock entre bodegas con una transferencia."
+        subtitle={
+          "Las ventas descuentan y las compras ingresan en la bodega principal. " +
+          "Mueve stock entre bodegas con una transferencia."
+        }
         actions={
           changes && (
             <Button size="sm" variant="secondary" icon={Plus} onClick={() => setEditing("new")}>
@@ -93,7 +96,10 @@ function WarehouseRow({ warehouse, onChanged, onRename }: WarehouseRowProps) {
             {archived && <Badge>Archivada</Badge>}
           </span>
         }
-        sub={`${code} · ${counted(products, "producto", "productos")} con stock${value ? ` · ${formatMoney(value)}` : ""}`}
+        sub={
+          `${code} · ${counted(products, "producto", "productos")} con stock` +
+          `${value ? ` · ${formatMoney(value)}` : ""}`
+        }
       />
       {onRename && (
         <span className="line push">

@@ -45,7 +45,10 @@ function AccountList({ accounts, onChange }: AccountListProps) {
           icon={Wallet}
           title="Aún no tienes cuentas"
           action={add}
-          text="Crea tu caja, tu cuenta del banco o tu billetera digital con lo que tienen hoy. Así sabrás siempre cuánto dinero hay y dónde está."
+          text={
+            "Crea tu caja, tu cuenta del banco o tu billetera digital con lo que tienen hoy. " +
+            "Así sabrás siempre cuánto dinero hay y dónde está."
+          }
         />
       ) : (
         <>

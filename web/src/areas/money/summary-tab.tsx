@@ -118,7 +118,11 @@ const FIGURES: (Column<ProjectionWeek> & { tip: string })[] = [
 const Projection = ({ weeks }: { weeks: ProjectionWeek[] }) => (
   <Card
     title="Proyección de caja · 13 semanas"
-    subtitle="Parte de tu saldo de hoy y suma lo que ya sabes: cobros y pagos por vencer (los atrasados cuentan esta semana) y movimientos recurrentes. No supone ventas nuevas."
+    subtitle={
+      "Parte de tu saldo de hoy y suma lo que ya sabes: " +
+      "cobros y pagos por vencer (los atrasados cuentan esta semana) y movimientos recurrentes. " +
+      "No supone ventas nuevas."
+    }
   >
     <BarChart
       title="Proyección del saldo de caja para las próximas 13 semanas"

@@ -11,7 +11,9 @@ export default {
       path: "/remuneraciones",
       profiles: ["negocio", "empresa"],
       right: "remuneraciones.ver",
-      text: "Liquidación del sueldo empresarial y de los trabajadores, con cotizaciones, impuesto único al F29 e impresión con tu logo.",
+      text:
+        "Liquidación del sueldo empresarial y de los trabajadores, con cotizaciones, " +
+        "impuesto único al F29 e impresión con tu logo.",
     },
   ],
   pages: {

@@ -35,7 +35,10 @@ function Nobody({ period }: { period: string }) {
       <EmptyState
         icon={HandCoins}
         title={`Nadie recibe remuneración en ${formatMonth(period)}`}
-        text="Si eres socio o dueño y te pagas un sueldo, regístralo como sueldo empresarial: es gasto de la empresa y paga sus cotizaciones e impuesto único como cualquier sueldo."
+        text={
+          "Si eres socio o dueño y te pagas un sueldo, regístralo como sueldo empresarial: " +
+          "es gasto de la empresa y paga sus cotizaciones e impuesto único como cualquier sueldo."
+        }
         action={can("remuneraciones.editar") && <Button onClick={add}>Agregar al dueño o a un trabajador</Button>}
       />
     </Card>
@@ -48,8 +51,10 @@ const Unconfirmed = ({ month: { period, indicators_from } }: { month: PayrollMon
     title={indicators_from ? "Confirma los indicadores de este mes" : "Faltan los indicadores del mes"}
   >
     {indicators_from
-      ? `Las liquidaciones se calculan con los indicadores de ${formatMonth(indicators_from)}. La UF y la UTM cambian cada mes: revísalos y guárdalos para poder emitir.`
-      : "Para calcular cotizaciones e impuesto se necesitan la UF, la UTM, los topes, las tasas de las AFP y la tabla del impuesto único. Se copian una vez al mes desde Previred y el SII."}{" "}
+      ? `Las liquidaciones se calculan con los indicadores de ${formatMonth(indicators_from)}. ` +
+        "La UF y la UTM cambian cada mes: revísalos y guárdalos para poder emitir."
+      : "Para calcular cotizaciones e impuesto se necesitan la UF, la UTM, los topes, " +
+        "las tasas de las AFP y la tabla del impuesto único. Se copian una vez al mes desde Previred y el SII."}{" "}
     <Link to={`/remuneraciones?tab=indicadores&periodo=${period}`}>Ir a los indicadores</Link>
   </Notice>
 );

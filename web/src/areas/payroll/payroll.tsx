@@ -23,7 +23,10 @@ export default function PayrollPage() {
   return (
     <ListPage
       title="Remuneraciones"
-      subtitle="Prepara la liquidación de tu sueldo empresarial y la de tus trabajadores, con sus cotizaciones e impuesto único. ORVANE no envía nada: te deja todo listo para pagar en Previred y declarar en el F29."
+      subtitle={
+        "Prepara la liquidación de tu sueldo empresarial y la de tus trabajadores, con sus cotizaciones e impuesto " +
+        "único. ORVANE no envía nada: te deja todo listo para pagar en Previred y declarar en el F29."
+      }
       tabs={TABS}
       keep={["periodo"]}
     >

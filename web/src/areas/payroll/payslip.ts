@@ -61,7 +61,9 @@ function overtime(input: PayslipInput, result: PayslipResult) {
     );
   const base = params.imm > 0 ? Math.max(input.base_salary, params.imm) : input.base_salary;
   const amount = divRound(product(base, 28, MILLION + surcharge, hours_e2), product(weekly, 30, 4, MILLION, 100));
-  const detail = `${clp(base)} / 30 × 28 / (${weekly} h × 4) × (1 + ${percentText(surcharge)}) × ${plainDecimal(hours_e2, 2)} h`;
+  const detail =
+    `${clp(base)} / 30 × 28 / ` +
+    `(${weekly} h × 4) × (1 + ${percentText(surcharge)}) × ${plainDecimal(hours_e2, 2)} h`;
   result.taxable_earnings.push(payLine("horas_extra", "Horas extra", amount, 2102, detail));
 }
 
@@ -75,7 +77,8 @@ function gratification(input: PayslipInput, result: PayslipResult) {
     return addNote(
       result,
       "falta",
-      "Para la gratificación del art. 50 faltan el ingreso mínimo y la regla de gratificación en los indicadores del mes.",
+      "Para la gratificación del art. 50 " +
+        "faltan el ingreso mínimo y la regla de gratificación en los indicadores del mes.",
     );
 
   const pay = totalOf(lines);
@@ -108,7 +111,8 @@ function bases(input: PayslipInput, result: PayslipResult) {
     addNote(
       result,
       "info",
-      `Lo imponible supera el tope de ${ufText(params.cap_pension_uf_e4)}: las cotizaciones se calculan sobre ${clp(cap)}.`,
+      `Lo imponible supera el tope de ${ufText(params.cap_pension_uf_e4)}: ` +
+        `las cotizaciones se calculan sobre ${clp(cap)}.`,
     );
   if (daysWorked(input) === 30 && params.imm > 0 && total < params.imm && (worker.weekly_hours ?? 30) >= 30)
     addNote(result, "aviso", `Lo imponible (${clp(total)}) es menor que el ingreso mínimo (${clp(params.imm)}).`);
@@ -153,7 +157,8 @@ function isapreAdditional({ params, worker: { health } }: PayslipInput, result: 
     addNote(
       result,
       "info",
-      `La cotización legal de ${percentText(params.health_ppm)} (${clp(legal)}) cubre el plan de Isapre (${clp(plan)}): la diferencia queda como excedente en la Isapre.`,
+      `La cotización legal de ${percentText(params.health_ppm)} (${clp(legal)}) cubre el plan de Isapre ` +
+        `(${clp(plan)}): la diferencia queda como excedente en la Isapre.`,
     );
     return 0;
   }
@@ -176,7 +181,8 @@ function unemployment({ params, worker }: PayslipInput, result: PayslipResult) {
     addNote(
       result,
       "aviso",
-      "El seguro de cesantía exige contrato de trabajo: con sueldo empresarial normalmente no se cotiza. Confírmalo con tu contador.",
+      "El seguro de cesantía exige contrato de trabajo: con sueldo empresarial normalmente no se cotiza. " +
+        "Confírmalo con tu contador.",
     );
   if (worker.contract !== "indefinido") return 0;
   const rate = params.afc.worker_indefinite_ppm;
@@ -207,7 +213,9 @@ function saving({ params, worker: { apv } }: PayslipInput, result: PayslipResult
   if (cap === null)
     addNote(result, "falta", "Para el APV régimen B falta su tope mensual en UF (indicadores del mes).");
   else if (cap < amount)
-    line.detail = `${line.detail ? `${line.detail} · ` : ""}rebaja el impuesto hasta ${ufText(params.apv_b_cap_uf_e4)} (${clp(cap)})`;
+    line.detail =
+      `${line.detail ? `${line.detail} · ` : ""}rebaja el impuesto hasta ${ufText(params.apv_b_cap_uf_e4)} ` +
+      `(${clp(cap)})`;
   return Math.min(amount, cap ?? 0);
 }
 
@@ -241,7 +249,8 @@ function familyAllowance(input: PayslipInput, result: PayslipResult) {
     addNote(
       result,
       "aviso",
-      "El tramo de asignación familiar se calculó con lo imponible del mes: la ley usa el promedio del semestre enero-junio anterior. Ingrésalo en la ficha.",
+      "El tramo de asignación familiar se calculó con lo imponible del mes: " +
+        "la ley usa el promedio del semestre enero-junio anterior. Ingrésalo en la ficha.",
     );
 
   const income = worker.allowance_income ?? result.total_taxable;

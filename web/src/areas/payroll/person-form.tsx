@@ -325,7 +325,10 @@ function SocialSecurity({
 const FamilyLoads = ({ terms, set }: SectionProps) => (
   <FormSection
     title="Cargas familiares"
-    hint="Solo las acreditadas ante la caja de compensación o el IPS. La asignación familiar la pagas tú y se descuenta de lo que enteras en Previred."
+    hint={
+      "Solo las acreditadas ante la caja de compensación o el IPS. " +
+      "La asignación familiar la pagas tú y se descuenta de lo que enteras en Previred."
+    }
   >
     <div className="columns">
       <WholeField

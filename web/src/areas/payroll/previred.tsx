@@ -64,7 +64,10 @@ function ToPay({ summary: { period, rows, total, payslips, due_date } }: { summa
         <EmptyState
           icon={Landmark}
           title={`No hay liquidaciones emitidas en ${formatMonth(period)}`}
-          text="Cuando emitas las liquidaciones del mes, aquí verás cuánto pagar en Previred a cada institución y podrás generar el Libro de Remuneraciones."
+          text={
+            "Cuando emitas las liquidaciones del mes, " +
+            "aquí verás cuánto pagar en Previred a cada institución y podrás generar el Libro de Remuneraciones."
+          }
         />
       </Card>
     );
@@ -73,7 +76,10 @@ function ToPay({ summary: { period, rows, total, payslips, due_date } }: { summa
     <Card
       flush
       title={`Para pagar en Previred · ${formatMonth(period)}`}
-      subtitle={`${counted}. Declara estos montos en previred.com con tu clave de empleador: ORVANE no se conecta a Previred.`}
+      subtitle={
+        `${counted}. ` +
+        "Declara estos montos en previred.com con tu clave de empleador: ORVANE no se conecta a Previred."
+      }
     >
       <Table
         columns={COLUMNS}
@@ -115,7 +121,10 @@ function Book({ period, empty }: { period: string; empty: boolean }) {
   return (
     <Card
       title="Libro de Remuneraciones Electrónico"
-      subtitle="Archivo mensual para la Dirección del Trabajo; incluye el sueldo empresarial (código 2161). Se sube en midt.dirtrab.cl a comienzos del mes siguiente."
+      subtitle={
+        "Archivo mensual para la Dirección del Trabajo; incluye el sueldo empresarial (código 2161). " +
+        "Se sube en midt.dirtrab.cl a comienzos del mes siguiente."
+      }
       actions={
         <Button variant="secondary" icon={Download} disabled={empty || write.busy} onClick={() => write.run()}>
           Generar archivo

@@ -56,7 +56,7 @@ test("a figure that cannot be read is not emitted as none", async () => {
   expect(fake.calls.map(([name]) => name)).toEqual(["payslip"]);
 });
 
-test("a severance follows the key before the program answers, and is not printed for a day that it has not seen", async () => {
+test("a severance follows the key at once, and is not printed for a day that the program has not seen", async () => {
   fakeBackend({
     severance: ({ form }) => {
       const input = { ...plain, end_date: form.end_date } as SeveranceInput;

@@ -80,7 +80,8 @@ function vacation(input: SeveranceInput, end: Date, result: SeveranceResult) {
     addNote(
       result,
       "aviso",
-      "No hay feriados nacionales en los indicadores: solo se sumaron sábados y domingos al convertir el feriado a días corridos.",
+      "No hay feriados nacionales en los indicadores: " +
+        "solo se sumaron sábados y domingos al convertir el feriado a días corridos.",
     );
 
   let calendar = owed; // and one more for each day on which nobody works
@@ -92,7 +93,9 @@ function vacation(input: SeveranceInput, end: Date, result: SeveranceResult) {
   }
   result.vacation_business_days_e2 = owed;
   result.vacation_calendar_days_e2 = calendar;
-  const detail = `${daysText(owed)} días hábiles (hasta el ${dayText(day)}) = ${daysText(calendar)} días corridos × ${clp(input.vacation_base)} / 30`;
+  const detail =
+    `${daysText(owed)} días hábiles (hasta el ${dayText(day)}) = ${daysText(calendar)} días corridos × ` +
+    `${clp(input.vacation_base)} / 30`;
   result.earnings.push(
     payLine("feriado", "Indemnización por feriado", mulDiv(input.vacation_base, calendar, MONTH_E2), 2313, detail),
   );
@@ -123,14 +126,17 @@ function dismissal({ rules, notice_given, afc_offset }: SeveranceInput, result: 
     addNote(result, "falta", "Falta el tope de años de la indemnización (indicadores del mes).");
   else result.ias_years = Math.min(result.ias_years, rules.cap_years);
   const amount = base * result.ias_years;
-  const detail = `${clp(base)} × ${result.ias_years} año(s)${fraction ? " (la fracción de más de seis meses cuenta como año)" : ""}`;
+  const detail =
+    `${clp(base)} × ${result.ias_years} año(s)` +
+    `${fraction ? " (la fracción de más de seis meses cuenta como año)" : ""}`;
   result.earnings.push(payLine("anios_servicio", "Indemnización por años de servicio", amount, 2314, detail));
 
   if (afc_offset <= 0)
     return addNote(
       result,
       "info",
-      "Por necesidades de la empresa, el empleador puede descontar de la indemnización su aporte a la cuenta individual del seguro de cesantía: pide el certificado a la AFC.",
+      "Por necesidades de la empresa, el empleador puede descontar de la indemnización su aporte a la cuenta " +
+        "individual del seguro de cesantía: pide el certificado a la AFC.",
     );
   result.deductions.push(
     payLine(
@@ -174,7 +180,8 @@ function settle(input: SeveranceInput, start: Date, end: Date, result: Severance
     addNote(
       result,
       "aviso",
-      "Con una causal del art. 160 no hay indemnización por años de servicio ni aviso previo. Si la persona reclama y el juez no la acoge, se pagan con recargo: asesórate.",
+      "Con una causal del art. 160 no hay indemnización por años de servicio ni aviso previo. " +
+        "Si la persona reclama y el juez no la acoge, se pagan con recargo: asesórate.",
     );
   result.deductions.push(...deductionLines(input.deductions));
   result.total_earnings = totalOf(result.earnings);
@@ -183,7 +190,9 @@ function settle(input: SeveranceInput, start: Date, end: Date, result: Severance
   addNote(
     result,
     "info",
-    "El sueldo de los días trabajados del último mes se paga con su liquidación normal. El finiquito se firma ante un ministro de fe (notario, inspección del trabajo) o en el portal de la Dirección del Trabajo.",
+    "El sueldo de los días trabajados del último mes se paga con su liquidación normal. " +
+      "El finiquito se firma ante un ministro de fe (notario, " +
+      "inspección del trabajo) o en el portal de la Dirección del Trabajo.",
   );
 }
 

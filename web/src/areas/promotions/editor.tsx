@@ -286,7 +286,8 @@ function PackPrice({ form, set }: PartProps) {
         <Notice tone={cost > promo ? "danger" : "info"}>
           Precio normal {formatMoney(regular)} → pack {formatMoney(promo)} (ahorro {formatMoney(regular - promo)}).
           {cost > 0 &&
-            ` Costo ${formatMoney(cost)} · margen ${formatMoney(promo - cost)}${cost > promo ? ": queda bajo el costo." : "."}`}
+            ` Costo ${formatMoney(cost)} · margen ${formatMoney(promo - cost)}` +
+              `${cost > promo ? ": queda bajo el costo." : "."}`}
         </Notice>
       )}
     </>

@@ -146,7 +146,10 @@ export function ruleText({ kind, rule, products, category, customers }: Promotio
         : `${parts} por ${formatMoney(rule.pack_price_minor)} (neto)`;
     }
     case "cantidad":
-      return `${rule.tiers.map(tier => `${percent(tier.pct_ppm)} desde ${formatQty(tier.min_milli)}`).join(" · ")} en ${scope}${rule.mixed ? " (sumando productos)" : ""}`;
+      return (
+        `${rule.tiers.map(tier => `${percent(tier.pct_ppm)} desde ${formatQty(tier.min_milli)}`).join(" · ")} en ` +
+        `${scope}${rule.mixed ? " (sumando productos)" : ""}`
+      );
     case "lleva_paga":
       return `Lleva ${rule.buy} y paga ${rule.pay} en ${scope}`;
     case "cliente":

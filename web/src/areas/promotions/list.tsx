@@ -59,7 +59,9 @@ function PromotionList({ all, onChange }: PromotionListProps) {
   return (
     <ListPage<Tab>
       title="Descuentos y promociones"
-      subtitle="Packs, descuentos por cantidad, lleva X paga Y y precios para clientes. Se aplican al vender con un clic."
+      subtitle={
+        "Packs, descuentos por cantidad, lleva X paga Y y precios para clientes. " + "Se aplican al vender con un clic."
+      }
       actions={add("Nueva promoción")}
       param="ver"
       tabs={[
@@ -82,7 +84,10 @@ function PromotionList({ all, onChange }: PromotionListProps) {
                 icon={TicketPercent}
                 title={all.length ? "Sin promociones en esta vista" : "Aún no tienes promociones"}
                 action={all.length === 0 && add("Crear la primera")}
-                text="Por ejemplo: dos productos a un precio especial, 10 % llevando 12 unidades o 5 % para tus clientes preferenciales."
+                text={
+                  "Por ejemplo: dos productos a un precio especial, " +
+                  "10 % llevando 12 unidades o 5 % para tus clientes preferenciales."
+                }
               />
             ) : (
               <div className="promotions">

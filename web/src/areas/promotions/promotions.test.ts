@@ -98,7 +98,8 @@ test("packs: as many as the lines hold, their saving shared by value", () => {
   expect(
     applyPromotions([promotion("pack", { items, pct_ppm: 100_000 })], lines.slice(0, 2), null).applied[0]!.detail,
   ).toBe("1 pack con 10 %");
-  expect(savings([promotion("pack", { items, pack_price_minor: 2000 })], lines)).toEqual([0, 0, 0, 0]); // no cheaper than its parts
+  // No cheaper than its parts.
+  expect(savings([promotion("pack", { items, pack_price_minor: 2000 })], lines)).toEqual([0, 0, 0, 0]);
   // A line gives no more than it costs; the next one of the product gives the rest.
   expect(
     savings([promotion("pack", { items: [{ product_uid: "b", qty_milli: 4000 }], pack_price_minor: 200 })], lines),

@@ -113,7 +113,10 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
                     label="Ingresar la mercadería a bodega"
                     checked={receive}
                     onChange={setReceive}
-                    hint="Suma el stock y actualiza el costo promedio. Desmárcalo si la recibiste con una orden de compra."
+                    hint={
+                      "Suma el stock y actualiza el costo promedio. " +
+                      "Desmárcalo si la recibiste con una orden de compra."
+                    }
                   />
                 )}
                 {can("dinero.registrar") && (

@@ -129,7 +129,9 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
     const last = prices.find(price => price.supplier_uid === supplierUid) ?? prices[0];
     if (!last) return;
     const entries = prices.length > 1 ? ` (${prices.length} registros)` : "";
-    const hint = `Último precio: ${formatMoney(last.unit_price_minor)} · ${last.supplier_name} · ${formatDate(last.date)}${entries}`;
+    const hint =
+      `Último precio: ${formatMoney(last.unit_price_minor)} · ${last.supplier_name} · ` +
+      `${formatDate(last.date)}${entries}`;
     const proposed = (old: Line) =>
       old.unit_price_minor === line.unit_price_minor ? last.unit_price_minor : old.unit_price_minor;
     setLines(lines =>

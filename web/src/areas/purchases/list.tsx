@@ -22,7 +22,10 @@ export default function PurchasesPage() {
   return (
     <ListPage<Tab>
       title="Comprar"
-      subtitle="Órdenes a tus proveedores, recepción de mercadería y sus facturas. Al recibir, el stock y el costo promedio se actualizan solos."
+      subtitle={
+        "Órdenes a tus proveedores, recepción de mercadería y sus facturas. " +
+        "Al recibir, el stock y el costo promedio se actualizan solos."
+      }
       tabs={[
         { value: "ordenes", label: "Órdenes de compra" },
         { value: "documentos", label: "Documentos de compra" },

@@ -50,7 +50,10 @@ function AlertRules({ stored, onSaved }: { stored: AlertSettings; onSaved(settin
     <div className="stack">
       <Card
         title="Qué avisos ver"
-        subtitle="Aparecen en el Inicio y en la campana. Cada aviso explica por qué aparece y lleva al detalle. Cada usuario solo ve lo que sus permisos le permiten."
+        subtitle={
+          "Aparecen en el Inicio y en la campana. Cada aviso explica por qué aparece y lleva al detalle. " +
+          "Cada usuario solo ve lo que sus permisos le permiten."
+        }
       >
         <div className="in-pairs">
           {ALERT_KINDS.map(({ kind, label, hint }) => (

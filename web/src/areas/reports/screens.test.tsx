@@ -17,7 +17,7 @@ test("without the right to see sales there is only the catalogue, whatever the a
   expect(document.querySelector("[role=tab]")).toBeNull();
 });
 
-test("a period that is refused leaves the last report in view, but not to be exported as if it were the new one", async () => {
+test("a refused period leaves the last report in view, but not to be exported as the new one", async () => {
   const report: ReportResult = {
     id: "iva",
     title: "IVA",

@@ -108,7 +108,10 @@ function stylesXml() {
   const formats = FORMATS_FROM_164.map((code, at) => `<numFmt numFmtId="${164 + at}" formatCode="${escaped(code)}"/>`);
   const styles = STYLES.map(ids => {
     const applied = ["NumberFormat", "Font", "Fill", "Border"].map((what, at) => (ids[at] ? ` apply${what}="1"` : ""));
-    return `<xf numFmtId="${ids[0]}" fontId="${ids[1]}" fillId="${ids[2]}" borderId="${ids[3]}" xfId="0"${applied.join("")}/>`;
+    return (
+      `<xf numFmtId="${ids[0]}" fontId="${ids[1]}" fillId="${ids[2]}" borderId="${ids[3]}" xfId="0"` +
+      `${applied.join("")}/>`
+    );
   });
   return `<styleSheet ${SPREADSHEET}>${[
     list("numFmts", formats),
@@ -130,7 +133,8 @@ function relationshipsXml(targets: Record<string, string>) {
 
 function contentTypesXml() {
   const part = (name: string, type: string) =>
-    `<Override PartName="/xl/${name}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${type}+xml"/>`;
+    `<Override PartName="/xl/` +
+    `${name}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${type}+xml"/>`;
   return (
     `<Types xmlns="${SCHEMAS}/package/2006/content-types">` +
     '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +

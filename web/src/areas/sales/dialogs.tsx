@@ -47,7 +47,8 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
     });
     toast(
       "success",
-      `${sale.number} efectuada.${effected.documentation_state === "pendiente" ? " Quedó pendiente de documentación tributaria." : ""}`,
+      `${sale.number} efectuada.` +
+        `${effected.documentation_state === "pendiente" ? " Quedó pendiente de documentación tributaria." : ""}`,
     );
     onDone(effected);
   }

@@ -200,7 +200,10 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
           onChange={lines => change({ lines })}
           lineName={line => line.description}
           adder={products}
-          empty="Consejo: escribe parte del nombre (“tala 18”) y presiona Enter. Luego escribe la cantidad y Enter de nuevo para el siguiente producto."
+          empty={
+            "Consejo: escribe parte del nombre (“tala 18”) y presiona Enter. " +
+            "Luego escribe la cantidad y Enter de nuevo para el siguiente producto."
+          }
         >
           <ProductPicker ref={products} onPick={add} autoFocus={!quote || !!customer} />
         </LineEditor>

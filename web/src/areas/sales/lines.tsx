@@ -24,7 +24,10 @@ export const LinesTable = ({ document }: { document: { lines: DocLine[]; notes: 
   </Card>
 );
 
-/** The amounts that lead to a document's total, in the words of the chosen view. Without tax there is nothing to split. */
+/**
+ * The amounts that lead to a document's total, in the words of the chosen view.
+ * Without tax there is nothing to split.
+ */
 export function useTotalItems(
   totals: DocTotals,
   rate_ppm: number | null,

@@ -93,7 +93,10 @@ function Quote({
       back={{ label: "Cotizaciones", to: "/ventas?tab=cotizaciones" }}
       title={quote.number}
       badges={<QuoteStatusBadge status={status} />}
-      subtitle={`${quote.customer_name} · emitida ${formatDate(quote.issue_date)}${quote.valid_until ? ` · válida hasta ${formatDate(quote.valid_until)}` : ""}`}
+      subtitle={
+        `${quote.customer_name} · emitida ${formatDate(quote.issue_date)}` +
+        `${quote.valid_until ? ` · válida hasta ${formatDate(quote.valid_until)}` : ""}`
+      }
       actions={actions}
       notices={converted}
       side={

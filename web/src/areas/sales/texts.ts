@@ -46,7 +46,10 @@ export function paymentMethodLabel(terms: SaleTerms | null): string | null {
 export function paymentTermsText(terms: SaleTerms | null): string | null {
   if (!terms?.payment) return null;
   if (terms.payment === "credito")
-    return `Crédito ${formatDays(terms.credit_days ?? 30)}${terms.due_date ? ` · vence ${formatDate(terms.due_date)}` : ""}`;
+    return (
+      `Crédito ${formatDays(terms.credit_days ?? 30)}` +
+      `${terms.due_date ? ` · vence ${formatDate(terms.due_date)}` : ""}`
+    );
   const details = [
     terms.bank,
     terms.transfer_date && `el ${formatDate(terms.transfer_date)}`,

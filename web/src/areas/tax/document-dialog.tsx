@@ -45,7 +45,10 @@ export function DocumentDialog({
     <FormDialog
       size="lg"
       title={`Agregar documento de ${direction}`}
-      subtitle="Para lo que no está en el registro importado ni en ORVANE: por ejemplo, el resumen de boletas del mes o una declaración de ingreso."
+      subtitle={
+        "Para lo que no está en el registro importado ni en ORVANE: " +
+        "por ejemplo, el resumen de boletas del mes o una declaración de ingreso."
+      }
       action="Agregar"
       onSave={save}
       onClose={onClose}

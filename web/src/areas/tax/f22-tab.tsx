@@ -157,7 +157,8 @@ function ValuesCard({ view: { inputs }, change }: Year) {
     if (!backend.ruleValue?.(RULES.idpc_rate_ppm))
       return toast(
         "info",
-        "No hay un paquete normativo con estos valores: ingrésalos desde las instrucciones del F22 del SII o pregúntale a tu contador.",
+        "No hay un paquete normativo con estos valores: " +
+          "ingrésalos desde las instrucciones del F22 del SII o pregúntale a tu contador.",
       );
     const params = { ...inputs.params };
     for (const key of Object.keys(RULES) as (keyof typeof RULES)[])

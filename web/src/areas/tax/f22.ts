@@ -148,7 +148,8 @@ export function calculateF22(input: F22CalcInput): F22Result {
     draft.note(
       "aviso",
       null,
-      "Sin los saldos del F22 del año anterior no se calculan el capital propio tributario ni las rentas afectas a impuestos finales.",
+      "Sin los saldos del F22 del año anterior no se calculan el capital propio tributario ni las rentas " +
+        "afectas a impuestos finales.",
     );
   }
   return { codes: draft.codes, idpc_gross, notes: draft.notes, complete: draft.complete };
@@ -205,7 +206,8 @@ class Draft extends Sheet {
       this.note(
         "info",
         1440,
-        "El año terminó con pérdida tributaria: no hay impuesto de primera categoría y la pérdida se rebaja el próximo año (código 1426).",
+        "El año terminó con pérdida tributaria: " +
+          "no hay impuesto de primera categoría y la pérdida se rebaja el próximo año (código 1426).",
       );
     this.add(18, Math.max(this.at(1440), 0));
     const [gross, rebates] = [atRate(this.at(18), idpc_rate_ppm), Math.max(this.input.rebates, 0)];

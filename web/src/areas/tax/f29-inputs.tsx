@@ -96,8 +96,10 @@ function Withholdings({ view: { payroll_tax, inputs: saved }, inputs, change }: 
           placeholder={payroll_tax ? formatMoney(payroll_tax.amount) : undefined}
           hint={
             payroll_tax
-              ? `De ${payroll_tax.payslips} liquidación(es) pagada(s) este mes: ${formatMoney(payroll_tax.amount)}. Déjalo vacío para usar ese monto.`
-              : "Del sueldo empresarial y de los trabajadores: se completa solo con las liquidaciones emitidas en Remuneraciones"
+              ? `De ${payroll_tax.payslips} liquidación(es) pagada(s) este mes: ` +
+                `${formatMoney(payroll_tax.amount)}. Déjalo vacío para usar ese monto.`
+              : "Del sueldo empresarial y de los trabajadores: " +
+                "se completa solo con las liquidaciones emitidas en Remuneraciones"
           }
           {...box(48)}
         />

@@ -85,7 +85,10 @@ function SourcesCard(month: Month) {
   return (
     <Card
       title="De dónde salen los datos"
-      subtitle="Para que coincida con el SII, importa el registro que descargas en sii.cl: Servicios online → IVA → Registro de Compras y Ventas → Descargar detalles."
+      subtitle={
+        "Para que coincida con el SII, importa el registro que descargas en sii.cl: " +
+        "Servicios online → IVA → Registro de Compras y Ventas → Descargar detalles."
+      }
     >
       <div className="stack tight">
         <div className="tax-sources">

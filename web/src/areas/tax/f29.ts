@@ -88,7 +88,8 @@ class Draft extends Sheet {
       this.note(
         "info",
         520,
-        `IVA de uso común de ${pooledDocs} documento(s): se acreditan $${credited} de $${pool} según la proporción indicada.`,
+        `IVA de uso común de ${pooledDocs} documento(s): ` +
+          `se acreditan $${credited} de $${pool} según la proporción indicada.`,
       );
     } else if (pool !== 0) {
       this.note(

@@ -18,7 +18,8 @@ export const ACTIVITIES = list(`
 `);
 
 export const STREETS = list(`
-  Calle Inventada | Avenida del Ejemplo | Pasaje Los Supuestos | Camino Imaginario | Calle de la Maqueta | Avenida Ficticia
+  Calle Inventada | Avenida del Ejemplo | Pasaje Los Supuestos | Camino Imaginario
+  Calle de la Maqueta | Avenida Ficticia
 `);
 
 export const COMMUNES = list("Santiago | Ñuñoa | Maipú | La Florida | Providencia | San Miguel | Recoleta");
