@@ -11,10 +11,8 @@ namespace {
 const string select_accounts =
     "SELECT a.uid, a.kind, a.name, a.bank_name, a.account_label, a.opening_minor, a.opening_date,"
     " a.archived_at IS NOT NULL, a.opening_minor"
-    " + ifnull((SELECT sum(amount_minor) FROM payments"
-    "           WHERE money_account_id = a.id AND status = 'vigente' AND direction = 'entrada'), 0)"
-    " - ifnull((SELECT sum(amount_minor) FROM payments"
-    "           WHERE money_account_id = a.id AND status = 'vigente' AND direction = 'salida'), 0)"
+    " + ifnull((SELECT sum(CASE direction WHEN 'entrada' THEN amount_minor ELSE -amount_minor END)"
+    "           FROM payments INDEXED BY idx_payments_signed WHERE money_account_id = a.id AND status = 'vigente'), 0)"
     " + ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE to_account_id = a.id), 0)"
     " - ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE from_account_id = a.id), 0)"
     " FROM money_accounts a";

@@ -8,7 +8,8 @@ vector<DueRow> receivables_due(const View& view) {
     return view.rows<DueRow>(
         "SELECT 'cobro', r.due_date, ifnull(c.name, 'Cliente ocasional'), s.number, '/ventas/' || s.uid,"
         " r.amount_minor, r.amount_minor - r.paid_minor"
-        " FROM receivables r JOIN sales s ON s.id = r.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
+        " FROM receivables r INDEXED BY idx_receivables_owed"
+        " JOIN sales s ON s.id = r.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
         " WHERE r.status = 'abierta' AND r.amount_minor > r.paid_minor ORDER BY r.due_date, r.id");
 }
 

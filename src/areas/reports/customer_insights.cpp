@@ -14,10 +14,13 @@ using enum CustomerState;
 
 constexpr int new_for_days = 30, least_risk_days = 30, least_loss_days = 180;
 
+// Every sale of ten years is read for these, and a day's number is read faster than its text.
+const string day_zero = "1970-01-01";
 struct Purchases {
-    int64_t count;
-    optional<string> first, last;
-    RECORD(count, first, last)
+    int64_t count, first_day, last_day;
+    RECORD(count, first_day, last_day)
+
+    optional<string> date_of(int64_t day) const { return count ? optional(add_days(day_zero, int(day))) : nullopt; }
 };
 
 struct Rhythm {
@@ -30,7 +33,8 @@ struct Rhythm {
 
 Rhythm rhythm_of(const Purchases& purchases, const string& today) {
     if (purchases.count == 0) return {sin_compras};
-    const int since = days_between(*purchases.last, today), known_for = days_between(*purchases.first, today);
+    const int64_t day = days_between(day_zero, today);
+    const int64_t since = day - purchases.last_day, known_for = day - purchases.first_day;
     if (purchases.count == 1)
         return {since <= new_for_days ? nuevo : since <= least_loss_days ? ocasional : perdido, since};
     Rhythm rhythm{known_for <= new_for_days ? nuevo : activo, since,
@@ -60,20 +64,19 @@ struct Buyer {
 
 vector<Buyer> buyers(const View& view) {
     auto all = view.rows<Buyer>(
-        "SELECT id, uid, name, rut, 0, NULL, NULL FROM customers NOT INDEXED"
+        "SELECT id, uid, name, rut, 0, 0, 0 FROM customers NOT INDEXED"
         " WHERE archived_at IS NULL ORDER BY id");
     auto buyer = all.begin();
     view.company.db.select(
-        "SELECT customer_id, issue_date FROM sales s INDEXED BY idx_sales_rhythm"
+        "SELECT customer_id, unixepoch(issue_date) / 86400 FROM sales s INDEXED BY idx_sales_days"
         " WHERE " COUNTED_SALES " AND customer_id IS NOT NULL ORDER BY 1, 2",
         {}, [&](Row& row) {
-            const int64_t id = row.integer();
-            const string_view date = row.text();
+            const int64_t id = row.integer(), day = row.integer();
             while (buyer != all.end() && buyer->id < id) ++buyer;
             if (buyer == all.end() || buyer->id != id) return true;  // archived
-            auto& [count, first, last] = buyer->purchases;
-            last = date;
-            if (++count == 1) first = last;
+            auto& [count, first_day, last_day] = buyer->purchases;
+            last_day = day;
+            if (++count == 1) first_day = day;
             return true;
         });
     return all;
@@ -107,14 +110,15 @@ vector<CustomerInsight> described(const View& view, vector<Buyer> buyers) {
     const bool costs = view.can("costos.ver");
     vector<CustomerInsight> rows;
     for (auto& [net, name, buyer] : order) {
-        const auto& [count, first, last] = buyer->purchases;
+        const Purchases& bought = buyer->purchases;
         const Year& year = years[buyer->id];
-        const Rhythm rhythm = rhythm_of(buyer->purchases, view.today);
-        rows.push_back({buyer->uid, buyer->name, buyer->rut, count, first, last, rhythm.days_since,
-                        rhythm.avg_interval_days, year.net_minor, costs ? year.net_minor - year.cost_minor : 0,
-                        year.purchases, year.purchases ? year.net_minor / year.purchases : 0});
+        const Rhythm rhythm = rhythm_of(bought, view.today);
+        rows.push_back({buyer->uid, buyer->name, buyer->rut, bought.count, bought.date_of(bought.first_day),
+                        bought.date_of(bought.last_day), rhythm.days_since, rhythm.avg_interval_days, year.net_minor,
+                        costs ? year.net_minor - year.cost_minor : 0, year.purchases,
+                        year.purchases ? year.net_minor / year.purchases : 0});
         rows.back().state = rhythm.state;
-        rows.back().explanation = explanation_of(rhythm, count);
+        rows.back().explanation = explanation_of(rhythm, bought.count);
     }
     return rows;
 }

@@ -2,6 +2,8 @@
 CREATE INDEX IF NOT EXISTS idx_reservations_source ON stock_reservations (source_type, source_id);
 DROP INDEX IF EXISTS idx_payments_balance;
 CREATE INDEX IF NOT EXISTS idx_payments_amount ON payments (money_account_id, direction, amount_minor, payment_date) WHERE status = 'vigente';
+CREATE INDEX IF NOT EXISTS idx_payments_signed ON payments (money_account_id, CASE direction WHEN 'entrada' THEN amount_minor ELSE -amount_minor END) WHERE status = 'vigente';
+CREATE INDEX IF NOT EXISTS idx_receivables_owed ON receivables (due_date, id, sale_id, customer_id, amount_minor, paid_minor) WHERE status = 'abierta';
 CREATE INDEX IF NOT EXISTS idx_payments_in_order ON payments (money_account_id, id, payment_date) WHERE status = 'vigente';
 CREATE INDEX IF NOT EXISTS idx_transfers_from ON money_transfers (from_account_id, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_transfers_to ON money_transfers (to_account_id, transfer_date);
@@ -44,7 +46,9 @@ CREATE INDEX IF NOT EXISTS idx_journal_lines_entry ON journal_entry_lines (journ
 CREATE INDEX IF NOT EXISTS idx_external_docs_date ON external_doc_refs (issue_date, sale_id);
 -- Reports, alerts and the dashboard sum from these alone.
 CREATE INDEX IF NOT EXISTS idx_sales_sums ON sales (issue_date, customer_id, net_minor, exempt_minor, tax_minor, total_minor, cost_minor) WHERE commercial_state IN ('efectuada', 'cerrada');
-CREATE INDEX IF NOT EXISTS idx_sales_rhythm ON sales (customer_id, issue_date) WHERE commercial_state IN ('efectuada', 'cerrada') AND customer_id IS NOT NULL;
+DROP INDEX IF EXISTS idx_sales_rhythm;
+CREATE INDEX IF NOT EXISTS idx_sales_days ON sales (customer_id, unixepoch(issue_date) / 86400) WHERE commercial_state IN ('efectuada', 'cerrada') AND customer_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_to_document ON sales (commercial_state) WHERE documentation_state = 'pendiente';
 CREATE INDEX IF NOT EXISTS idx_purchase_prices ON purchase_items (product_id, purchase_id, unit_price_minor);
+CREATE INDEX IF NOT EXISTS idx_purchase_days ON purchases (id, issue_date) WHERE status = 'registrada';
 CREATE INDEX IF NOT EXISTS idx_sale_items_sums ON sale_items (sale_id, product_id, qty_milli, net_minor, cost_minor);
