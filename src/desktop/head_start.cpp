@@ -19,29 +19,30 @@ optional<string> first_business(Program& program) {
     return companies.front().uid;
 }
 
-json::value opening(const string& uid) { return {{"call", "open_company"}, {"args", json::object{{"uid", uid}}}}; }
-
 }  // namespace
 
-HeadStart::HeadStart(Program& program) : program_(program), uid_(first_business(program)) {
-    if (!uid_) return;
-    answer_ = std::async(std::launch::async, [&program, message = json::serialize(opening(*uid_))] {
-        string answer;
-        orvane::dispatch(program, message, [&](string text) { answer = std::move(text); });
-        return answer;
-    });
+// Not on a thread: the key comes through GLib, which can deadlock when two threads first use its types at once.
+HeadStart::HeadStart(Program& program) : program_(program) {
+    auto uid = first_business(program);
+    if (!uid) return;
+    answer_ahead("app_info");
+    answer_ahead("launch_company");
+    answer_ahead("open_company", {{"uid", *uid}, {"auditLater", true}});
+    answer_ahead("dashboard");
+}
+
+void HeadStart::answer_ahead(string_view command, json::object args) {
+    json::value call = {{"call", command}, {"args", std::move(args)}};
+    orvane::dispatch(program_, json::serialize(call), [&](string answer) { ahead_.push_back({call, answer}); });
 }
 
 void HeadStart::dispatch(string_view message, const Reply& reply) {
-    if (uid_) {
-        answer_.wait();
-        boost::system::error_code unreadable;
-        json::value call = json::parse(message, unreadable);
-        if (call == opening(*uid_)) return uid_.reset(), reply(answer_.get());
-        // Anything but the questions that lead to the opening could make its answer an old one.
-        auto* name = call.find_pointer("/call", unreadable);
-        if (!name || (*name != "app_info" && *name != "launch_company" && *name != "set_window_title")) uid_.reset();
+    boost::system::error_code unreadable;
+    if (!ahead_.empty() && json::parse(message, unreadable) == ahead_.front().call) {
+        reply(std::move(ahead_.front().answer));
+        return ahead_.pop_front();
     }
+    ahead_.clear();  // any other call could make the remaining answers old ones
     orvane::dispatch(program_, message, reply);
 }
 

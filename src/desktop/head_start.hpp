@@ -1,10 +1,11 @@
-// Opening a business of ten years proves its whole audit log, which takes about as long as the page needs to load. So
-// the business that the page is going to ask for is opened meanwhile.
+// The page needs a while to load, in a process of its own. What it is going to ask first is answered meanwhile.
 #pragma once
 
 #include "desktop/dispatch.hpp"
 
-#include <future>
+#include <boost/json/value.hpp>
+
+#include <deque>
 
 namespace orvane {
 
@@ -15,9 +16,15 @@ public:
     void dispatch(string_view message, const Reply& reply);
 
 private:
+    struct Answered {
+        json::value call;
+        string answer;
+    };
+
+    void answer_ahead(string_view command, json::object args = {});
+
     Program& program_;
-    optional<string> uid_;
-    std::shared_future<string> answer_;  // of open_company
+    std::deque<Answered> ahead_;  // in the order in which the page asks
 };
 
 }  // namespace orvane

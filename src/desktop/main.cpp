@@ -38,6 +38,9 @@ int main(int count, char** arguments) {
     g_set_prgname("orvane-erp");
     g_set_application_name("ORVANE ERP");
     g_setenv("LANGUAGE", "es", true);  // of the desktop's own dialogs
+    // The page is drawn without a graphics driver, so the libraries need not start one to see what it can do.
+    g_setenv("GDK_GL", "disable", false);
+    g_setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", false);
     if (!gtk_init_check(nullptr, nullptr)) {
         std::cerr << "no se pudo iniciar ORVANE ERP: no hay una pantalla\n";
         return 1;

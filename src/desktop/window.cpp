@@ -213,7 +213,7 @@ WebKitWebView* Window::new_view(WindowMode mode) {
     g_signal_connect(messages, "script-message-with-reply-received::orvane", G_CALLBACK(received), this);
     webkit_user_content_manager_register_script_message_handler_with_reply(messages, "orvane", nullptr);
 
-    // Starting a graphics driver takes longer than drawing forms and tables without one.
+    // Forms and tables need no graphics driver, nor the time that it takes to start.
     WebKitSettings* settings = webkit_settings_new_with_settings(
         "hardware-acceleration-policy", WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER, "enable-webgl", false,
         "enable-media", false, "enable-webaudio", false, "enable-page-cache", false,

@@ -24,8 +24,24 @@ struct StoredEntry {
     RECORD(id, prev_hash, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason, hash)
 };
 
+// Threads that look the algorithm up for every short text spend their time waiting for each other.
+string sha256_of(const string& text) {
+    thread_local const auto context = [] {
+        unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> made(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+        EVP_DigestInit_ex2(made.get(), EVP_sha256(), nullptr);
+        return made;
+    }();
+    unsigned char digest[32];
+    if (!EVP_DigestInit_ex2(context.get(), nullptr, nullptr) ||
+        !EVP_DigestUpdate(context.get(), text.data(), text.size()) ||
+        !EVP_DigestFinal_ex(context.get(), digest, nullptr))
+        throw Error("interno", "no se pudo calcular la huella de la auditoría");
+    return hex(digest);
+}
+
 string hash_of(const StoredEntry& entry) {
-    string text = "[";
+    thread_local string text;
+    text = '[';
     for (auto* field : {&entry.prev_hash, &entry.ts_utc, &entry.user_name, &entry.action, &entry.entity}) {
         write_text(*field, text);
         text += ',';
@@ -36,11 +52,7 @@ string hash_of(const StoredEntry& entry) {
         text += ',';
     }
     text.back() = ']';
-    static const EVP_MD* const sha256 =
-        EVP_MD_fetch(nullptr, "SHA256", nullptr);  // looking it up costs more than a short text
-    unsigned char digest[32];
-    EVP_Digest(text.data(), text.size(), digest, nullptr, sha256, nullptr);
-    return hex(digest);
+    return sha256_of(text);
 }
 
 // What a stretch of the chain, proven by itself, says about its entries up to the first broken one.

@@ -73,9 +73,19 @@ struct SumOfProducts {
     throw Error("base_de_datos", fmt::format("error de base de datos: {}", why));
 }
 
+bool is_ascii(string_view text) {
+    uint64_t seen = 0;
+    for (uint64_t word; text.size() >= sizeof word; text.remove_prefix(sizeof word)) {
+        std::memcpy(&word, text.data(), sizeof word);
+        seen |= word;
+    }
+    for (unsigned char byte : text) seen |= byte;
+    return (seen & 0x8080'8080'8080'8080) == 0;
+}
+
 // What is not text would break the whole answer that it stands in.
 void check_text(string_view text, int column) {
-    if (std::ranges::all_of(text, [](char byte) { return U8_IS_SINGLE(byte); })) return;
+    if (is_ascii(text)) return;
     for (int32_t next = 0, size = int32_t(text.size()); next < size;) {
         int32_t at = next;
         UChar32 character;

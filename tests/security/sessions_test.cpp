@@ -29,6 +29,15 @@ TEST(Sessions, TheAuditChainShowsWhatWasChangedOutside) {
     EXPECT_EQ(json::serialize(business.call("verify_audit")), R"({"entries":5,"ok":true,"broken_at":null})");
     business.db().script("DROP TRIGGER audit_log_no_update; UPDATE audit_log SET reason = 'x' WHERE id = 3");
     EXPECT_EQ(json::serialize(business.call("verify_audit")), R"({"entries":3,"ok":false,"broken_at":3})");
+    EXPECT_EQ(at(business.call("session_info"), "/audit/broken_at"), "3");
+
+    // Who opens without waiting for the proof is not told that all is well.
+    auto open = [&](bool later) {
+        return business.call("open_company", fmt::format(R"({{"uid":"{}","auditLater":{}}})", business.uid, later));
+    };
+    EXPECT_EQ(at(open(false), "/audit/broken_at"), "3");
+    EXPECT_EQ(at(open(true), "/audit"), "null");
+    EXPECT_EQ(at(business.call("session_info"), "/audit/broken_at"), "3");
 }
 
 }  // namespace

@@ -31,9 +31,14 @@ vector<AuditRow> audit_log(View& view, const string& query, optional<int64_t> be
     return view.rows<AuditRow>(sql, before_id.value_or(INT64_MAX), query, page_size, may_be_number);
 }
 
-AuditCheck verify_audit(View& view) {
-    view.company.audit = {};
-    return view.company.audit.check_new(view.company);
+Job<AuditCheck> verify_audit(Program& program) {
+    auto twin = std::make_shared<OpenCompany>(program.company().twin());
+    auto check = std::make_shared<AuditCheck>();
+    auto remember = [=, &program] {
+        if (program.company().uid == twin->uid) program.company().audit = twin->audit;
+        return *check;
+    };
+    return {[=] { *check = twin->audit.check_new(*twin); }, remember};
 }
 
 }  // namespace orvane

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "store/company.hpp"
+#include "store/command.hpp"
 
 namespace orvane {
 
@@ -12,6 +12,6 @@ struct AuditRow {
 };
 
 vector<AuditRow> audit_log(View& view, const string& query, optional<int64_t> before_id);  // a page, newest first
-AuditCheck verify_audit(View& view);
+Job<AuditCheck> verify_audit(Program& program);
 
 }  // namespace orvane

@@ -8,7 +8,7 @@ namespace orvane {
 
 vector<Command> security_commands() {
     return {
-        command("open_company", anyone, open_company_here, "uid"),
+        command("open_company", anyone, open_company_here, "uid", "auditLater"),
         command("session_info", anyone, session_info),
         command("login", anyone, login, "username", "password"),
         command("logout", anyone, logout),

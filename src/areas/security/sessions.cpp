@@ -74,6 +74,25 @@ void auto_sign_in(OpenCompany& company) {
     company.user = first ? optional(load_user(company.db, *first)) : nullopt;
 }
 
+SessionInfo session_but_audit(View& view) {
+    auto& company = view.company;
+    SessionInfo info{};
+    info.company = {company.uid, company.name, company.profile, ""};
+    info.cipher_version = view.value<string>("PRAGMA cipher_version");
+    if (view.can("clientes.ver"))
+        info.customers = view.value<int64_t>("SELECT count(*) FROM customers WHERE archived_at IS NULL");
+    info.login_required = !company.user;
+    if (auto& user = company.user) {
+        info.user = SessionUser{user->uid, user->username, user->display_name, user->roles, user->permissions};
+        info.lock_minutes = security_settings(view).lock_minutes;
+    }
+    for (auto& [username, display_name] :
+         view.rows<NamePair>("SELECT username, display_name FROM users"
+                             " WHERE archived_at IS NULL AND is_active = 1 AND password_hash IS NOT NULL ORDER BY id"))
+        info.login_users.push_back({username, display_name});
+    return info;
+}
+
 }  // namespace
 
 bool any_password_set(Database& db) {
@@ -108,31 +127,17 @@ SecuritySettings update_security(Change& change, const SecuritySettings& setting
 }
 
 SessionInfo session_info(View& view) {
-    auto& company = view.company;
-    SessionInfo info{};
-    info.company = {company.uid, company.name, company.profile, ""};
-    info.cipher_version = view.value<string>("PRAGMA cipher_version");
-    if (view.can("clientes.ver"))
-        info.customers = view.value<int64_t>("SELECT count(*) FROM customers WHERE archived_at IS NULL");
-    info.audit = audit_state(company);
-    info.login_required = !company.user;
-    if (auto& user = company.user) {
-        info.user = SessionUser{user->uid, user->username, user->display_name, user->roles, user->permissions};
-        info.lock_minutes = security_settings(view).lock_minutes;
-    }
-    for (auto& [username, display_name] :
-         view.rows<NamePair>("SELECT username, display_name FROM users"
-                             " WHERE archived_at IS NULL AND is_active = 1 AND password_hash IS NOT NULL ORDER BY id"))
-        info.login_users.push_back({username, display_name});
+    SessionInfo info = session_but_audit(view);
+    info.audit = audit_state(view.company);
     return info;
 }
 
-SessionInfo open_company_here(Program& program, const string& uid) {
+SessionInfo open_company_here(Program& program, const string& uid, optional<bool> audit_later) {
     OpenCompany company = open_company(program, uid);
     auto_sign_in(company);
     SessionInfo info = [&] {
         View view(company);
-        return session_info(view);
+        return audit_later.value_or(false) ? session_but_audit(view) : session_info(view);
     }();
     for (auto& known : program.companies())
         if (known.uid == uid) info.company.created_at = known.created_at;

@@ -16,7 +16,7 @@ struct SessionInfo {
     CompanyRef company;
     string cipher_version;
     int64_t customers;
-    AuditCheck audit;
+    optional<AuditCheck> audit;  // none only for who opened with `audit_later`
     bool login_required;
     optional<SessionUser> user;
     vector<vector<string>> login_users;  // [username, display_name]
@@ -29,7 +29,8 @@ struct SecuritySettings {
     RECORD(lock_minutes)
 };
 
-SessionInfo open_company_here(Program& program, const string& uid);
+// Proving the audit log takes longer with every year. Who will ask `verify_audit` later need not wait for it.
+SessionInfo open_company_here(Program& program, const string& uid, optional<bool> audit_later);
 SessionInfo session_info(View& view);
 SessionInfo login(Program& program, const string& username, const string& password);
 SessionInfo logout(Program& program);

@@ -8,6 +8,7 @@ import { AreasProvider } from "../core/area";
 import { BackendError, call, type Handlers } from "../core/backend";
 import { fakeBackend } from "../core/fake";
 import { Link } from "../core/router";
+import { useSession } from "../core/session";
 import { click, draw, type as typeInto } from "../ui/testing";
 import { StartFlow } from "./start";
 
@@ -126,6 +127,22 @@ test("it starts with the business last open, and who was signed out elsewhere se
   await act(() => call("warehouses").catch(() => {}));
   expect(frame()).toBeNull();
   expect(document.body.textContent).toContain("Inicia sesión para continuar.");
+});
+
+test("the audit log is proven after the start, and the page learns the outcome also of a damaged one", async () => {
+  answers.open_company = ({ uid }) => ({ ...session(uid, rosa), audit: null });
+  answers.verify_audit = vi.fn(() => Promise.reject(new BackendError("base_de_datos", "el archivo está dañado")));
+  answers.session_info = () => ({ ...session("a", rosa), audit: { entries: 0, ok: false, broken_at: null } });
+  const TopBarItem = () => `íntegra: ${useSession().session.audit?.ok}`;
+  await draw(
+    <AreasProvider value={[{ TopBarItem }]}>
+      <StartFlow />
+    </AreasProvider>,
+  );
+  expect(frame()?.textContent).toContain("íntegra: undefined");
+  for (const _ of [1, 2]) await act(() => vi.advanceTimersByTimeAsync(1000));
+  expect(frame()?.textContent).toContain("íntegra: false");
+  expect(answers.verify_audit).toHaveBeenCalledOnce();
 });
 
 test("a frame that throws leaves the way to the other businesses", async () => {

@@ -1,4 +1,4 @@
-import { Activity, useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
+import { Activity, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
 import { backend, call, errorText, onSessionDoubted } from "../core/backend";
@@ -21,6 +21,8 @@ interface Start {
   uid?: string;
 }
 
+const SCREEN_FIRST_MS = 500;
+
 /** From the loaded page to an open business with somebody signed in. */
 export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
   const [start, setStart] = useState<Start>();
@@ -36,7 +38,7 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
       const last = (await backend.stored().catch(() => null))?.lastCompany;
       const listed = (uid: unknown) => companies.find(company => company.uid === uid);
       next.uid = (listed(launched) ?? listed(last) ?? companies[0])?.uid;
-      if (next.uid) next.session = await call("open_company", { uid: next.uid });
+      if (next.uid) next.session = await call("open_company", { uid: next.uid, auditLater: true });
       if (next.uid && next.uid !== last) backend.store({ lastCompany: next.uid }).catch(() => {});
     } catch (error) {
       next.error = errorText(error);
@@ -44,7 +46,7 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
     setStart(next);
     setLocked(false);
   }, []);
-  useEffect(() => void open(), [open]);
+  useLayoutEffect(() => void open(), [open]);
 
   const session = start?.session;
   const setSession = (session: SessionInfo) => setStart(start => ({ ...start, session }));
@@ -60,6 +62,13 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
   // A locked screen is signed out on purpose, and keeps its user's work.
   const doubted = useEffectEvent(() => locked || refresh());
   useEffect(() => onSessionDoubted(() => doubted()), []);
+  // The audit log is proven once the first screen stands. The session then tells the outcome, whichever it is.
+  const unproven = session?.audit ? undefined : session;
+  useEffect(() => {
+    const tell = () => void doubted();
+    const timer = unproven && setTimeout(() => call("verify_audit").then(tell, tell), SCREEN_FIRST_MS);
+    return () => clearTimeout(timer);
+  }, [unproven]);
   // Who takes over from another user begins at home, not on a page that may be closed to him.
   const worker = useRef<string>(null);
   if (session?.user) worker.current = session.user.uid;

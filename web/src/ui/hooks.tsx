@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { type FormEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { errorText } from "../core/backend";
 import { Notice, Spinner } from "./blocks";
 import { Button } from "./controls";
@@ -29,7 +29,7 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
 
   const reload = useCallback(async () => {
     const mine = ++turn.current;
-    setState(old => ({ ...old, loading: true }));
+    setState(old => (old.loading ? old : { ...old, loading: true }));
     const answer = await latestRead.current().then(
       data => ({ data, error: null, loading: false }),
       error => ({ error: errorText(error), loading: false }),
@@ -42,7 +42,8 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
     setState({ data, error: null, loading: false });
   }, []);
 
-  useEffect(() => {
+  // Asked before the screen is drawn, so that the program reads while the page draws.
+  useLayoutEffect(() => {
     const timer = turn.current > 0 && wait > 0 ? setTimeout(reload, wait) : void reload();
     return () => {
       clearTimeout(timer);

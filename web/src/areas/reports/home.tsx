@@ -56,7 +56,7 @@ export function OwnerDashboard() {
           </Button>
         ))}
       />
-      {!session.audit.ok && (
+      {session.audit?.ok === false && (
         <Notice tone="danger" title="La auditoría no está íntegra">
           Revísala en Configuración → Seguridad y auditoría.
         </Notice>

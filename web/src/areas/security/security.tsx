@@ -3,7 +3,19 @@ import { formatInt, formatMoment } from "../../base";
 import type { AuditRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Button, Card, DataTable, Loaded, Modal, Notice, TextField, useAction, useLoad, WholeField } from "../../ui";
+import {
+  Button,
+  Card,
+  DataTable,
+  Loaded,
+  Modal,
+  Notice,
+  Spinner,
+  TextField,
+  useAction,
+  useLoad,
+  WholeField,
+} from "../../ui";
 import { ACTION_LABELS } from "./actions";
 import "./security.css";
 
@@ -26,12 +38,10 @@ export default function SecuritySection() {
 }
 
 function ChainCard() {
-  const { session, setSession, refresh } = useSession();
+  const { session, refresh } = useSession();
   const { audit } = session;
   useEffect(() => void refresh(), [refresh]); // counts what was done since the business opened
-  const verify = useAction(async () => setSession({ ...session, audit: await call("verify_audit") }), {
-    errorAsToast: true,
-  });
+  const verify = useAction(() => call("verify_audit").then(refresh), { errorAsToast: true });
   return (
     <Card
       title="Cadena de auditoría"
@@ -41,7 +51,9 @@ function ChainCard() {
         </Button>
       }
     >
-      {audit.ok ? (
+      {!audit ? (
+        <Spinner />
+      ) : audit.ok ? (
         <Notice tone="success">Íntegra: {formatInt(audit.entries)} registros encadenados, ninguno alterado.</Notice>
       ) : (
         <Notice tone="danger">
