@@ -69,7 +69,7 @@ struct SumOfProducts {
     }
 };
 
-[[noreturn]] void unreadable_row(string_view why) {
+[[noreturn]] void query_failed(string_view why) {
     throw Error("base_de_datos", fmt::format("error de base de datos: {}", why));
 }
 
@@ -92,8 +92,8 @@ void check_text(string_view text, int column) {
         U8_NEXT(text.data(), next, size, character);
         if (character >= 0) continue;
         if (next == size && U8_IS_LEAD(text[at]))
-            unreadable_row(fmt::format("incomplete utf-8 byte sequence from index {} at index {}", at, column));
-        unreadable_row(
+            query_failed(fmt::format("incomplete utf-8 byte sequence from index {} at index {}", at, column));
+        query_failed(
             fmt::format("invalid utf-8 sequence of {} bytes from index {} at index {}", next - at, at, column));
     }
 }
@@ -105,15 +105,15 @@ struct StatementRow : Row {
     explicit StatementRow(sqlite3_stmt* statement) : statement(statement), columns(sqlite3_column_count(statement)) {}
 
     int type() const {
-        if (column >= columns) unreadable_row(fmt::format("Invalid column index: {}", column));
+        if (column >= columns) query_failed(fmt::format("Invalid column index: {}", column));
         return sqlite3_column_type(statement, column);
     }
     int take(std::initializer_list<int> types) {
         static constexpr const char* names[] = {"", "Integer", "Real", "Text", "Blob", "Null"};
         int found = type();
         if (std::ranges::find(types, found) == types.end())
-            unreadable_row(fmt::format("Invalid column type {} at index: {}, name: {}", names[found], column,
-                                       sqlite3_column_name(statement, column)));
+            query_failed(fmt::format("Invalid column type {} at index: {}, name: {}", names[found], column,
+                                     sqlite3_column_name(statement, column)));
         return column++;
     }
     bool is_null() const override { return type() == SQLITE_NULL; }
@@ -157,9 +157,9 @@ struct Database::Statement {
 
     Statement(Database& db, string_view sql, std::initializer_list<Param> params)
         : db(db), loan(db.take(sql)), handle(loan.mapped().get()) {
-        if (size_t(sqlite3_bind_parameter_count(handle)) != params.size())
-            throw Error("base_de_datos",
-                        fmt::format("error de base de datos: la consulta espera otros parámetros: {}", sql));
+        if (size_t needed = sqlite3_bind_parameter_count(handle); needed != params.size())
+            query_failed(
+                fmt::format("Wrong number of parameters passed to query. Got {}, needed {}", params.size(), needed));
         int at = 0;
         for (auto& param : params) {
             ++at;
@@ -225,11 +225,17 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
 Database::Prepared::node_type Database::take(string_view sql) {
     auto known = idle_.find(sql);
     if (known == idle_.end()) {
-        sqlite3_stmt* statement = nullptr;
-        int code =
-            sqlite3_prepare_v3(handle(), sql.data(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
-        if (code != SQLITE_OK) database_error(handle(), code);
-        known = idle_.emplace(string(sql), statement).first;
+        const char* rest = sql.data();
+        auto next_statement = [&] {  // none where only blanks and comments are left
+            sqlite3_stmt* statement = nullptr;
+            int code =
+                sqlite3_prepare_v3(handle(), rest, int(sql.end() - rest), SQLITE_PREPARE_PERSISTENT, &statement, &rest);
+            if (code != SQLITE_OK) database_error(handle(), code);
+            return Prepared::mapped_type(statement);
+        };
+        auto statement = next_statement();
+        if (next_statement()) query_failed("Multiple statements provided");  // the engine would run the first alone
+        known = idle_.emplace(string(sql), std::move(statement)).first;
     }
     return idle_.extract(known);
 }
@@ -239,7 +245,7 @@ void Database::select(string_view sql, std::initializer_list<Param> params, cons
     while (statement.step()) {
         StatementRow row(statement.handle);
         bool more = visit(row);
-        if (row.column != row.columns) unreadable_row("sobran columnas");
+        if (row.column != row.columns) query_failed("sobran columnas");
         if (!more) break;
     }
 }

@@ -128,6 +128,16 @@ TEST(Records, AreReadFromRowsByPosition) {
     EXPECT_THAT(read_text("61e282"), testing::HasSubstr("incomplete utf-8 byte sequence from index 1 at index 0"));
 }
 
+TEST(Statements, RunWholeOrNotAtAll) {
+    Database db(":memory:", OpenMode::create);
+    db.run("CREATE TABLE t (a, b); -- one statement\n");
+    EXPECT_EQ(refusal([&] { db.run("INSERT INTO t VALUES (1, 2); INSERT INTO t VALUES (3, 4)"); }),
+              "error de base de datos: Multiple statements provided");
+    EXPECT_EQ(refusal([&] { db.run("INSERT INTO t VALUES (?1, ?2)", 1); }),
+              "error de base de datos: Wrong number of parameters passed to query. Got 1, needed 2");
+    EXPECT_EQ(db.value<int64_t>("SELECT count(*) FROM t"), 0);
+}
+
 TEST(Records, TwoOfOneNameAreNoticedWhenThePageIsDescribed) {
     Describer page;
     page.record(record_type<Part>());

@@ -2,8 +2,19 @@
 #include "other_window.hpp"
 #include "store/vault.hpp"
 
+#include <sys/syscall.h>
+#include <unistd.h>
+
 #include <fstream>
 #include <thread>
+
+// Stands in for the system's own in all tests, so that one of them can play a disk that keeps something else than it
+// was given.
+static std::function<void(const std::filesystem::path&)> on_flush;
+extern "C" int fsync(int handle) {
+    if (on_flush) on_flush(std::filesystem::read_symlink(fmt::format("/proc/self/fd/{}", handle)));
+    return int(syscall(SYS_fsync, handle));
+}
 
 namespace orvane {
 namespace {
@@ -113,6 +124,24 @@ TEST_F(Backups, ThatFailLeaveNothingBehind) {
     EXPECT_EQ(names(companies), vector<string>{business.uid});
     EXPECT_EQ(names(business.program.backups_folder()), vector<string>{at(backup, "/file_name")});
     EXPECT_EQ(business.keys.keys.size(), 1u);
+}
+
+TEST_F(Backups, GetTheirNameOnlyOnceTheyAreProven) {
+    path folder = fs::weakly_canonical(business.program.backups_folder());
+    int spoiled = 0;
+    on_flush = [&](const path& file) {
+        EXPECT_NE(file.extension(), ".erpbackup");
+        if (!file.string().starts_with(folder.string()) || !fs::is_regular_file(file) || fs::is_empty(file)) return;
+        std::fstream(file, std::ios::in | std::ios::out).seekp(fs::file_size(file) / 2) << "otra cosa";
+        ++spoiled;
+    };
+    string refusal = business.refused("create_backup", password);
+    on_flush = {};
+    EXPECT_EQ(spoiled, 1);
+    EXPECT_EQ(refusal, "Contraseña incorrecta o archivo dañado");
+    EXPECT_THAT(names(folder), testing::IsEmpty());
+    EXPECT_EQ(business.value<int64_t>("SELECT count(*) FROM audit_log WHERE action = 'respaldo.crear'"), 0);
+    EXPECT_EQ(at(create(), "/file_name"), "prueba_2025-03-14.erpbackup");
 }
 
 TEST_F(Backups, KilledAtAnyMomentLeaveWholeBusinessesOnly) {
