@@ -27,6 +27,8 @@ struct Backups : testing::Test {
     TestBusiness business;
     path companies = business.program.place.data_folder / "companies";
 
+    ~Backups() override { on_flush = {}; }
+
     json::value create() { return business.call("create_backup", password); }
     json::value restore(const json::value& backup) {
         return business.call("restore_backup",
