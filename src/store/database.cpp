@@ -200,6 +200,7 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
     if (code != SQLITE_OK) database_error(opened, code);
     sqlite3_busy_timeout(opened, 5000);
     add_search_function(opened);
+    add_name_order(opened);
     sqlite3_create_function(opened, "sum_of_products", 3, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, nullptr,
                             SumOfProducts::step, SumOfProducts::finish);
     if (!key.empty()) {

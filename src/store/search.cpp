@@ -1,5 +1,6 @@
 #include "store/search.hpp"
 
+#include "base/alphabet.hpp"
 #include "base/error.hpp"
 #include "base/rut.hpp"
 #include "base/text.hpp"
@@ -59,6 +60,14 @@ void finds(sqlite3_context* call, int count, sqlite3_value** values) {
 
 void add_search_function(sqlite3* db) {
     sqlite3_create_function(db, "finds", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, finds, nullptr, nullptr);
+}
+
+void add_name_order(sqlite3* db) {
+    sqlite3_create_collation(db, "spanish", SQLITE_UTF8, nullptr,
+                             [](void*, int a_size, const void* a, int b_size, const void* b) {
+                                 return compare_in_spanish({static_cast<const char*>(a), size_t(a_size)},
+                                                           {static_cast<const char*>(b), size_t(b_size)});
+                             });
 }
 
 optional<string> fts_match_party(string_view typed) {

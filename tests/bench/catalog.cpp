@@ -26,6 +26,8 @@ void measure_a_wholesaler(Bench& bench) {
     for (auto typed : {"silla", "ta", ""})
         bench.measure(fmt::format("search_products «{}» of 20,000", typed), *typed ? 20 : whole_list_ms,
                       [&] { ask(business, "search_products", fmt::format(R"({{"query":"{}"}})", typed)); });
+    bench.measure("search_products, the first 10 of 20,000", 20,
+                  [&] { ask(business, "search_products", R"({"query":"","limit":10})"); });
     bench.measure("product_categories of 20,000", 20, [&] { ask(business, "product_categories"); });
 }
 

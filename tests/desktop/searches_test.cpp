@@ -1,6 +1,7 @@
 #include "support.hpp"
 
 #include <fstream>
+#include <ranges>
 
 namespace orvane {
 namespace {
@@ -56,6 +57,29 @@ TEST(Searches, AnEqualCodeComesFirst) {
             fmt::format(R"({{"input":{{"sku":"{}","name":"{}","kind":"producto","price_minor":1}}}})", sku, name));
     EXPECT_EQ(at(business.call("search_products", R"({"query":"15 ","limit":1})"), "/0/sku"), "15");
     EXPECT_EQ(at(business.call("global_search", R"({"query":"15"})"), "/0/subtitle"), "15");
+}
+
+TEST(Lists, StandInTheOrderOfTheSpanishAlphabet) {
+    TestBusiness business;
+    const vector<string> in_order = {"Ácido", "azúcar", "Éter", "Nuez", "Ñandú", "oliva", "Zinc"};
+    for (auto& name : in_order | std::views::reverse) {
+        json::object input{{"name", name}, {"kind", "producto"}, {"price_minor", 1}};
+        string args = json::serialize(json::object{{"input", input}, {"name", name}, {"label", name}, {"fixed", true}});
+        for (auto command : {"add_product", "add_supplier", "add_customer", "save_category", "add_expense_category",
+                             "create_warehouse", "add_reference_kind"})
+            business.call(command, args);
+    }
+    for (auto list : {"search_products", "search_suppliers", "product_categories", "expense_categories", "warehouses",
+                      "reference_kinds", "inventory_overview", "product_insights", "customer_insights"}) {
+        json::value answer = business.call(list, R"({"query":"","windowDays":30})");
+        vector<string> names;
+        for (auto& row : (answer.is_array() ? answer : answer.at("rows")).as_array()) {
+            string name = at(row, row.as_object().contains("name") ? "/name" : "/label");
+            if (std::ranges::count(in_order, name)) names.push_back(name);  // not what a business begins with
+        }
+        EXPECT_EQ(names, in_order) << list;
+    }
+    EXPECT_EQ(at(business.call("search_products", R"({"query":"","limit":1})"), "/0/name"), "Ácido");
 }
 
 }  // namespace

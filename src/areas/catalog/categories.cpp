@@ -36,7 +36,7 @@ void take_off(Change& change, int64_t category, optional<int64_t> product) {
     change.run(
         "UPDATE products SET updated_at = ?3, category_id ="
         " (SELECT x.category_id FROM product_extra_categories x JOIN categories k ON k.id = x.category_id"
-        "  WHERE x.product_id = products.id AND k.archived_at IS NULL ORDER BY k.name COLLATE NOCASE LIMIT 1)"
+        "  WHERE x.product_id = products.id AND k.archived_at IS NULL ORDER BY k.name COLLATE spanish LIMIT 1)"
         " WHERE category_id = ?1 AND (?2 IS NULL OR id = ?2)",
         category, product, change.now);
     drop_repeated(change, product);
@@ -56,7 +56,7 @@ vector<CategoryRow> product_categories(View& view) {
         "SELECT c.uid, c.name, (SELECT count(*) FROM products p WHERE p.category_id = c.id AND p.archived_at IS NULL)"
         " + (SELECT count(*) FROM product_extra_categories x JOIN products p ON p.id = x.product_id"
         "    WHERE x.category_id = c.id AND p.archived_at IS NULL AND p.category_id IS NOT c.id)"
-        " FROM categories c WHERE c.archived_at IS NULL ORDER BY c.name COLLATE NOCASE");
+        " FROM categories c WHERE c.archived_at IS NULL ORDER BY c.name COLLATE spanish");
 }
 
 vector<CategoryRow> save_category(Change& change, const optional<string>& uid, const string& name) {

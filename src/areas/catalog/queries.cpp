@@ -12,11 +12,14 @@ const string columns = R"(
         EXISTS (SELECT 1 FROM stock_movements m WHERE m.product_id = p.id), p.stock_policy, p.cost_sheet_json,
         (SELECT json_group_array(json_array(e.uid, e.name)) FROM (
             SELECT k.uid, k.name FROM product_extra_categories x JOIN categories k ON k.id = x.category_id
-            WHERE x.product_id = p.id AND k.archived_at IS NULL ORDER BY k.name COLLATE NOCASE) e)
+            WHERE x.product_id = p.id AND k.archived_at IS NULL ORDER BY k.name COLLATE spanish) e)
 )";
-const string from_products = columns + "FROM products p LEFT JOIN categories c ON c.id = p.category_id ";
-const string by_uid = from_products + "WHERE p.uid = ?1";
-const string by_name = from_products + "WHERE p.archived_at IS NULL ORDER BY p.name COLLATE NOCASE, p.id LIMIT ?1";
+const string by_uid = columns + "FROM products p LEFT JOIN categories c ON c.id = p.category_id WHERE p.uid = ?1";
+// Only the names are sorted, not the whole rows; the CROSS JOIN keeps their order.
+const string by_name = columns + R"(
+    FROM (SELECT id FROM products WHERE archived_at IS NULL ORDER BY name COLLATE spanish, id LIMIT ?1) listed
+    CROSS JOIN products p ON p.id = listed.id LEFT JOIN categories c ON c.id = p.category_id
+)";
 // The ranking comes first, so that only what is answered is read. Whoever types a whole code, ?3, means that product.
 const string by_match = columns + R"(
     FROM (SELECT a.id, a.sku IS NOT ?3 COLLATE NOCASE AS other_code, bm25(products_fts) AS place

@@ -58,13 +58,13 @@ void update(Change& change, int64_t id, const ExpenseCategory& category, bool ar
 vector<ExpenseCategory> expense_categories(const View& view) {
     return view.rows<ExpenseCategory>(select_categories +
                                       " WHERE archived_at IS NULL"
-                                      " ORDER BY name COLLATE NOCASE, id");
+                                      " ORDER BY name COLLATE spanish, id");
 }
 
 vector<ExpenseCategory> expense_categories_all(View& view) {
     view.require("dinero.ver");
     return view.rows<ExpenseCategory>(
-        select_categories + " ORDER BY archived_at IS NOT NULL, group_name COLLATE NOCASE, name COLLATE NOCASE, id");
+        select_categories + " ORDER BY archived_at IS NOT NULL, group_name COLLATE spanish, name COLLATE spanish, id");
 }
 
 vector<ExpenseCategory> add_expense_category(Change& change, const string& name, bool fixed) {

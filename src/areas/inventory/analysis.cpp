@@ -55,7 +55,7 @@ vector<ProductStock> product_stocks(const View& view, const optional<int64_t>& p
         " LEFT JOIN (SELECT product_id, sum(qty_milli - rejected_milli) AS qty_milli FROM receipts c"
         "  CROSS JOIN receipt_items ON receipt_id = c.id WHERE c.status = 'pendiente' GROUP BY 1) r"
         "  ON r.product_id = p.id"
-        " WHERE p.archived_at IS NULL AND {} ORDER BY p.name COLLATE NOCASE, p.id";
+        " WHERE p.archived_at IS NULL AND {} ORDER BY p.name COLLATE spanish, p.id";
     return view.rows<ProductStock>(for_product(sql, "p.id", product_id), product_id);
 }
 

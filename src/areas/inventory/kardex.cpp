@@ -63,7 +63,7 @@ ProductInventory product_inventory(const View& view, const string& uid, const op
     inventory.by_warehouse = view.rows<WarehouseBalance>(
         "SELECT w.uid, w.name, ifnull(b.on_hand_milli, 0), ifnull(b.avg_cost_e4, 0) * ?2"
         " FROM warehouses w LEFT JOIN stock_balances b ON b.warehouse_id = w.id AND b.product_id = ?1"
-        " WHERE w.archived_at IS NULL OR b.on_hand_milli <> 0 ORDER BY w.is_default DESC, w.name COLLATE NOCASE, w.id",
+        " WHERE w.archived_at IS NULL OR b.on_hand_milli <> 0 ORDER BY w.is_default DESC, w.name COLLATE spanish, w.id",
         product.id, view.can("costos.ver"));
     inventory.analysis = analyse_stock(view, product.id);
     inventory.settings = view.row<ReorderView>(

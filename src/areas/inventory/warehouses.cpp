@@ -39,7 +39,7 @@ vector<WarehouseSummary> list_warehouses(const View& view) {
     auto warehouses = view.rows<WarehouseSummary>(
         "SELECT w.id, w.uid, w.code, w.name, w.is_default, w.archived_at IS NOT NULL, 0, count(b.product_id)"
         " FROM warehouses w LEFT JOIN stock_balances b ON b.warehouse_id = w.id AND b.on_hand_milli <> 0"
-        " GROUP BY w.id ORDER BY w.archived_at IS NOT NULL, w.is_default DESC, w.name COLLATE NOCASE, w.id");
+        " GROUP BY w.id ORDER BY w.archived_at IS NOT NULL, w.is_default DESC, w.name COLLATE spanish, w.id");
     if (!view.can("costos.ver")) return warehouses;
     auto values = warehouse_values(view);
     for (auto& warehouse : warehouses) warehouse.stock_value_minor = values[warehouse.id];

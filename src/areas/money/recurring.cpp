@@ -50,7 +50,7 @@ vector<RecurringItem> list_recurring(View& view) {
         "SELECT r.id, r.direction, r.description, r.category_id, k.name, r.amount_minor, r.frequency, r.day_of_period,"
         " r.starts_on, r.ends_on, r.is_active FROM recurring_schedules r"
         " LEFT JOIN expense_categories k ON k.id = r.category_id"
-        " ORDER BY r.is_active DESC, r.direction, r.description COLLATE NOCASE, r.id");
+        " ORDER BY r.is_active DESC, r.direction, r.description COLLATE spanish, r.id");
 }
 
 vector<RecurringItem> save_recurring(Change& change, const RecurringInput& input) {

@@ -33,10 +33,9 @@ Worker worker_from_row(const WorkerRow& row) {
 
 vector<Worker> list_workers(const View& view) {
     vector<Worker> workers;
-    for (auto& row : view.rows<WorkerRow>(select_workers)) workers.push_back(worker_from_row(row));
-    std::ranges::sort(workers, {}, [](auto& worker) {
-        return std::tuple(!worker.active, !worker.is_owner, fold(worker.name), worker.id);  // Álvaro is among the As
-    });
+    for (auto& row :
+         view.rows<WorkerRow>(select_workers + "ORDER BY active DESC, is_owner DESC, name COLLATE spanish, id"))
+        workers.push_back(worker_from_row(row));
     return workers;
 }
 

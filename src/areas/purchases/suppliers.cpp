@@ -35,7 +35,7 @@ vector<SupplierSummary> search_suppliers(View& view, const string& query) {
                                               " AND s.archived_at IS NULL ORDER BY f.rank LIMIT 300",
                                           *terms);
     return view.rows<SupplierSummary>(select_supplier +
-                                      "WHERE s.archived_at IS NULL ORDER BY s.name COLLATE NOCASE, s.id LIMIT 300");
+                                      "WHERE s.archived_at IS NULL ORDER BY s.name COLLATE spanish, s.id LIMIT 300");
 }
 
 SupplierDetail supplier_detail(View& view, const string& uid) {

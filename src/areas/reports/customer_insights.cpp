@@ -2,6 +2,7 @@
 #include "areas/reports/report.hpp"
 #include "areas/reports/sold.hpp"
 #include "areas/reports/wording.hpp"
+#include "base/alphabet.hpp"
 #include "base/date.hpp"
 #include "base/text.hpp"
 
@@ -103,13 +104,15 @@ std::unordered_map<int64_t, Year> last_year_by_customer(const View& view) {
 // Those who bought most in the last twelve months come first.
 vector<CustomerInsight> described(const View& view, vector<Buyer> buyers) {
     auto years = last_year_by_customer(view);
-    vector<std::tuple<int64_t, string, const Buyer*>> order;
-    for (auto& buyer : buyers) order.emplace_back(-years[buyer.id].net_minor, lower(buyer.name), &buyer);
-    std::ranges::sort(order);
+    vector<std::pair<int64_t, const Buyer*>> order;
+    for (auto& buyer : buyers) order.emplace_back(years[buyer.id].net_minor, &buyer);
+    std::ranges::stable_sort(order, [](auto& a, auto& b) {
+        return a.first != b.first ? a.first > b.first : compare_in_spanish(a.second->name, b.second->name) < 0;
+    });
 
     const bool costs = view.can("costos.ver");
     vector<CustomerInsight> rows;
-    for (auto& [net, name, buyer] : order) {
+    for (auto& [net, buyer] : order) {
         const Purchases& bought = buyer->purchases;
         const Year& year = years[buyer->id];
         const Rhythm rhythm = rhythm_of(bought, view.today);

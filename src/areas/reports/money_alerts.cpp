@@ -113,7 +113,7 @@ optional<Alert> over_budget(Facts& facts) {
         " FROM expenses g CROSS JOIN expense_categories k ON k.id = g.category_id"
         " WHERE g.status = 'registrado' AND g.expense_date BETWEEN date(?1, 'start of month') AND ?1"
         " AND k.archived_at IS NULL AND budget > 0"
-        " GROUP BY k.id HAVING spent > budget ORDER BY spent - budget DESC, k.name COLLATE NOCASE",
+        " GROUP BY k.id HAVING spent > budget ORDER BY spent - budget DESC, k.name COLLATE spanish",
         facts.view.today);
     if (categories.empty()) return nullopt;
     int64_t excess = 0;

@@ -37,7 +37,7 @@ constexpr const char* risen_prices =
     " ) AS before FROM latest"
     ") SELECT p.uid, p.name, v.name, price, before FROM compared"
     " JOIN products p ON p.id = product_id JOIN suppliers v ON v.id = supplier_id"
-    " WHERE price * 100 > before * (100 + ?2) ORDER BY p.name";
+    " WHERE price * 100 > before * (100 + ?2) ORDER BY p.name COLLATE spanish";
 
 struct ImportOnTheWay {
     string uid, number, stage;

@@ -106,3 +106,13 @@ test("goods are ordered, received, paid, moved and counted as in the program", (
     await call("price_history", { productUid: drill.uid });
     await books();
   }));
+
+test("names stand in the same order as in the program", () =>
+  expectAlike(async (call, unseen) => {
+    for (const name of ["Zinc", "oliva", "Ñandú", "Nuez", "azúcar", "Ácido"]) {
+      await call("add_product", { input: { sku: name, name, kind: "producto", price_minor: 1 } });
+      await unseen("add_supplier", { input: { name } });
+    }
+    await call("search_products", { query: "" });
+    await call("search_suppliers", { query: "" });
+  }));
