@@ -59,7 +59,8 @@ MatchCandidates load_match_candidates(const View& view, int64_t account_id, cons
     for (auto& category : expense_categories(view))
         candidates.categories[normalize_match_text(category.name)] = category;
     candidates.accounts = view.rows<OwnAccount>(
-        "SELECT uid, name FROM money_accounts WHERE id <> ?1 AND archived_at IS NULL ORDER BY name COLLATE spanish, id", account_id);
+        "SELECT uid, name FROM money_accounts WHERE id <> ?1 AND archived_at IS NULL ORDER BY name COLLATE spanish, id",
+        account_id);
     return candidates;
 }
 

@@ -26,7 +26,8 @@ vector<ReferenceKindRow> reference_kind_list(View& view) {
     view.require("ventas.ver");
     auto kinds = builtin_reference_kinds;
     auto own = view.rows<ReferenceKindRow>(
-        "SELECT 'C:' || label, label, id FROM reference_kinds WHERE archived_at IS NULL ORDER BY label COLLATE spanish");
+        "SELECT 'C:' || label, label, id FROM reference_kinds WHERE archived_at IS NULL"
+        " ORDER BY label COLLATE spanish");
     kinds.insert(kinds.end() - 1, own.begin(), own.end());
     return kinds;
 }
