@@ -1,16 +1,10 @@
+import { choices } from "../base";
 import { usePrefs } from "../core/prefs";
 import { Segmented, SettingsSection } from "../ui";
 import { VIEWS } from "./top-bar";
 
-const THEMES = [
-  { value: "sistema", label: "Igual que el sistema" },
-  { value: "claro", label: "Claro" },
-  { value: "oscuro", label: "Oscuro" },
-] as const;
-const DENSITIES = [
-  { value: "comoda", label: "Cómoda" },
-  { value: "compacta", label: "Compacta" },
-] as const;
+const THEMES = choices({ sistema: "Igual que el sistema", claro: "Claro", oscuro: "Oscuro" });
+const DENSITIES = choices({ comoda: "Cómoda", compacta: "Compacta" });
 
 export default function Appearance() {
   const { prefs, setPrefs } = usePrefs();

@@ -1,6 +1,6 @@
 import { AppWindow, Check, ChevronsUpDown, Plus } from "lucide-react";
 import { useState } from "react";
-import { PROFILE_LABELS } from "../base";
+import { choices, PROFILE_LABELS } from "../base";
 import type { CompanyProfile, CompanyRef } from "../base/api";
 import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
@@ -82,10 +82,7 @@ export function BusinessSwitcher() {
   );
 }
 
-const PROFILE_CHOICES = (Object.keys(PROFILE_LABELS) as CompanyProfile[]).map(value => ({
-  value,
-  label: PROFILE_LABELS[value],
-}));
+const PROFILE_CHOICES = choices(PROFILE_LABELS);
 
 function AddBusinessDialog({ onClose }: { onClose(): void }) {
   const { created } = useSession();

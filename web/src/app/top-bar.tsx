@@ -1,4 +1,5 @@
 import { KeyRound, LogOut, Monitor, Moon, Plus, Search, Sun } from "lucide-react";
+import { choices } from "../base";
 import { useAreas } from "../core/area";
 import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
@@ -6,10 +7,7 @@ import { Link, navigate } from "../core/router";
 import { useSession } from "../core/session";
 import { Button, DropMenu, IconButton, Kbd, Segmented, useAction, whenLeaving } from "../ui";
 
-export const VIEWS = [
-  { value: "simple", label: "Simple" },
-  { value: "contador", label: "Contador" },
-] as const;
+export const VIEWS = choices({ simple: "Simple", contador: "Contador" });
 
 export function TopBar({ onSearch }: { onSearch(): void }) {
   const { prefs, setPrefs } = usePrefs();

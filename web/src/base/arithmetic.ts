@@ -1,7 +1,7 @@
 // What an editor calculates while the user types. The program calculates the same again when it saves.
 
-/** The nearest whole number, halves away from zero. */
-export const roundHalfAway = (x: number) => Math.sign(x) * Math.round(Math.abs(x)) || 0;
+/** The whole, in parts per million. */
+export const MILLION = 1_000_000;
 
 /** Rounded half away from zero. */
 export function divRound(value: bigint, by: bigint): number {
@@ -13,6 +13,13 @@ export function divRound(value: bigint, by: bigint): number {
 /** a × b ÷ c on whole numbers, rounded half away from zero; the product may be of any size. */
 export const mulDiv = (a: number, b: number, c: number) => divRound(BigInt(a) * BigInt(b), BigInt(c));
 
+/** That share of an amount. */
+export const atRate = (amount: number, rate_ppm: number) => mulDiv(amount, rate_ppm, MILLION);
+
+/** An amount of another currency in pesos. */
+export const toClp = (amount_minor: number, decimals: number, rate_e6: number) =>
+  mulDiv(amount_minor, rate_e6, 10 ** decimals * MILLION);
+
 export interface PricedLine {
   qty_milli: number;
   unit_price_minor: number;
@@ -22,7 +29,7 @@ export interface PricedLine {
 
 export function lineAmounts(line: Omit<PricedLine, "taxable">) {
   const gross = mulDiv(line.qty_milli, line.unit_price_minor, 1000);
-  const discount = mulDiv(gross, line.discount_ppm, 1_000_000);
+  const discount = atRate(gross, line.discount_ppm);
   return { gross, discount, net: gross - discount };
 }
 
@@ -34,7 +41,7 @@ export function documentTotals(lines: readonly PricedLine[], rate_ppm: number | 
     totals.discount_minor += discount;
     totals[line.taxable && rate_ppm !== null ? "net_minor" : "exempt_minor"] += net;
   }
-  totals.tax_minor = mulDiv(totals.net_minor, rate_ppm ?? 0, 1_000_000);
+  totals.tax_minor = atRate(totals.net_minor, rate_ppm ?? 0);
   totals.total_minor = totals.net_minor + totals.exempt_minor + totals.tax_minor;
   return totals;
 }

@@ -17,11 +17,11 @@ test.each(lines)("documentTotals: $why", ({ rate_ppm, lines, totals }) => {
     expect(base.lineAmounts(line)).toMatchObject({ net: line.net_minor, discount: line.discount_minor });
 });
 
-table("roundHalfAway", base.roundHalfAway, [
-  [2.5, 3],
-  [-2.5, -3],
-  [2.4, 2],
-  [-0.4, 0],
+table("mulDiv rounds halves away from zero", (tenths: number) => base.mulDiv(tenths, 1, 10), [
+  [25, 3],
+  [-25, -3],
+  [24, 2],
+  [-4, 0],
 ]);
 
 table("formatMoney", base.formatMoney, [

@@ -1,3 +1,4 @@
+import type { Some } from "./lists";
 import { currencyDecimals } from "./parse";
 
 // Every amount, quantity, rate and date of the page passes through here.
@@ -105,8 +106,6 @@ export const formatLocalDate = (iso: string) => formatDate(localIso(new Date(iso
 /** A sentence of the program, with its dates written as all others are. */
 export const formatDatesIn = (text: string) => text.replace(/\b\d{4}-\d\d-\d\d\b/g, formatDate);
 
-const MONTHS = ["ene", "feb", "mar", "abr", "may", "jun", "jul", "ago", "sept", "oct", "nov", "dic"];
-
 const MONTH_NAMES = [
   "enero",
   "febrero",
@@ -122,19 +121,25 @@ const MONTH_NAMES = [
   "diciembre",
 ];
 
-/** 2026-03 → mar */
-export const formatMonthShort = (month: string) => MONTHS[Number(month.slice(5, 7)) - 1] ?? "";
+export const MONTH_ABBREVIATIONS = MONTH_NAMES.map(name => name.slice(0, 3));
+
+/** 2026-03 → marzo */
+export const monthName = (month: string) => MONTH_NAMES[Number(month.slice(5, 7)) - 1] ?? "";
+
+/** 2026-03 → mar, 2026-09 → sept */
+export const formatMonthShort = (month: string) => monthName(month).slice(0, month.slice(5, 7) === "09" ? 4 : 3);
 
 /** 2026-03-05 → 5 mar */
 export const formatDayMonth = (iso: string) => `${Number(iso.slice(8, 10))} ${formatMonthShort(iso)}`;
 
 /** 2026-03 → marzo 2026 */
-export const formatMonth = (month: string) => `${MONTH_NAMES[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`;
+export const formatMonth = (month: string) => `${monthName(month)} ${month.slice(0, 4)}`;
 
 const two = (n: number) => String(n).padStart(2, "0");
 export const localIso = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 
 export const todayIso = () => localIso(new Date());
+export const currentMonth = () => todayIso().slice(0, 7);
 
 // Days are counted in universal time, where each has 24 hours.
 const dayNumber = (iso: string) => Date.parse(iso.slice(0, 10)) / 86_400_000;
@@ -148,6 +153,8 @@ export const daysBetween = (from: string, to: string) => dayNumber(to) - dayNumb
 export const addMonths = (month: string, months: number) =>
   new Date(Date.UTC(Number(month.slice(0, 4)), Number(month.slice(5, 7)) - 1 + months)).toISOString().slice(0, 7);
 
+/** 2028-02 → 2028-02-29 */
+export const lastDayOf = (month: string) => addDays(`${addMonths(month, 1)}-01`, -1);
+
 /** The parts that exist, as one line. */
-export const joined = (separator: string, ...parts: (string | false | null | undefined)[]) =>
-  parts.filter(Boolean).join(separator);
+export const joined = (separator: string, ...parts: Some<string>) => parts.filter(Boolean).join(separator);

@@ -21,3 +21,7 @@ export type Term = keyof typeof VIEW_LABELS;
 export const viewLabel = (term: Term, view: View) => VIEW_LABELS[term][view];
 
 export const PROFILE_LABELS = { emprendedor: "Emprendedor", negocio: "Negocio", empresa: "Empresa" };
+
+/** The options of a choice, in the order in which their labels are written. */
+export const choices = <Value extends string>(labels: Record<Value, string>) =>
+  Object.entries<string>(labels).map(([value, label]) => ({ value: value as Value, label }));

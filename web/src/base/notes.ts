@@ -1,9 +1,6 @@
 import type { Note, NoteSeverity } from "./api";
 
-/**
- * A calculation says what it lacks beside its figures.
- * What is missing makes it incomplete, and nothing is said twice.
- */
+/** A calculation says what it lacks beside its figures. What is missing makes it incomplete; nothing is said twice. */
 export function addNote(
   result: { notes: Note[]; complete: boolean },
   severity: NoteSeverity,

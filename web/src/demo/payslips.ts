@@ -1,7 +1,8 @@
 // A payslip's life: new, draft, emitted, voided. From its emission on it is only read back. And the severance.
+
 import { calculatePayslip, inputWithMonth } from "../areas/payroll/payslip";
 import { calculateSeverance, MOST_VACATION_E2, severanceInput, suggestedBase } from "../areas/payroll/severance";
-import { addMonths, sumOf } from "../base";
+import { addMonths, lastDayOf, sumOf } from "../base";
 import type {
   ContractKind,
   GratificationMode,
@@ -18,7 +19,7 @@ import type {
   Worker,
 } from "../base/api";
 import { change, found, type Operations, refuse, sameText, within } from "./operation";
-import { checkedPeriod, lastDayOf, openPeriod } from "./periods";
+import { checkedPeriod, openPeriod } from "./periods";
 import { now, part } from "./state";
 import {
   allWorkers,

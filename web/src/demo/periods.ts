@@ -1,5 +1,5 @@
 // Months as payroll and taxes count them, and those whose F29 is declared.
-import { addDays, addMonths } from "../base";
+import { addDays, addMonths, lastDayOf } from "../base";
 import type { F29Declared, F29Inputs } from "../base/api";
 import { refuse } from "./operation";
 import { part } from "./state";
@@ -22,8 +22,6 @@ export function openPeriod(given: string) {
     refuse("Este F29 está marcado como declarado: reábrelo para cambiarlo.", "estado");
   return given;
 }
-
-export const lastDayOf = (period: string) => addDays(`${addMonths(period, 1)}-01`, -1);
 
 /** A day that the month lacks is its last. */
 export function dayOfMonth(period: string, day: number) {

@@ -1,7 +1,8 @@
 // The people on the payroll, each month's indicators, and the employer's own data.
+
 import { calendarDay } from "../areas/payroll/severance";
 import { noTerms } from "../areas/payroll/terms";
-import { daysBetween } from "../base";
+import { daysBetween, lastDayOf } from "../base";
 import type {
   DeductionItemInput,
   EarningItemInput,
@@ -15,7 +16,7 @@ import type {
 } from "../base/api";
 import { CCAF_NAMES, MUTUAL_NAMES } from "../base/tables";
 import { change, found, type Operations, refuse, required, sorted, text, within } from "./operation";
-import { checkedPeriod, lastDayOf } from "./periods";
+import { checkedPeriod } from "./periods";
 import { readRut } from "./rut";
 import { now, part } from "./state";
 

@@ -1,6 +1,7 @@
 import { AlertTriangle, ArrowLeft, CheckCircle2, Info, type LucideIcon, XCircle } from "lucide-react";
 import { type ComponentProps, type CSSProperties, type ReactNode, useState } from "react";
-import { formatDatesIn, formatMoment, groupDigits } from "../base";
+import type { Some } from "../base";
+import { formatDatesIn, formatMoment, groupDigits, present } from "../base";
 import { Button, classes } from "./controls";
 
 export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";
@@ -208,16 +209,13 @@ export function Tabs<Value extends string>({ tabs, value, onChange, label }: Tab
   );
 }
 
-export interface Detail {
+interface Detail {
   label: ReactNode;
   value: ReactNode;
 }
 
-type Items<Item> = readonly (Item | false | null | undefined)[];
-const present = <Item,>(items: Items<Item>) => items.filter(item => !!item) as Item[];
-
 /** Facts in two columns; an item may be `condition && {…}`. */
-export function DetailList({ items }: { items: Items<Detail> }) {
+export function DetailList({ items }: { items: Some<Detail> }) {
   return (
     <dl className="details">
       {present(items).map((item, index) => (
@@ -238,7 +236,7 @@ export interface Total extends Detail {
 }
 
 /** Amounts under each other; an item may be `condition && {…}`. */
-export function Totals({ items }: { items: Items<Total> }) {
+export function Totals({ items }: { items: Some<Total> }) {
   return (
     <dl className="totals">
       {present(items).map((item, index) => (

@@ -1,8 +1,10 @@
 import type { LucideIcon } from "lucide-react";
 import { type ComponentProps, type ReactNode, useId } from "react";
+import type { Some } from "../base";
+import { joined } from "../base";
 import { accentOf } from "./theme";
 
-export const classes = (...names: (string | false | null | undefined)[]) => names.filter(Boolean).join(" ");
+export const classes = (...names: Some<string>) => joined(" ", ...names);
 
 interface ButtonProps extends ComponentProps<"button"> {
   variant?: "primary" | "secondary" | "ghost" | "subtle" | "danger";
@@ -64,7 +66,7 @@ export function Checkbox({ label, hint, onChange, className, ...rest }: Checkbox
   );
 }
 
-export interface Choice<Value extends string> {
+interface Choice<Value extends string> {
   value: Value;
   label: string;
   icon?: LucideIcon;

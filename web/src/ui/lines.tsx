@@ -11,6 +11,8 @@ import {
   useRef,
   useState,
 } from "react";
+import type { Some } from "../base";
+import { joined, present } from "../base";
 import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
 import { DateField, MoneyField, PercentField, QtyField } from "./typed";
@@ -62,7 +64,7 @@ export interface LineEditorHandle {
 
 interface LineEditorProps<Line> {
   label: string;
-  columns: readonly (LineColumn<Line> | false | null | undefined)[];
+  columns: Some<LineColumn<Line>>;
   lines: readonly Line[];
   onChange(lines: Line[]): void;
   /** Names a line: its fields are then "Cantidad de Taladro". */
@@ -155,7 +157,7 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
     event.preventDefault();
   };
 
-  const shown = columns.filter(column => !!column) as LineColumn<Line>[];
+  const shown = present(columns);
   return (
     <div className="line-editor">
       <div className="table-scroll">
@@ -283,7 +285,7 @@ function LineField<Line>({ column, line, name, set }: LineFieldProps<Line>) {
   const common = {
     value,
     onChange: (next: unknown) => set({ [column.field]: next ?? empty } as Partial<Line>),
-    "aria-label": [column.label ?? column.header, name].filter(Boolean).join(" de "),
+    "aria-label": joined(" de ", column.label ?? column.header, name),
     placeholder: typeof column.placeholder === "function" ? column.placeholder(line) : column.placeholder,
     disabled: column.disabled,
     className: classes(column.wrong?.(line) && "wrong"),

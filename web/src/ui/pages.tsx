@@ -298,7 +298,6 @@ export function SettingsSection({
   return (
     <Card title={title} subtitle={subtitle} actions={actions}>
       <div ref={fields} className="stack" data-instant={onSave ? undefined : true}>
-        {" "}
         {children}
         <Problem text={error} />
         {onSave && (

@@ -7,6 +7,8 @@ import {
   useRef,
   useState,
 } from "react";
+import type { Some } from "../base";
+import { present } from "../base";
 import { classes } from "./controls";
 
 export interface Column<Row> {
@@ -24,8 +26,7 @@ export interface Column<Row> {
   total?: ReactNode;
 }
 
-export type Columns<Row> = readonly (Column<Row> | false | null | undefined)[];
-const present = <Row,>(columns: Columns<Row>) => columns.filter(column => !!column) as Column<Row>[];
+export type Columns<Row> = Some<Column<Row>>;
 
 export interface DataTableProps<Row> {
   label: string;

@@ -8,6 +8,7 @@ import {
   formatMoney,
   formatMonth,
   groupDigits,
+  joined,
   mulDiv,
   parseDate,
   parseDecimal,
@@ -236,8 +237,7 @@ export function DateField({
     },
     complaint:
       min || max
-        ? "Escribe una fecha " +
-          `${[min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`].filter(Boolean).join(" ")}.`
+        ? `Escribe una fecha ${joined(" ", min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`)}.`
         : "Escribe una fecha, como 26-12-2026.",
   };
   useDropdown(open, input, calendar);

@@ -1,6 +1,16 @@
 import { BookOpen, Plus } from "lucide-react";
 import { useMemo, useState } from "react";
-import { addDays, addMonths, counted, formatDate, formatMoney, isMonth, sumOf, todayIso } from "../../base";
+import {
+  choices,
+  counted,
+  currentMonth,
+  formatDate,
+  formatMoney,
+  isMonth,
+  lastDayOf,
+  sumOf,
+  todayIso,
+} from "../../base";
 import type { JournalEntry, JournalLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
@@ -23,11 +33,7 @@ import {
 import { counts, reversible, sideTotal } from "./entries";
 import { ManualEntry } from "./manual-entry";
 
-const FILTERS = [
-  { value: "todos", label: "Todos" },
-  { value: "automaticos", label: "Automáticos" },
-  { value: "manuales", label: "Manuales" },
-] as const;
+const FILTERS = choices({ todos: "Todos", automaticos: "Automáticos", manuales: "Manuales" });
 type Filter = (typeof FILTERS)[number]["value"];
 
 const passes = (entry: JournalEntry, filter: Filter) =>
@@ -39,9 +45,9 @@ export function Journal() {
   const [filter, setFilter] = useState<Filter>("todos");
   const [writing, setWriting] = useState(false);
   const [reversing, setReversing] = useState<JournalEntry | null>(null);
-  const thisMonth = todayIso().slice(0, 7);
+  const thisMonth = currentMonth();
   const month = isMonth(query.mes) ? query.mes : thisMonth;
-  const lastDay = addDays(`${addMonths(month, 1)}-01`, -1);
+  const lastDay = lastDayOf(month);
   const journal = useLoad(() => call("journal", { from: `${month}-01`, to: lastDay }), [month, lastDay]);
   const entries = useMemo(() => journal.data?.filter(entry => passes(entry, filter)) ?? [], [journal.data, filter]);
   const inForce = entries.filter(counts);

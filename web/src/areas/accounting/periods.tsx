@@ -1,6 +1,6 @@
 import { Lock, LockOpen } from "lucide-react";
 import { useState } from "react";
-import { counted, formatInt, formatLocalDate, formatMoney, formatMonth, joined, todayIso } from "../../base";
+import { counted, currentMonth, formatInt, formatLocalDate, formatMoney, formatMonth, joined } from "../../base";
 import type { AccountingPeriod } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -24,7 +24,7 @@ export function Periods() {
   const { can } = useSession();
   const periods = useLoad(() => call("accounting_periods", {}), []);
   const [turning, setTurning] = useState<AccountingPeriod | null>(null);
-  const thisMonth = todayIso().slice(0, 7);
+  const thisMonth = currentMonth();
 
   const columns: Columns<AccountingPeriod> = [
     {

@@ -1,5 +1,5 @@
 import { BookOpen, ChevronRight } from "lucide-react";
-import { formatMoney, formatMonth, todayIso } from "../../base";
+import { currentMonth, formatMoney, monthName } from "../../base";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { Card, Loaded, Notice, Row, StatTile, TwoLines, useLoad } from "../../ui";
@@ -32,7 +32,7 @@ export function Summary() {
         {({ sales, margin, result, assets, difference }) => (
           <div className="tiles">
             <StatTile
-              label={`Ventas de ${formatMonth(todayIso()).split(" ")[0]}`}
+              label={`Ventas de ${monthName(currentMonth())}`}
               value={formatMoney(sales)}
               hint="Ventas netas contabilizadas"
               onClick={open("estado_resultados")}

@@ -1,5 +1,5 @@
 // What a cell of a statement says, however the bank writes it.
-import { addDays, normalizeText } from "../../base";
+import { addDays, MONTH_ABBREVIATIONS, normalizeText } from "../../base";
 
 /** A workbook's number cell is a number; everything else is text. */
 export type Cell = string | number;
@@ -37,8 +37,6 @@ export function parseStatementAmount(cell: Cell): number | null {
   return Number.isSafeInteger(amount) ? amount + 0 : null; // + 0: never a negative zero
 }
 
-const MONTHS = ["ene", "feb", "mar", "abr", "may", "jun", "jul", "ago", "sep", "oct", "nov", "dic"];
-
 /** A day without a year is the latest one up to today. */
 function calendarDate(today: string, day: string, month: string | number, written?: string) {
   const monthDay = `${String(month).padStart(2, "0")}-${day.padStart(2, "0")}`;
@@ -60,5 +58,5 @@ export function parseStatementDate(cell: Cell, today: string): string | null {
   const dayFirst = /^(\d\d?)[-/.](\d\d?)(?:[-/.](\d{2,4}))?$/.exec(text);
   if (dayFirst) return calendarDate(today, dayFirst[1]!, dayFirst[2]!, dayFirst[3]);
   const named = /^(\d\d?)[ -/]?([a-z]{3})[a-z]*[ -/]?(\d{2,4})?$/.exec(text);
-  return named && calendarDate(today, named[1]!, MONTHS.indexOf(named[2]!) + 1, named[3]);
+  return named && calendarDate(today, named[1]!, MONTH_ABBREVIATIONS.indexOf(named[2]!) + 1, named[3]);
 }

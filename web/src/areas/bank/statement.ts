@@ -1,5 +1,5 @@
 // The movements among the rows of a bank's file, found by the words of its header.
-import { counted, normalizeText } from "../../base";
+import { counted, normalizeText, present } from "../../base";
 import type { StatementLineInput } from "../../base/api";
 import { type Cell, parseStatementAmount, parseStatementDate, type Sheet } from "./cells";
 
@@ -119,11 +119,11 @@ export function readStatement(sheets: Sheet[], today: string, unfinished = false
     lines,
     columns: columns.shown.filter(place => place >= 0).map(place => oneLine(header[place]!)),
     skipped: rows.length - lines.length,
-    warnings: [
+    warnings: present([
       future > 0 &&
         `${counted(future, "movimiento tiene", "movimientos tienen")} fecha futura: ` +
           "revisa el formato de fecha del archivo.",
       cut && "El archivo parece cortado: su última fila está incompleta y quedó fuera. Descárgalo de nuevo.",
-    ].flatMap(warning => warning || []),
+    ]),
   };
 }

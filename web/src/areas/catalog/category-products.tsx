@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { counted, formatInt } from "../../base";
+import { counted, formatInt, joined } from "../../base";
 import type { CategoryRow, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { Button, Checkbox, type Columns, FormDialog, SearchList, TwoLines, useFilter, useToast } from "../../ui";
@@ -59,10 +59,7 @@ export function AddProductsToCategory({ category, products, onChanged, onClose }
       key: "name",
       header: "Nombre",
       render: product => (
-        <TwoLines
-          main={product.name}
-          sub={[product.category, ...product.extra_categories].filter(Boolean).join(" · ")}
-        />
+        <TwoLines main={product.name} sub={joined(" · ", product.category, ...product.extra_categories)} />
       ),
     },
   ];

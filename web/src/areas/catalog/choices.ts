@@ -1,16 +1,17 @@
+import { choices } from "../../base";
 import type { StockPolicy } from "../../base/api";
 
-export const UNITS = [
-  { value: "un", label: "Unidad (un)" },
-  { value: "kg", label: "Kilogramo (kg)" },
-  { value: "gr", label: "Gramo (gr)" },
-  { value: "lt", label: "Litro (lt)" },
-  { value: "m", label: "Metro (m)" },
-  { value: "m2", label: "Metro cuadrado (m2)" },
-  { value: "cj", label: "Caja (cj)" },
-  { value: "hr", label: "Hora (hr)" },
-  { value: "sv", label: "Servicio (sv)" },
-];
+export const UNITS = choices({
+  un: "Unidad (un)",
+  kg: "Kilogramo (kg)",
+  gr: "Gramo (gr)",
+  lt: "Litro (lt)",
+  m: "Metro (m)",
+  m2: "Metro cuadrado (m2)",
+  cj: "Caja (cj)",
+  hr: "Hora (hr)",
+  sv: "Servicio (sv)",
+});
 
 export const STOCK_POLICIES: { value: StockPolicy; label: string; hint: string }[] = [
   {

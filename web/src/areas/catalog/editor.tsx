@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { formatMoney } from "../../base";
+import { choices, formatMoney } from "../../base";
 import type { CategoryRow, CostSheet, ProductKind, ProductSummary, StockPolicy } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -121,10 +121,7 @@ export function ProductEditor({
           label="Tipo"
           value={form.kind}
           onChange={kind => change({ kind, unit: kind === "servicio" ? "sv" : "un" })}
-          options={[
-            { value: "producto", label: "Producto (lleva stock)" },
-            { value: "servicio", label: "Servicio" },
-          ]}
+          options={choices({ producto: "Producto (lleva stock)", servicio: "Servicio" })}
         />
       )}
       <div className="columns">

@@ -1,11 +1,8 @@
-import { mulDiv } from "../../base";
+import { atRate, MILLION, mulDiv, toClp } from "../../base";
 import type { CostSheet } from "../../base/api";
 
-const MILLION = 1_000_000;
-
 /** What the customer pays for a net price. Without a rate there is no VAT. */
-export const grossFromNet = (net: number, rate_ppm: number | null) =>
-  net + mulDiv(net, Math.max(rate_ppm ?? 0, 0), MILLION);
+export const grossFromNet = (net: number, rate_ppm: number | null) => net + atRate(net, Math.max(rate_ppm ?? 0, 0));
 export const netFromGross = (gross: number, rate_ppm: number | null) =>
   mulDiv(gross, MILLION, MILLION + Math.max(rate_ppm ?? 0, 0));
 
@@ -50,8 +47,7 @@ export function costSheetTotals(sheet: CostSheet, rate_ppm: number | null) {
   if (!sheet.currency || sheet.currency.toUpperCase() === "CLP") purchase_clp = withoutTax(sheet.purchase_minor);
   else if (sheet.purchase_minor > 0 && sheet.fx_rate_e6 <= 0)
     notes.push(`Falta el tipo de cambio de ${sheet.currency}: la compra no se sumó.`);
-  else
-    purchase_clp = mulDiv(Math.max(sheet.purchase_minor, 0), sheet.fx_rate_e6, 10 ** sheet.currency_digits * MILLION);
+  else purchase_clp = toClp(Math.max(sheet.purchase_minor, 0), sheet.currency_digits, sheet.fx_rate_e6);
 
   const freight_clp = withoutTax(sheet.freight_minor);
   const shipping_clp = withoutTax(sheet.shipping_minor);

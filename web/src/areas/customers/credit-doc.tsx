@@ -1,6 +1,6 @@
 import { ChevronDown, Paperclip } from "lucide-react";
 import { useState } from "react";
-import { formatDate } from "../../base";
+import { formatDate, joined } from "../../base";
 import type { CreditDocInput, CreditDocStatus } from "../../base/api";
 import { Link } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -42,7 +42,7 @@ export function CreditDocRow({ open, onToggle, ...form }: CreditDocRowProps) {
       <button type="button" className="list-row" aria-expanded={open} onClick={onToggle}>
         <ChevronDown size={16} aria-hidden />
         <div className="grow">
-          <TwoLines main={doc.label} sub={(doc.file_name || doc.issued_on) && known.filter(Boolean).join(" · ")} />
+          <TwoLines main={doc.label} sub={(doc.file_name || doc.issued_on) && joined(" · ", ...known)} />
         </div>
         {doc.stale && doc.status !== "no_aplica" && <Badge tone="warning">Antiguo</Badge>}
         <Badge tone={status.tone}>{status.label}</Badge>

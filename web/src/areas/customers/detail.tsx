@@ -1,6 +1,6 @@
 import { FileText, Pencil, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatDays, formatMoney, formatRut } from "../../base";
+import { counted, formatDate, formatDays, formatMoney, formatRut, joined } from "../../base";
 import type { CustomerCard } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -108,8 +108,7 @@ function Card({ customer }: { customer: CustomerCard }) {
           { label: "Giro", value: customer.business_activity ?? "—" },
           {
             label: "Dirección",
-            value:
-              [customer.address, customer.commune, customer.city, customer.region].filter(Boolean).join(", ") || "—",
+            value: joined(", ", customer.address, customer.commune, customer.city, customer.region) || "—",
           },
           { label: "Teléfono", value: customer.phone ?? "—" },
           { label: "Correo", value: customer.email ?? "—" },

@@ -1,14 +1,11 @@
 import { type ReactNode, useState } from "react";
-import { formatRut } from "../../base";
+import { choices, formatRut } from "../../base";
 import type { CustomerSummary, NewCustomerInput } from "../../base/api";
 import { call } from "../../core/backend";
 import { Checkbox, FormPanel, MoneyField, Segmented, TextArea, TextField, useToast } from "../../ui";
 import { RegionField } from "./region-field";
 
-const KINDS = [
-  { value: "persona", label: "Persona" },
-  { value: "empresa", label: "Empresa" },
-];
+const KINDS = choices({ persona: "Persona", empresa: "Empresa" });
 
 const TEXTS = [
   "trade_name",

@@ -1,5 +1,5 @@
 import { UserPlus, Users } from "lucide-react";
-import { formatRut } from "../../base";
+import { formatRut, joined } from "../../base";
 import type { CustomerSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
@@ -14,7 +14,7 @@ const COLUMNS: Columns<CustomerSummary> = [
   {
     key: "activity",
     header: "Giro o comuna",
-    render: customer => [customer.business_activity, customer.commune].filter(Boolean).join(" · ") || "—",
+    render: customer => joined(" · ", customer.business_activity, customer.commune) || "—",
   },
   { key: "email", header: "Correo", render: customer => customer.email ?? "—" },
   { key: "phone", header: "Teléfono", width: "10.5rem", render: customer => customer.phone ?? "—" },

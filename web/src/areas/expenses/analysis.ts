@@ -86,11 +86,8 @@ function categorySpending(categories: readonly ExpenseCategory[], averaged: Spen
       const before = averaged.filter(each => each.category_id === id);
       const now = thisMonth.filter(each => each.category_id === id);
       if (archived && before.length + now.length === 0) return [];
-      const avg_month_minor = mulDiv(
-        sumOf(before, each => each.net),
-        1,
-        months,
-      );
+      const net = sumOf(before, each => each.net);
+      const avg_month_minor = mulDiv(net, 1, months);
       const this_month_minor = sumOf(now, each => each.total);
       return [
         { id, name, group_name, behavior, avg_month_minor, this_month_minor, budget_minor: monthly_budget_minor },

@@ -1,6 +1,6 @@
 import { Pencil, Plus } from "lucide-react";
 import { useState } from "react";
-import { formatMoney, sumOf } from "../../base";
+import { choices, formatMoney, sumOf } from "../../base";
 import type { CategorySpend, ExpenseCategory } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -151,10 +151,7 @@ interface CategoryFormProps {
   onClose(): void;
 }
 
-const BEHAVIORS = [
-  { value: "fijo", label: "Fijo (se repite cada mes)" },
-  { value: "variable", label: "Variable" },
-] as const;
+const BEHAVIORS = choices({ fijo: "Fijo (se repite cada mes)", variable: "Variable" });
 
 function CategoryForm({ category, groups, onSaved, onClose }: CategoryFormProps) {
   const toast = useToast();

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, formatMoney, mulDiv, todayIso } from "../../base";
+import { addDays, choices, formatMoney, mulDiv, todayIso } from "../../base";
 import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -262,10 +262,7 @@ function Amount({ draft: { unit, quantity, taxIncluded }, change, total }: Field
   );
 }
 
-const PAID = [
-  { value: "si", label: "Sí, ya lo pagué" },
-  { value: "no", label: "No, queda por pagar" },
-];
+const PAID = choices({ si: "Sí, ya lo pagué", no: "No, queda por pagar" });
 
 const Payment = ({ draft, change }: Fields) => (
   <>

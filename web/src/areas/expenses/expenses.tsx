@@ -1,5 +1,6 @@
 import { Plus, Repeat } from "lucide-react";
 import { useState } from "react";
+import { choices } from "../../base";
 import { call } from "../../core/backend";
 import { ListPage, Loaded, Notice, useLoad } from "../../ui";
 import Recurring from "../money/recurring";
@@ -10,13 +11,13 @@ import { Register } from "./register";
 import { Summary } from "./summary";
 import "./expenses.css";
 
-const TABS = [
-  { value: "resumen", label: "Resumen" },
-  { value: "registro", label: "Registro de gastos" },
-  { value: "categorias", label: "Categorías y presupuesto" },
-  { value: "fijos", label: "Gastos fijos" },
-  { value: "equilibrio", label: "¿Cuánto necesito vender?" },
-] as const;
+const TABS = choices({
+  resumen: "Resumen",
+  registro: "Registro de gastos",
+  categorias: "Categorías y presupuesto",
+  fijos: "Gastos fijos",
+  equilibrio: "¿Cuánto necesito vender?",
+});
 
 export default function ExpensesPage() {
   const [months, setMonths] = useState(6);

@@ -1,5 +1,5 @@
 // How much must be sold, where that leads in a year, and what to do with what is left.
-import { mulDiv, sumOf } from "../../base";
+import { atRate, mulDiv, sumOf } from "../../base";
 import type { ExpenseInsights } from "../../base/api";
 import { salesToCover } from "./analysis";
 
@@ -29,8 +29,6 @@ export const DEFAULT_PLAN = {
 };
 export type BreakEvenPlan = typeof DEFAULT_PLAN;
 
-const share = (amount: number, ppm: number) => mulDiv(amount, ppm, 1_000_000);
-
 function salesGoal(plan: BreakEvenPlan, insights: ExpenseInsights, expenses: number, margin: number | null) {
   const breakEven = salesToCover(expenses, margin);
   const needed = salesToCover(expenses + Math.max(0, plan.targetProfit), margin);
@@ -39,7 +37,7 @@ function salesGoal(plan: BreakEvenPlan, insights: ExpenseInsights, expenses: num
   return {
     breakEven,
     needed,
-    neededWithTax: needed + share(needed, insights.tax_ppm ?? 0),
+    neededWithTax: needed + atRate(needed, insights.tax_ppm ?? 0),
     perWeek: mulDiv(needed, 12, 52),
     perDay: Math.ceil(needed / Math.max(1, plan.daysOpen)),
     salesCount: ticket ? Math.ceil(needed / ticket) : null,
@@ -51,9 +49,9 @@ function salesGoal(plan: BreakEvenPlan, insights: ExpenseInsights, expenses: num
 /** The first month already carries one month of growth. */
 function twelveMonths(plan: BreakEvenPlan, sales: number, expenses: number, margin: number) {
   return Array.from({ length: 12 }, (_, index) => {
-    sales = share(sales, 1_000_000 + plan.growthPpm);
-    expenses = share(expenses, 1_000_000 + plan.expenseGrowthPpm);
-    return { month: index + 1, sales, profit: share(sales, margin) - expenses };
+    sales = atRate(sales, 1_000_000 + plan.growthPpm);
+    expenses = atRate(expenses, 1_000_000 + plan.expenseGrowthPpm);
+    return { month: index + 1, sales, profit: atRate(sales, margin) - expenses };
   });
 }
 
@@ -69,7 +67,7 @@ function splitProfit(plan: BreakEvenPlan, profit: number) {
 export function planFigures(plan: BreakEvenPlan, insights: ExpenseInsights) {
   const expenses = plan.expenses ?? insights.avg_expenses_minor;
   const margin = plan.marginPpm ?? insights.margin_ppm;
-  const profit = margin === null ? insights.avg_profit_minor : share(insights.avg_sales_minor, margin) - expenses;
+  const profit = margin === null ? insights.avg_profit_minor : atRate(insights.avg_sales_minor, margin) - expenses;
   const cash = Math.max(0, insights.cash_minor);
   const goal = expenses * plan.cushionMonths;
   return {

@@ -1,4 +1,4 @@
-import { counted, formatDays, formatInt, formatMoney, formatPpm, joined, mulDiv, sumOf } from "../../base";
+import { atRate, counted, formatDays, formatInt, formatMoney, formatPpm, joined, sumOf } from "../../base";
 import type { ExpenseInsights } from "../../base/api";
 import { navigate } from "../../core/router";
 import { useStored } from "../../core/stored";
@@ -228,7 +228,7 @@ function Goal({ insights, plan, goal, margin }: Planning) {
           )}
           <p className="muted">
             Con tu margen de {formatPpm(margin)}, de cada $100.000 vendidos (netos) te quedan{" "}
-            {formatMoney(mulDiv(100_000, margin, 1_000_000))} para pagar gastos y ganar.
+            {formatMoney(atRate(100_000, margin))} para pagar gastos y ganar.
           </p>
         </div>
       </Card>

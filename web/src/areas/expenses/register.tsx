@@ -1,6 +1,6 @@
 import { Receipt } from "lucide-react";
 import { useState } from "react";
-import { addDays, addMonths, formatDate, formatMoney, groupBy, joined, sumOf, todayIso } from "../../base";
+import { addMonths, choices, formatDate, formatMoney, groupBy, joined, lastDayOf, sumOf, todayIso } from "../../base";
 import type { ExpenseFilterInput, ExpenseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
@@ -10,19 +10,14 @@ import { WriteButton } from "../money/write-button";
 import { ExpenseForm } from "./expense-form";
 import { balanceOf, ExpenseBadge, quantityText } from "./parts";
 
-const PERIODS = [
-  { value: "mes", label: "Este mes" },
-  { value: "anterior", label: "Mes anterior" },
-  { value: "anio", label: "Este año" },
-  { value: "todo", label: "Todo" },
-] as const;
+const PERIODS = choices({ mes: "Este mes", anterior: "Mes anterior", anio: "Este año", todo: "Todo" });
 type Period = (typeof PERIODS)[number]["value"];
 
 function datesOf(period: Period, today: string): ExpenseFilterInput {
   if (period === "todo") return {};
   if (period === "anio") return { from: `${today.slice(0, 4)}-01-01`, to: today };
   const month = addMonths(today, period === "mes" ? 0 : -1);
-  return { from: `${month}-01`, to: addDays(`${addMonths(month, 1)}-01`, -1) };
+  return { from: `${month}-01`, to: lastDayOf(month) };
 }
 
 const COLUMNS: Column<ExpenseSummary>[] = [

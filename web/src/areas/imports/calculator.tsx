@@ -1,6 +1,6 @@
 import { AlertTriangle, Copy, FolderPlus } from "lucide-react";
 import { useMemo, useState } from "react";
-import { formatMoney, formatQty, newKey } from "../../base";
+import { choices, formatMoney, formatQty, newKey } from "../../base";
 import type { LandedCostSheet, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -39,7 +39,6 @@ import {
   withRates,
 } from "./scenarios";
 import { lastRate, readCurrencies, readRules, TRANSPORT_ICONS, Warnings } from "./shared";
-import { choices } from "./terms";
 
 const newLine = (product: ProductSummary | null | undefined, text: string): GoodsLine => ({
   key: newKey(),

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, currencyDecimals, formatMoney, mulDiv, todayIso } from "../../base";
+import { addDays, choices, currencyDecimals, formatMoney, mulDiv, todayIso } from "../../base";
 import type { ImportCost, ImportCostKind, ImportDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -20,7 +20,7 @@ import type { Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { costAmountClp } from "./landed-cost";
 import { type DialogProps, rateText, useDone } from "./shared";
-import { BASES, basisChoices, COST_KINDS, choices, costName } from "./terms";
+import { BASES, basisChoices, COST_KINDS, costName } from "./terms";
 
 const KINDS = Object.values(COST_KINDS).map(({ kind, label }) => ({ value: kind, label }));
 const MAY_BE_CREDIT: ImportCostKind[] = ["iva_importacion", "agente_aduana", "otros"];

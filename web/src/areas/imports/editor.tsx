@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useDeferredValue, useMemo, useState } from "react";
-import { currencyDecimals, formatDate, formatMoney, formatPpm, newKey, todayIso } from "../../base";
+import { choices, currencyDecimals, formatDate, formatMoney, formatPpm, newKey, todayIso } from "../../base";
 import type {
   CurrencyRow,
   ImportDetail,
@@ -35,7 +35,7 @@ import { GoodsEditor } from "./goods-editor";
 import { sheetOfImport } from "./landed-cost";
 import type { Rules } from "./scenarios";
 import { lastRate, readCurrencies, readRules, Warnings } from "./shared";
-import { basisChoices, choices, TRANSPORTS } from "./terms";
+import { basisChoices, TRANSPORTS } from "./terms";
 
 interface Opened {
   /** The import that is being changed. */
@@ -372,7 +372,7 @@ function Preview({ sheet, currency, editing }: { sheet: LandedCostSheet; currenc
   const carriage = sheet.freight_clp + sheet.insurance_clp;
   const expenses = sheet.local_clp + sheet.vat_in_cost_clp;
   return (
-    <Card title="Vista previa" className="comex-preview">
+    <Card title="Vista previa">
       <div className="stack tight">
         <Totals
           items={[

@@ -1,5 +1,4 @@
-import { mulDiv } from "../../base";
-import { sum, toClp } from "./landed-cost";
+import { mulDiv, sum, toClp } from "../../base";
 
 export interface ExportSale {
   currency_decimals: number;

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import cases from "../../../../tests/cases/landed_cost.json";
+import { sum } from "../../base";
 import type { LandedCostLine, LandedCostSheet } from "../../base/api";
 import { drawnCases } from "../../base/drawn-cases";
-import { allocate, importCostSheet, type LandedCostInput, sheetOfImport, sum } from "./landed-cost";
+import { allocate, importCostSheet, type LandedCostInput, sheetOfImport } from "./landed-cost";
 
 test.each(cases.sheets)("$why", ({ but, gives }) => {
   const sheet = importCostSheet({ ...cases.usual, ...but } as LandedCostInput);

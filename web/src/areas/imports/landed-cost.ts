@@ -1,4 +1,4 @@
-import { mulDiv } from "../../base";
+import { atRate, MILLION, mulDiv, sum, sumOf, toClp } from "../../base";
 import type {
   AllocationBasis,
   ImportCost,
@@ -34,14 +34,9 @@ export interface LandedCostInput {
   customs_freight_clp: number | null;
 }
 
-const MILLION = 1_000_000;
-export const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0);
 /** Columns of amounts, added line by line. */
 const plus = (first: readonly number[], ...more: (readonly number[])[]) =>
   first.map((amount, line) => more.reduce((total, column) => total + column[line]!, amount));
-
-export const toClp = (amount_minor: number, decimals: number, rate_e6: number) =>
-  mulDiv(amount_minor, rate_e6, 10 ** decimals * MILLION);
 
 type Weights = readonly (number | bigint)[];
 
@@ -94,40 +89,27 @@ function costing({ items, costs, currency_decimals, rate_e6 }: LandedCostInput) 
         in_cost: credit ? none : by_rate,
         recovered: credit ? sum(by_rate) : 0,
       };
-    const [paid, in_cost] = [
-      spread(declared, () => weights),
-      spread(
-        declared.filter(cost => !cost.recoverable),
-        () => weights,
-      ),
-    ];
+    const costly = declared.filter(cost => !cost.recoverable);
     return {
       entered: true,
-      total: sum(declared.map(cost => cost.amount_clp)),
-      paid,
-      in_cost,
+      total: sumOf(declared, cost => cost.amount_clp),
+      paid: spread(declared, () => weights),
+      in_cost: spread(costly, () => weights),
       recovered: recovered(declared),
     };
   }
   return { notes, fob_minor: sum(line_minor), fob, none, weightsFor, spread, tax };
 }
 
-const recovered = (costs: readonly ImportCharge[]) => sum(costs.map(cost => (cost.recoverable ? cost.amount_clp : 0)));
+const recovered = (costs: readonly ImportCharge[]) => sumOf(costs, cost => (cost.recoverable ? cost.amount_clp : 0));
 
 /** Goods, freight and insurance, as they are paid and as customs sees them. */
-function carriage(input: LandedCostInput, { notes, fob, none, weightsFor, spread }: ReturnType<typeof costing>) {
+function carriage(input: LandedCostInput, { notes, fob, none, weightsFor }: ReturnType<typeof costing>) {
   let [freight, insurance, notional] = [none, none, none];
   for (const cost of input.costs) {
-    if (cost.kind === "flete")
-      freight = plus(
-        freight,
-        spread([cost], cost => weightsFor(cost, input.basis)),
-      );
-    if (cost.kind === "seguro")
-      insurance = plus(
-        insurance,
-        spread([cost], cost => weightsFor(cost, "valor")),
-      );
+    const shares = (basis: AllocationBasis) => allocate(cost.amount_clp, weightsFor(cost, basis));
+    if (cost.kind === "flete") freight = plus(freight, shares(input.basis));
+    if (cost.kind === "seguro") insurance = plus(insurance, shares("valor"));
   }
 
   // Customs declares the transport document's freight, and counts what the invoice's exceeds it by as goods.
@@ -135,8 +117,8 @@ function carriage(input: LandedCostInput, { notes, fob, none, weightsFor, spread
   const declared = (input.customs_freight_clp ?? -1) < 0 ? invoiced : input.customs_freight_clp!;
   if (declared !== invoiced) {
     notes.add(
-      `Valor aduanero con el flete del documento de transporte ($${declared}) en vez del de la factura ($` +
-        `${invoiced}): la diferencia se suma a la mercadería, como hace Aduanas.`,
+      `Valor aduanero con el flete del documento de transporte ($${declared}) en vez del de la factura ` +
+        `($${invoiced}): la diferencia se suma a la mercadería, como hace Aduanas.`,
     );
   }
   const customs_freight = allocate(declared, invoiced > 0 ? freight : fob);
@@ -150,7 +132,7 @@ function carriage(input: LandedCostInput, { notes, fob, none, weightsFor, spread
   const notional_ppm = input.notional_insurance_ppm ?? 0;
   if (notional_ppm > 0 && input.costs.some(cost => cost.kind === "seguro"))
     notes.add("Hay un seguro contratado: no se usó el seguro teórico.");
-  else if (notional_ppm > 0) notional = allocate(mulDiv(insured, notional_ppm, MILLION), customs_goods);
+  else if (notional_ppm > 0) notional = allocate(atRate(insured, notional_ppm), customs_goods);
   return {
     freight,
     insurance,
@@ -173,19 +155,11 @@ export function importCostSheet(input: LandedCostInput): LandedCostSheet {
   const dutiable = duty_ppm.some(ppm => ppm > 0)
     ? customs_value.map((value, line) => BigInt(value) * BigInt(duty_ppm[line]!))
     : customs_value;
-  const duty = tax(
-    "derechos",
-    dutiable,
-    customs_value.map((value, line) => mulDiv(value, duty_ppm[line]!, MILLION)),
-    false,
-  );
+  const duty_by_rate = customs_value.map((value, line) => atRate(value, duty_ppm[line]!));
+  const duty = tax("derechos", dutiable, duty_by_rate, false);
   const taxed = plus(customs_value, duty.paid);
-  const vat = tax(
-    "iva_importacion",
-    taxed,
-    taxed.map(value => mulDiv(value, input.vat_ppm ?? 0, MILLION)),
-    input.vat_recoverable,
-  );
+  const vat_by_rate = taxed.map(value => atRate(value, input.vat_ppm ?? 0));
+  const vat = tax("iva_importacion", taxed, vat_by_rate, input.vat_recoverable);
   if (!vat.entered && input.vat_ppm === null && fob_minor > 0)
     notes.add("Sin tasa de IVA de importación: no se calculó.");
 

@@ -1,6 +1,6 @@
 import { Plus, Ship } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoney, joined } from "../../base";
+import { choices, formatDate, formatMoney, joined } from "../../base";
 import type { ImportSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -10,7 +10,7 @@ import { Calculator } from "./calculator";
 import { ExportSimulation } from "./export";
 import { IncotermsGuide } from "./incoterms";
 import { StageBadge, TRANSPORT_ICONS } from "./shared";
-import { choices, TRANSPORTS } from "./terms";
+import { TRANSPORTS } from "./terms";
 
 const create = () => navigate("/comex/importacion/nueva");
 const TABS = choices({

@@ -1,4 +1,4 @@
-import { plainDecimal } from "../../base";
+import { choices, plainDecimal } from "../../base";
 import {
   Card,
   Checkbox,
@@ -11,7 +11,7 @@ import {
   WholeField,
 } from "../../ui";
 import { type Figure, MODES, type Mode, type Scenario, withMode } from "./scenarios";
-import { choices, TRANSPORTS } from "./terms";
+import { TRANSPORTS } from "./terms";
 
 const DESCRIPTIONS: Record<Mode, string> = {
   agente:

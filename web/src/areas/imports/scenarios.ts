@@ -1,10 +1,8 @@
-import { currencyDecimals, formatMoney, mulDiv } from "../../base";
+import { atRate, currencyDecimals, formatMoney, MILLION, mulDiv, sum, toClp } from "../../base";
 import type { ImportCostInput, ImportCostKind, ImportInput, LandedCostSheet, TransportMode } from "../../base/api";
-import { importCostSheet, sum, toClp } from "./landed-cost";
+import { importCostSheet } from "./landed-cost";
 
 // The ways to bring the same goods, compared before anything is ordered.
-
-const MILLION = 1_000_000;
 
 /** Rates and limits (in cents of a dollar) where the back end knows them. */
 export type Rules = Record<
@@ -154,7 +152,7 @@ export function asQuotation(scenario: Scenario, goods: Goods) {
   } satisfies ImportInput;
 
   const insured = !platform && scenario.insurance_mode === "contratado";
-  const insurance_minor = insured ? mulDiv(purchaseMinor(scenario, goods), scenario.insurance_ppm ?? 0, MILLION) : 0;
+  const insurance_minor = insured ? atRate(purchaseMinor(scenario, goods), scenario.insurance_ppm ?? 0) : 0;
   const cost = (kind: ImportCostKind, amount: number | null | false, description: string | false = false) =>
     ({
       kind,

@@ -1,3 +1,4 @@
+import { choices } from "../../base";
 import type { AllocationBasis, ImportCostKind, ImportStage, TransportMode } from "../../base/api";
 import { IMPORT_COST_KINDS, IMPORT_STAGES } from "../../base/tables";
 
@@ -28,9 +29,6 @@ export const BASES: Record<AllocationBasis, string> = {
   volumen: "Por volumen",
   unidades: "Por unidades",
 };
-
-export const choices = <Value extends string>(labels: Record<Value, string>) =>
-  (Object.keys(labels) as Value[]).map(value => ({ value, label: labels[value] }));
 
 /** No form asks for volumes, so that basis is offered only to whoever has it already. */
 export const basisChoices = (current: AllocationBasis | null) =>

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { counted, formatMoney, formatQty, mulDiv, todayIso } from "../../base";
+import { counted, formatMoney, formatQty, joined, mulDiv, sumOf, todayIso } from "../../base";
 import type { SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
@@ -68,9 +68,11 @@ export default function StockEntryPage() {
     const arriving = line.qty_milli ?? 0;
     const after = on_hand ? Math.round((on_hand * before + arriving * cost) / (on_hand + arriving)) : cost;
     const moves = line.stock && arriving > 0 && after !== before;
-    return [withTax && `${formatMoney(cost)} neto`, moves && `promedio ${formatMoney(before)} → ${formatMoney(after)}`]
-      .filter(Boolean)
-      .join(" · ");
+    return joined(
+      " · ",
+      withTax && `${formatMoney(cost)} neto`,
+      moves && `promedio ${formatMoney(before)} → ${formatMoney(after)}`,
+    );
   };
 
   const save = async () => {
@@ -204,7 +206,7 @@ export default function StockEntryPage() {
             lines.length > 0 && (
               <tr>
                 <td colSpan={4}>Total neto que ingresa</td>
-                <td className="right">{formatMoney(lines.reduce((sum, line) => sum + subtotal(line), 0))}</td>
+                <td className="right">{formatMoney(sumOf(lines, line => subtotal(line)))}</td>
                 <td />
               </tr>
             )

@@ -1,6 +1,6 @@
 import { Plus, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatDays, formatMoney, formatQty } from "../../base";
+import { counted, formatDate, formatDays, formatMoney, formatQty, joined } from "../../base";
 import type { KardexEntry, ProductInventory, StockRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { recordPath } from "../../core/paths";
@@ -43,13 +43,12 @@ export default function ProductStockPage({ uid }: { uid: string }) {
           back={{ label: "Inventario", to: "/inventario" }}
           title={product.name}
           badges={analysis && <StockStatusBadge status={analysis.status} />}
-          subtitle={[
+          subtitle={joined(
+            " · ",
             product.sku,
             `stock total ${formatQty(product.on_hand_milli)} ${product.unit}`,
             can("costos.ver") && `costo promedio ${formatMoney(pesosOf(product.cost_e4))}`,
-          ]
-            .filter(Boolean)
-            .join(" · ")}
+          )}
           actions={
             product.kind === "producto" &&
             can("inventario.ajustar") && (

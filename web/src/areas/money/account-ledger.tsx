@@ -1,5 +1,5 @@
 import { Archive, ArrowLeftRight, Pencil } from "lucide-react";
-import { formatDate, formatMoney } from "../../base";
+import { formatDate, formatMoney, joined } from "../../base";
 import type { LedgerEntry, MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
@@ -29,9 +29,12 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
   return (
     <Drawer
       title={accountName(account)}
-      subtitle={[ACCOUNT_KINDS[account.kind].label, account.bank_name, `saldo ${formatMoney(account.balance_minor)}`]
-        .filter(Boolean)
-        .join(" · ")}
+      subtitle={joined(
+        " · ",
+        ACCOUNT_KINDS[account.kind].label,
+        account.bank_name,
+        `saldo ${formatMoney(account.balance_minor)}`,
+      )}
       footer={
         can("dinero.registrar") &&
         !account.archived && <Actions account={account} last={last} onChange={onChange} onClose={onClose} />

@@ -1,6 +1,6 @@
 import { Plus, Wallet } from "lucide-react";
 import { useState } from "react";
-import { formatMoney } from "../../base";
+import { formatMoney, joined, sumOf } from "../../base";
 import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -54,8 +54,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
         <>
           <div className="line">
             <span>
-              Total en cuentas activas:{" "}
-              <strong>{formatMoney(active.reduce((sum, account) => sum + account.balance_minor, 0))}</strong>
+              Total en cuentas activas: <strong>{formatMoney(sumOf(active, account => account.balance_minor))}</strong>
             </span>
             {archived > 0 && (
               <Checkbox label={`Ver archivadas (${archived})`} checked={withArchived} onChange={setWithArchived} />
@@ -96,9 +95,7 @@ function AccountCard({ account, onOpen }: { account: MoneyAccount; onOpen(): voi
           <strong className="truncate">{account.name}</strong>
           {account.archived && <Badge>Archivada</Badge>}
         </span>
-        <small className="muted truncate">
-          {[label, account.bank_name, account.account_label].filter(Boolean).join(" · ")}
-        </small>
+        <small className="muted truncate">{joined(" · ", label, account.bank_name, account.account_label)}</small>
       </span>
       <span className={classes("account-balance", account.balance_minor < 0 && "text-danger")}>
         {formatMoney(account.balance_minor)}

@@ -1,4 +1,5 @@
 import { Banknote, Landmark, type LucideIcon, Wallet } from "lucide-react";
+import { joined } from "../../base";
 import type { AccountKind, MoneyAccount } from "../../base/api";
 
 export const ACCOUNT_KINDS: Record<AccountKind, { label: string; icon: LucideIcon }> = {
@@ -14,7 +15,7 @@ export const DEFAULT_METHOD = "Transferencia";
 export const activeAccounts = (accounts: readonly MoneyAccount[]) => accounts.filter(account => !account.archived);
 
 export const accountName = ({ name, account_label }: Pick<MoneyAccount, "name" | "account_label">) =>
-  [name, account_label].filter(Boolean).join(" · ");
+  joined(" · ", name, account_label);
 
 /** The account that a payment takes by itself, as the program chooses it. */
 export function automaticAccount(accounts: readonly MoneyAccount[], method: string) {

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { todayIso } from "../../base";
+import { choices, todayIso } from "../../base";
 import type { Frequency, RecurringItem } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -23,10 +23,7 @@ interface RecurringFormProps {
   onClose(): void;
 }
 
-const DIRECTIONS = [
-  { value: "egreso", label: "Pago (egreso)" },
-  { value: "ingreso", label: "Cobro (ingreso)" },
-] as const;
+const DIRECTIONS = choices({ egreso: "Pago (egreso)", ingreso: "Cobro (ingreso)" });
 const FREQUENCY_OPTIONS = Object.entries(FREQUENCIES).map(([value, { label }]) => ({
   value: value as Frequency,
   label,

@@ -1,4 +1,4 @@
-import { formatDate } from "../../base";
+import { formatDate, sumOf } from "../../base";
 import type { Frequency, RecurringDirection, RecurringItem } from "../../base/api";
 
 export const FREQUENCIES: Record<Frequency, { label: string; perYear: number }> = {
@@ -15,7 +15,7 @@ export const yearlyAmount = (item: Pick<RecurringItem, "amount_minor" | "frequen
 /** Of the active ones, rounded once. */
 export function monthlyTotal(items: readonly RecurringItem[], direction: RecurringDirection) {
   const counting = items.filter(item => item.active && item.direction === direction);
-  return Math.round(counting.reduce((sum, item) => sum + yearlyAmount(item), 0) / 12);
+  return Math.round(sumOf(counting, item => yearlyAmount(item)) / 12);
 }
 
 export function scheduleText({ frequency, day_of_period, starts_on, ends_on }: RecurringItem) {

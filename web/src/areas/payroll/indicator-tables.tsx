@@ -1,9 +1,8 @@
 import type { ReactNode } from "react";
-import { formatMoney, normalizeText } from "../../base";
+import { choices, formatMoney, normalizeText } from "../../base";
 import type { AfcRates, AfpRate, AllowanceRule, EmployerRate, PayrollParams } from "../../base/api";
 import { LRE_AFPS } from "../../base/tables";
 import { Card, Checkbox, DecimalField, MoneyField, PercentField, SelectField, TextField, WholeField } from "../../ui";
-import { optionsOf } from "./labels";
 import { bracketLetter } from "./payslip";
 import { Rows } from "./rows";
 
@@ -55,7 +54,7 @@ export const AfpCard = ({ rates, onChange }: { rates: AfpRate[]; onChange(rates:
 );
 
 const SIS = 4155;
-const PAYEES = optionsOf<string>({ afp: "A la AFP de la persona", seguro_social: "Al Seguro Social (IPS)" });
+const PAYEES = choices<string>({ afp: "A la AFP de la persona", seguro_social: "Al Seguro Social (IPS)" });
 const NEW_RATE: EmployerRate = { code: "aporte", label: "", rate_ppm: 0, base: "pension", lre: null, payee: "afp" };
 const codeOf = (label: string) =>
   normalizeText(label)

@@ -1,5 +1,5 @@
 import { type ComponentProps, useState } from "react";
-import { formatLocalDate, formatMoney, formatMonth, parseDate } from "../../base";
+import { choices, formatLocalDate, formatMoney, formatMonth, parseDate } from "../../base";
 import type { Indicators, IndicatorsView, SeveranceRules } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -21,7 +21,6 @@ import {
   WholeField,
 } from "../../ui";
 import { AfpCard, AllowanceCard, EmployerCard, figure, type ParamsProps, TaxCard } from "./indicator-tables";
-import { optionsOf } from "./labels";
 import { ufInPesos } from "./pay-lines";
 
 export function IndicatorsTab({ period }: { period: string }) {
@@ -138,7 +137,7 @@ const UfField = (props: Omit<ComponentProps<typeof DecimalField>, "decimals">) =
   <DecimalField decimals={4} suffix="UF" {...props} />
 );
 
-const HEALTH_DEDUCTIONS = optionsOf({
+const HEALTH_DEDUCTIONS = choices({
   up_to_cap: "Toda la cotización, hasta el % legal del tope",
   legal_only: "Solo la cotización legal",
 });

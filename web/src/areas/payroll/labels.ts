@@ -18,9 +18,6 @@ export const CAUSES: Record<TerminationCause, string> = {
   art160: "Causal del art. 160 (conducta del trabajador)",
 };
 
-export const optionsOf = <Value extends string>(labels: Record<Value, string>) =>
-  Object.entries<string>(labels).map(([value, label]) => ({ value: value as Value, label }));
-
 /** Null for whoever pays for no health. */
 export const healthLabel = ({ health, health_name }: Terms) =>
   health === "isapre" ? joined(" ", "Isapre", health_name) : health === "ninguna" ? null : "Fonasa";

@@ -1,4 +1,4 @@
-import { addMonths, formatMonth, isMonth, todayIso } from "../../base";
+import { addMonths, choices, currentMonth, formatMonth, isMonth } from "../../base";
 import { useQuery } from "../../core/router";
 import { ListPage, MonthBar, whenLeaving } from "../../ui";
 import { IndicatorsTab } from "./indicators";
@@ -6,12 +6,12 @@ import { MonthTab } from "./month";
 import { PeopleTab } from "./people";
 import { PreviredTab } from "./previred";
 
-const TABS = [
-  { value: "liquidaciones", label: "Liquidaciones del mes" },
-  { value: "previred", label: "Previred y libro" },
-  { value: "personas", label: "Personas" },
-  { value: "indicadores", label: "Indicadores del mes" },
-] as const;
+const TABS = choices({
+  liquidaciones: "Liquidaciones del mes",
+  previred: "Previred y libro",
+  personas: "Personas",
+  indicadores: "Indicadores del mes",
+});
 
 const MONTHLY = {
   liquidaciones: { about: "Remuneraciones de", Tab: MonthTab },
@@ -37,7 +37,7 @@ export default function PayrollPage() {
 
 function Monthly({ about, Tab }: (typeof MONTHLY)[keyof typeof MONTHLY]) {
   const [query, setQuery] = useQuery();
-  const current = todayIso().slice(0, 7);
+  const current = currentMonth();
   const period = isMonth(query.periodo) ? query.periodo : current;
   return (
     <>

@@ -1,9 +1,7 @@
 // The payslip while the user types. The program calculates the same again, and both run through the same cases.
-import { addNote, formatMoney as clp, divRound, groupDigits, mulDiv, plainDecimal } from "../../base";
+import { addNote, atRate, formatMoney as clp, divRound, groupDigits, MILLION, mulDiv, plainDecimal } from "../../base";
 import type { EarningItem, PayLine, PayslipInput, PayslipMonth, PayslipResult, PayslipView } from "../../base/api";
 import { deductionLines, payLine, totalOf, ufInPesos, withOwnNotes } from "./pay-lines";
-
-const MILLION = 1_000_000;
 
 const percentText = (ppm: number) => `${plainDecimal(ppm, 4)} %`;
 const ufText = (e4: number) => `${plainDecimal(e4, 4)} UF`;
@@ -21,7 +19,7 @@ export const bracketLetter = (at: number) => String.fromCharCode(65 + Math.min(a
 
 /** A line that is a rate of a base. Answers its amount. */
 function addShare(lines: PayLine[], key: string, label: string, lre: number | null, base: number, ppm: number) {
-  const amount = mulDiv(base, ppm, MILLION);
+  const amount = atRate(base, ppm);
   lines.push(payLine(key, label, amount, lre, `${clp(base)} × ${percentText(ppm)}`));
   return amount;
 }
@@ -137,7 +135,7 @@ function health(input: PayslipInput, result: PayslipResult) {
   const paid = legal + isapreAdditional(input, result, legal);
   if (params.health_deduction === "legal_only") return legal;
   const cap = pensionCap(input);
-  return cap === null ? paid : Math.min(paid, mulDiv(cap, params.health_ppm, MILLION));
+  return cap === null ? paid : Math.min(paid, atRate(cap, params.health_ppm));
 }
 
 function isapreAdditional({ params, worker: { health } }: PayslipInput, result: PayslipResult, legal: number) {
@@ -187,7 +185,7 @@ function unemployment({ params, worker }: PayslipInput, result: PayslipResult) {
   if (worker.contract !== "indefinido") return 0;
   const rate = params.afc.worker_indefinite_ppm;
   warnIfBlank(result, rate, "Seguro de cesantía");
-  if (mulDiv(result.afc_base, rate, MILLION) <= 0) return 0;
+  if (atRate(result.afc_base, rate) <= 0) return 0;
   return addShare(result.legal_deductions, "afc", "Seguro de cesantía", 3151, result.afc_base, rate);
 }
 

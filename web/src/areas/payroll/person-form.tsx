@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { formatRut, joined, todayIso } from "../../base";
+import { choices, formatRut, joined, todayIso } from "../../base";
 import type { Apv, Terms, Worker } from "../../base/api";
 import { LRE_AFPS, LRE_ISAPRES } from "../../base/tables";
 import { call } from "../../core/backend";
@@ -17,7 +17,7 @@ import {
   useToast,
   WholeField,
 } from "../../ui";
-import { CAUSES, CONTRACTS, optionsOf } from "./labels";
+import { CAUSES, CONTRACTS } from "./labels";
 import { byPlace, CodeField, FormSection, REGION_CODES } from "./parts";
 import { DeductionRows, EarningRows } from "./rows";
 import { bookCode, noTerms } from "./terms";
@@ -151,7 +151,7 @@ const Identity = ({ person, set }: { person: Person; set(change: Partial<Person>
         className="wide"
         label="Causal de término"
         hint="Se informa en el Libro de Remuneraciones"
-        options={optionsOf({ "": "Elegir…", ...CAUSES })}
+        options={choices({ "": "Elegir…", ...CAUSES })}
         value={person.terms.end_cause ?? ""}
         onChange={cause => set({ terms: { ...person.terms, end_cause: cause || null } })}
       />
@@ -185,7 +185,7 @@ const OwnerSalary = ({ terms, set }: SectionProps) => (
   </FormSection>
 );
 
-const GRATIFICATIONS = optionsOf<string>({
+const GRATIFICATIONS = choices<string>({
   art50: "Legal mensual (art. 50: 25 % con tope)",
   fija: "Monto fijo pactado",
   ninguna: "No se paga mensualmente",
@@ -196,7 +196,7 @@ const Contract = ({ terms, set }: SectionProps) => (
     <div className="columns">
       <SelectField
         label="Tipo de contrato"
-        options={optionsOf(CONTRACTS).filter(({ value }) => value !== "sin_contrato" || value === terms.contract)}
+        options={choices(CONTRACTS).filter(({ value }) => value !== "sin_contrato" || value === terms.contract)}
         value={terms.contract}
         onChange={contract => set({ contract })}
       />
@@ -239,8 +239,8 @@ const Contract = ({ terms, set }: SectionProps) => (
   </FormSection>
 );
 
-const HEALTH = optionsOf<string>({ fonasa: "Fonasa", isapre: "Isapre", ninguna: "No cotiza salud" });
-const PLAN_UNITS = optionsOf({ uf: "UF", pesos: "Pesos" });
+const HEALTH = choices<string>({ fonasa: "Fonasa", isapre: "Isapre", ninguna: "No cotiza salud" });
+const PLAN_UNITS = choices({ uf: "UF", pesos: "Pesos" });
 
 function SocialSecurity({
   terms,
@@ -352,7 +352,7 @@ const FamilyLoads = ({ terms, set }: SectionProps) => (
   </FormSection>
 );
 
-const REGIMES = optionsOf({ b: "B: rebaja el impuesto del mes", a: "A: bonificación del Estado" });
+const REGIMES = choices({ b: "B: rebaja el impuesto del mes", a: "A: bonificación del Estado" });
 
 function Saving({ terms: { apv, afp }, set }: SectionProps) {
   const start: Apv = { regime: "b", amount_clp: null, amount_uf_e4: null, institution: afp && joined(" ", "AFP", afp) };

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { formatDate, formatMoney, formatMonth, joined, plainDecimal, todayIso } from "../../base";
+import { choices, formatDate, formatMoney, formatMonth, joined, plainDecimal, todayIso } from "../../base";
 import type { SeveranceForm, SeveranceResult, SeveranceView } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -16,7 +16,7 @@ import {
   Totals,
   useLoad,
 } from "../../ui";
-import { CAUSES, isWorkerId, optionsOf } from "./labels";
+import { CAUSES, isWorkerId } from "./labels";
 import { SeverancePaper } from "./papers";
 import { FormSection, NotesNotice, PayLines, useUnreadable } from "./parts";
 import { DeductionRows } from "./rows";
@@ -112,12 +112,7 @@ function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps
           value={form.end_date || null}
           onChange={date => set({ end_date: date ?? "" })}
         />
-        <SelectField
-          label="Causal"
-          options={optionsOf(CAUSES)}
-          value={form.cause!}
-          onChange={cause => set({ cause })}
-        />
+        <SelectField label="Causal" options={choices(CAUSES)} value={form.cause!} onChange={cause => set({ cause })} />
         {dismissed && (
           <Checkbox
             label="Se dio aviso por escrito con 30 días de anticipación"

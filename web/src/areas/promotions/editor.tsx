@@ -1,6 +1,6 @@
 import { ArrowLeft, Plus, X } from "lucide-react";
 import { useState } from "react";
-import { formatMoney, formatRut } from "../../base";
+import { choices, formatMoney, formatRut } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionKind } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -222,11 +222,7 @@ function Products({ form, set, title }: PartProps & { title?: string }) {
   );
 }
 
-const SCOPES = [
-  { value: "productos", label: "Productos" },
-  { value: "categoria", label: "Categoría" },
-  { value: "todos", label: "Todos" },
-] as const;
+const SCOPES = choices({ productos: "Productos", categoria: "Categoría", todos: "Todos" });
 
 function Scope({ form, set }: PartProps) {
   const categories = useLoad(() => call("product_categories", {}), []).data ?? [];
@@ -259,10 +255,7 @@ function PackPrice({ form, set }: PartProps) {
   const rate = useVatRate();
   const { regular, promo, cost } = packFigures(form.products, form.fixed ? (form.price ?? 0) : null, form.percent);
   const priced = form.fixed ? !!form.price : !!form.percent;
-  const options = [
-    { value: "precio", label: "Precio fijo" },
-    { value: "porcentaje", label: "% de descuento" },
-  ] as const;
+  const options = choices({ precio: "Precio fijo", porcentaje: "% de descuento" });
   return (
     <>
       <Segmented

@@ -1,5 +1,5 @@
 import { BadgePercent, Boxes, Gift, type LucideIcon, Star, UserRound } from "lucide-react";
-import { formatMoney, formatQty, mulDiv, newKey } from "../../base";
+import { atRate, formatMoney, formatQty, mulDiv, newKey, sumOf } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionInput, PromotionKind } from "../../base/api";
 import { percent } from "./promotions";
 
@@ -84,8 +84,8 @@ const isPercent = (ppm: number | null): ppm is number => ppm !== null && ppm > 0
 /** What is sent; throws what is missing. */
 export function inputOf(form: PromotionForm): PromotionInput {
   const { kind, scope, fixed } = form;
-  const pack = kind === "pack",
-    forCustomers = kind === "cliente" || kind === "preferencial";
+  const pack = kind === "pack";
+  const forCustomers = kind === "cliente" || kind === "preferencial";
   const tiers = form.tiers.filter(tier => tier.from !== null || tier.percent !== null);
   if (pack && fixed && !form.price) throw new Error("Escribe el precio del pack.");
   if (pack && !fixed && !isPercent(form.percent))
@@ -120,15 +120,10 @@ export function inputOf(form: PromotionForm): PromotionInput {
 
 /** A pack beside its parts: what they cost apart, together, and to the business. */
 export function packFigures(products: readonly PromoProduct[], price: number | null, ppm: number | null) {
-  const sum = (part: (product: PromoProduct) => number) =>
-    products.reduce((total, product) => total + part(product), 0);
-  const regular = sum(({ qty_milli, price_minor }) => mulDiv(qty_milli, price_minor, 1000));
-  const cost = mulDiv(
-    sum(({ qty_milli, cost_e4 }) => qty_milli * cost_e4),
-    1,
-    10_000_000,
-  );
-  return { regular, cost, promo: price ?? regular - mulDiv(regular, ppm ?? 0, 1_000_000) };
+  const regular = sumOf(products, ({ qty_milli, price_minor }) => mulDiv(qty_milli, price_minor, 1000));
+  const cost_e7 = sumOf(products, ({ qty_milli, cost_e4 }) => qty_milli * cost_e4);
+  const cost = mulDiv(cost_e7, 1, 10_000_000);
+  return { regular, cost, promo: price ?? regular - atRate(regular, ppm ?? 0) };
 }
 
 export function ruleText({ kind, rule, products, category, customers }: PromotionEntry): string {
@@ -145,11 +140,10 @@ export function ruleText({ kind, rule, products, category, customers }: Promotio
         ? `${parts} con ${off} de descuento`
         : `${parts} por ${formatMoney(rule.pack_price_minor)} (neto)`;
     }
-    case "cantidad":
-      return (
-        `${rule.tiers.map(tier => `${percent(tier.pct_ppm)} desde ${formatQty(tier.min_milli)}`).join(" · ")} en ` +
-        `${scope}${rule.mixed ? " (sumando productos)" : ""}`
-      );
+    case "cantidad": {
+      const tiers = rule.tiers.map(tier => `${percent(tier.pct_ppm)} desde ${formatQty(tier.min_milli)}`);
+      return `${tiers.join(" · ")} en ${scope}${rule.mixed ? " (sumando productos)" : ""}`;
+    }
     case "lleva_paga":
       return `Lleva ${rule.buy} y paga ${rule.pay} en ${scope}`;
     case "cliente":

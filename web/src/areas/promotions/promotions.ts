@@ -1,4 +1,4 @@
-import { counted, formatPpm, formatQty, mulDiv } from "../../base";
+import { atRate, counted, formatPpm, formatQty, mulDiv, sum } from "../../base";
 import type { PromotionEntry } from "../../base/api";
 
 /** What the rules look at in a sale's line; a line of free text has no product. */
@@ -34,8 +34,6 @@ interface Offer {
 
 export const percent = (ppm: number) => formatPpm(ppm, 2);
 const priceOf = (line: SoldLine) => mulDiv(line.qty_milli, line.unit_price_minor, 1000);
-const partOf = (amount: number, ppm: number) => mulDiv(amount, ppm, 1_000_000);
-const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0);
 
 function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Customer): Offer | null {
   const { kind, rule } = promotion;
@@ -44,7 +42,7 @@ function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Cus
   const products = new Set([...rule.items.map(item => item.product_uid), ...promotion.category_product_uids]);
   const covered = lines.map(line => rule.all_products || (line.product_uid !== null && products.has(line.product_uid)));
   const off = (ppmOf: (line: SoldLine) => number) =>
-    lines.map((line, index) => (covered[index] ? partOf(priceOf(line), ppmOf(line)) : 0));
+    lines.map((line, index) => (covered[index] ? atRate(priceOf(line), ppmOf(line)) : 0));
   const tierOf = (qty: number) => rule.tiers.filter(tier => qty >= tier.min_milli).at(-1); // they ascend
 
   if (kind === "cliente" || kind === "preferencial") {
@@ -91,7 +89,7 @@ function packOffer({ rule }: Promotion, lines: readonly SoldLine[]): Offer | nul
   });
   const packs = items.length ? Math.min(...items.map(item => item.packs)) : 0;
   const value = sum(items.map(item => item.value));
-  const saving = rule.pack_price_minor === null ? partOf(value, rule.pct_ppm ?? 0) : value - rule.pack_price_minor;
+  const saving = rule.pack_price_minor === null ? atRate(value, rule.pct_ppm ?? 0) : value - rule.pack_price_minor;
   if (packs < 1 || value <= 0 || saving <= 0) return null;
 
   const savings = lines.map(() => 0);

@@ -1,4 +1,4 @@
-import { formatDays, todayIso } from "../../base";
+import { formatDays, joined, todayIso } from "../../base";
 import type { OrderStatus, PurchaseSummary } from "../../base/api";
 import { Badge, type Tone } from "../../ui";
 
@@ -29,10 +29,10 @@ export function PurchaseDocBadge({ document: { status, payment_state, due_date }
 type Named = Pick<PurchaseSummary, "doc_kind" | "doc_number">;
 
 /** The supplier's own document, for lists: "Factura 1234"; empty when nothing of it was written down. */
-export const documentName = ({ doc_kind, doc_number }: Named) => [doc_kind, doc_number].filter(Boolean).join(" ");
+export const documentName = ({ doc_kind, doc_number }: Named) => joined(" ", doc_kind, doc_number);
 
 export const documentTitle = ({ doc_kind, doc_number }: Named) =>
-  [doc_kind, doc_number && `Nº ${doc_number}`].filter(Boolean).join(" ") || "Documento de compra";
+  joined(" ", doc_kind, doc_number && `Nº ${doc_number}`) || "Documento de compra";
 
 /** What is still owed for it. */
 export const balanceOf = ({ status, total_minor, paid_minor }: PurchaseSummary) =>

@@ -8,6 +8,7 @@ import {
   lineAmounts,
   newKey,
   type PricedLine,
+  sumOf,
   unitsText,
 } from "../../base";
 import type { BuyLineInput, DocTotals, ProductSummary } from "../../base/api";
@@ -161,7 +162,7 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
 export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_ppm: number | null }) {
   const { term } = usePrefs();
   const totals = documentTotals(lines, rate_ppm);
-  const units = lines.reduce((sum, line) => sum + line.qty_milli, 0);
+  const units = sumOf(lines, line => line.qty_milli);
   const taxed = rate_ppm !== null;
   return (
     <Card title="Resumen">

@@ -1,5 +1,5 @@
 import { FileText, Plus, ReceiptText, ShoppingCart, Truck, UserPlus } from "lucide-react";
-import { formatDate, formatMoney, formatRut } from "../../base";
+import { formatDate, formatMoney, formatRut, joined, sumOf } from "../../base";
 import type { PurchaseOrderSummary, PurchaseSummary, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -148,7 +148,7 @@ const TO_PAY_COLUMNS = documentColumns(true);
 
 function Documents({ toPay }: { toPay: boolean }) {
   const search = useSearch(query => call("list_purchases", { filter: { query, view: toPay ? "por_pagar" : "todas" } }));
-  const owed = (search.rows ?? []).reduce((sum, document) => sum + balanceOf(document), 0);
+  const owed = sumOf(search.rows ?? [], document => balanceOf(document));
   return (
     <SearchList
       search={search}
@@ -185,7 +185,7 @@ const SUPPLIER_COLUMNS: Columns<SupplierSummary> = [
     key: "contact",
     header: "Contacto",
     width: "minmax(12rem, 2fr)",
-    render: supplier => [supplier.email, supplier.phone].filter(Boolean).join(" · ") || "—",
+    render: supplier => joined(" · ", supplier.email, supplier.phone) || "—",
   },
 ];
 

@@ -1,6 +1,6 @@
 import { PackageCheck, Pencil, ReceiptText } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoney, formatQty, unitsText } from "../../base";
+import { formatDate, formatMoney, formatQty, joined, sumOf, unitsText } from "../../base";
 import type { PurchaseOrderDetail, PurchaseOrderLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -67,7 +67,7 @@ function Order({ order, onChange }: OrderProps) {
   const voided = status === "anulada";
   const arriving = status === "emitida" || status === "parcial";
   const buys = can("compras.crear");
-  const pending = order.lines.reduce((sum, line) => sum + Math.max(0, line.qty_milli - line.received_milli), 0);
+  const pending = sumOf(order.lines, line => Math.max(0, line.qty_milli - line.received_milli));
   const close = () => setDialog(null);
 
   const actions = (
@@ -112,13 +112,12 @@ function Order({ order, onChange }: OrderProps) {
         back={{ label: "Comprar", to: "/compras" }}
         title={order.number}
         badges={<OrderStatusBadge status={status} />}
-        subtitle={[
+        subtitle={joined(
+          " · ",
           order.supplier_name,
           formatDate(order.issue_date),
           order.expected_date && `llegada estimada ${formatDate(order.expected_date)}`,
-        ]
-          .filter(Boolean)
-          .join(" · ")}
+        )}
         actions={actions}
         notices={
           voided && (

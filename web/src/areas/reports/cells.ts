@@ -1,4 +1,4 @@
-import { formatDate, formatFixed, formatInt, formatMoney, formatQty, formatRut } from "../../base";
+import { formatDate, formatFixed, formatInt, formatMoney, formatQty, formatRut, MONTH_ABBREVIATIONS } from "../../base";
 import type { ColumnKind, ReportResult } from "../../base/api";
 
 export type Cell = ReportResult["rows"][number][number];
@@ -6,11 +6,9 @@ export type Cell = ReportResult["rows"][number][number];
 export const percentText = (ppm: number | null) => (ppm === null ? "—" : `${formatFixed(ppm, 4, 1)} %`);
 export const changeText = (ppm: number) => `${ppm >= 0 ? "▲" : "▼"} ${percentText(Math.abs(ppm))}`;
 
-const MONTHS = ["ene", "feb", "mar", "abr", "may", "jun", "jul", "ago", "sep", "oct", "nov", "dic"];
-
 /** 2025-09 → sep-2025 */
 function monthText(text: string) {
-  const name = /^\d{4}-\d\d$/.test(text) && MONTHS[Number(text.slice(5)) - 1];
+  const name = /^\d{4}-\d\d$/.test(text) && MONTH_ABBREVIATIONS[Number(text.slice(5)) - 1];
   return name ? `${name}-${text.slice(0, 4)}` : text;
 }
 

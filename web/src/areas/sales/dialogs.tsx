@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, formatMoney, todayIso } from "../../base";
+import { addDays, choices, formatMoney, todayIso } from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -75,10 +75,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
         label="¿Cómo te paga?"
         value={mode}
         onChange={setMode}
-        options={[
-          { value: "contado", label: "Al contado" },
-          { value: "credito", label: "A crédito" },
-        ]}
+        options={choices({ contado: "Al contado", credito: "A crédito" })}
       />
       {onCredit ? (
         <DateField

@@ -1,5 +1,5 @@
 import { Banknote, CalendarClock, CreditCard, Landmark, ScrollText } from "lucide-react";
-import { addDays, daysBetween, formatDate, formatDays, todayIso } from "../../base";
+import { addDays, choices, daysBetween, formatDate, formatDays, todayIso } from "../../base";
 import { Card, DateField, Notice, Segmented, TextField, WholeField } from "../../ui";
 import { useCreditWarning } from "./credit";
 import type { Terms } from "./draft";
@@ -63,10 +63,7 @@ export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps
               label="Tipo de tarjeta"
               value={terms.card ?? "debito"}
               onChange={card => onChange({ card })}
-              options={[
-                { value: "debito", label: "Débito" },
-                { value: "credito", label: "Crédito" },
-              ]}
+              options={choices({ debito: "Débito", credito: "Crédito" })}
             />
             {operation("N.º de operación o voucher")}
           </div>

@@ -1,6 +1,6 @@
 import { Pencil } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoney, formatPpm, formatQty } from "../../base";
+import { formatDate, formatMoney, formatPpm, formatQty, joined } from "../../base";
 import type { BusinessProfile, DispatchRow, SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -107,7 +107,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
             <SaleStatusBadges sale={sale} />
           </>
         }
-        subtitle={[sale.customer_name, formatDate(sale.issue_date), sale.payment_method].filter(Boolean).join(" · ")}
+        subtitle={joined(" · ", sale.customer_name, formatDate(sale.issue_date), sale.payment_method)}
         actions={actions}
         notices={<Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />}
         side={
@@ -278,7 +278,7 @@ function DocumentationCard({ sale, onDocument }: DocumentingProps) {
         <DetailList
           items={[
             { label: "Estado", value: <Badge tone="success">Documentada</Badge> },
-            { label: "Documento", value: [reference.doc_kind, number].filter(Boolean).join(" ") || "—" },
+            { label: "Documento", value: joined(" ", reference.doc_kind, number) || "—" },
             { label: "Fecha", value: formatDate(reference.issue_date) },
             !!reference.observation && { label: "Observación", value: reference.observation },
           ]}

@@ -1,4 +1,4 @@
-import { daysBetween, formatDate, formatDays } from "../../base";
+import { daysBetween, formatDate, formatDays, joined } from "../../base";
 import type { SaleReference, SaleTerms } from "../../base/api";
 
 /** What a sale can refer to; a business adds kinds of its own, which travel as "C:" and their name. */
@@ -55,7 +55,7 @@ export function paymentTermsText(terms: SaleTerms | null): string | null {
     terms.transfer_date && `el ${formatDate(terms.transfer_date)}`,
     terms.operation && `op. ${terms.operation}`,
   ];
-  return [paymentMethodLabel(terms), ...details].filter(Boolean).join(" · ");
+  return joined(" · ", paymentMethodLabel(terms), ...details);
 }
 
 export interface Paid {

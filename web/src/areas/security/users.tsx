@@ -1,5 +1,6 @@
 import { UserPlus } from "lucide-react";
 import { useState } from "react";
+import { choices } from "../../base";
 import type { UserRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -10,10 +11,7 @@ import { Roles } from "./roles";
 import { UserEditor } from "./user-editor";
 import "./security.css";
 
-const TABS = [
-  { value: "usuarios", label: "Usuarios" },
-  { value: "roles", label: "Roles y permisos" },
-] as const;
+const TABS = choices({ usuarios: "Usuarios", roles: "Roles y permisos" });
 
 export default function UsersSection() {
   const { can } = useSession();

@@ -1,5 +1,6 @@
 import { Truck } from "lucide-react";
 import { useState } from "react";
+import { joined } from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -36,8 +37,7 @@ export function ShipmentsCard({ sale, onDone }: { sale: SaleDetail; onDone(): vo
         <Row key={shipment.uid} onClick={() => navigate(`/envios?ver=${shipment.uid}`)}>
           <span className="mono">{shipment.number}</span>
           <span className="grow muted">
-            {[shipment.carrier, shipment.tracking && `N.º ${shipment.tracking}`].filter(Boolean).join(" · ") ||
-              "Sin agencia"}
+            {joined(" · ", shipment.carrier, shipment.tracking && `N.º ${shipment.tracking}`) || "Sin agencia"}
           </span>
           <ShipmentStatusBadge status={shipment.status} />
         </Row>

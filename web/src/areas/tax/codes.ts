@@ -1,4 +1,4 @@
-import { addNote, mulDiv, sumOf } from "../../base";
+import { addNote, sumOf } from "../../base";
 import type { Note } from "../../base/api";
 
 // What both tax forms are made of.
@@ -8,8 +8,6 @@ export type Codes = Record<number, number>;
 
 /** Of anything typed into a form or read from a register. */
 export const MOST_PESOS = 1e12;
-
-export const atRate = (amount: number, rate_ppm: number) => mulDiv(amount, rate_ppm, 1_000_000);
 
 /** Amounts as they are typed and stored, under the text of their code: "+48" is 48. */
 export const byCode = (typed: Record<string, number>): Codes =>

@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from "lucide-react";
-import { formatMoney, formatMonth, groupDigits } from "../../base";
+import { atRate, formatMoney, groupDigits, monthName } from "../../base";
 import type { DerivedLine, F22Inputs, F22Line, F22View, PpmMonth, Registers } from "../../base/api";
 import {
   Badge,
@@ -13,7 +13,7 @@ import {
   TextField,
   TwoLines,
 } from "../../ui";
-import { atRate, withAmount } from "./codes";
+import { withAmount } from "./codes";
 import { CodeLine } from "./drafts";
 import { BOX_17, BOXES_18_TO_20 } from "./f22";
 
@@ -173,7 +173,7 @@ function AddedRow({ line, onChange, onRemove }: { line: F22Line; onChange(line: 
 }
 
 export function PpmCard({ view, change }: Year) {
-  const name = ({ period }: PpmMonth) => formatMonth(period).split(" ")[0]!;
+  const name = ({ period }: PpmMonth) => monthName(period);
   const typed = (key: "ppm_overrides" | "ppm_factors", { period }: PpmMonth) => ({
     value: view.inputs[key][period.slice(5)] ?? null,
     onChange: (value: number | null) => change({ [key]: withAmount(view.inputs[key], period.slice(5), value) }),

@@ -1,3 +1,4 @@
+import { atRate } from "../../base";
 import type {
   DerivedLine,
   F22CalcInput,
@@ -9,7 +10,7 @@ import type {
   Registers,
 } from "../../base/api";
 import { F22_CODES } from "../../base/tables";
-import { atRate, byCode, Sheet } from "./codes";
+import { byCode, Sheet } from "./codes";
 
 // The yearly income return of the Pro Pyme general regime, as the program calculates it in f22.cpp.
 

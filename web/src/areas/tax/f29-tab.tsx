@@ -1,5 +1,5 @@
 import { Fragment } from "react";
-import { formatLocalDate, formatMoney, formatMonth, formatPpm, groupDigits, plainDecimal } from "../../base";
+import { formatLocalDate, formatMoney, formatMonth, formatPpm, groupDigits, joined, plainDecimal } from "../../base";
 import type { F29Box, F29Source, F29View } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
 import { Link, navigate } from "../../core/router";
@@ -68,13 +68,12 @@ export function F29Tab(month: Month) {
 
 function sourceText({ direction, source, rows, file_name, imported_at }: F29Source) {
   if (source === "rcv")
-    return [
+    return joined(
+      " · ",
       `${groupDigits(rows)} documento(s)`,
       file_name,
       imported_at && `importado el ${formatLocalDate(imported_at)}`,
-    ]
-      .filter(Boolean)
-      .join(" · ");
+    );
   return direction === "venta"
     ? "Ventas documentadas en ORVANE (factura, boleta, nota de crédito)."
     : "Compras, gastos con IVA e IVA real de importaciones registrados en ORVANE.";

@@ -1,7 +1,7 @@
-import { mulDiv } from "../../base";
+import { atRate, mulDiv } from "../../base";
 import type { F29DocView, F29Result } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
-import { atRate, type Codes, MOST_PESOS, Sheet } from "./codes";
+import { type Codes, MOST_PESOS, Sheet } from "./codes";
 
 // The monthly return of VAT and PPM, box by box, as the program calculates it in f29.cpp.
 

@@ -1,3 +1,4 @@
+import { choices } from "../../base";
 import type { PurchaseKind, TaxDirection } from "../../base/api";
 
 export const KIND_LABELS: Record<PurchaseKind, string> = {
@@ -9,10 +10,7 @@ export const KIND_LABELS: Record<PurchaseKind, string> = {
   bien_raiz: "Bien raíz",
 };
 
-export const KIND_OPTIONS = Object.entries(KIND_LABELS).map(([value, label]) => ({
-  value: value as PurchaseKind,
-  label,
-}));
+export const KIND_OPTIONS = choices(KIND_LABELS);
 
 export const SIDES = {
   venta: {

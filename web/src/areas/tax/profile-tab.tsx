@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { choices } from "../../base";
 import type { TaxProfile } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -44,7 +45,7 @@ function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void 
         <SelectField
           label="Régimen tributario"
           hint="Define cómo se preparará la renta anual (F22)"
-          options={Object.entries(REGIME_LABELS).map(([value, label]) => ({ value, label }))}
+          options={choices<string>(REGIME_LABELS)}
           value={profile.regime}
           onChange={regime => change({ regime })}
         />

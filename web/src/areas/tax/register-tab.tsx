@@ -1,6 +1,6 @@
 import { Plus, Trash2, Upload } from "lucide-react";
 import { useMemo, useState } from "react";
-import { formatDate, formatMoney, groupDigits, sumOf } from "../../base";
+import { formatDate, formatMoney, groupDigits, joined, sumOf } from "../../base";
 import type { F29DocView, F29View, RcvImportResult, TaxDirection } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import {
@@ -159,7 +159,7 @@ function importedText(plural: string, { rows, skipped, other_period }: RcvImport
     skipped.length > 0 && `${groupDigits(skipped.length)} fila(s) ignorada(s)`,
     other_period > 0 && `${groupDigits(other_period)} con fecha de otro mes (normal si llegaron tarde)`,
   ];
-  return `${parts.filter(Boolean).join(" · ")}.`;
+  return `${joined(" · ", ...parts)}.`;
 }
 
 export function RegisterButtons({ view, show, direction, size }: Month & { direction: TaxDirection; size?: "sm" }) {

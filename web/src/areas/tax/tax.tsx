@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from "react";
-import { addMonths, formatMonth, isMonth, todayIso } from "../../base";
+import { addMonths, currentMonth, formatMonth, isMonth } from "../../base";
 import type { F29View } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -16,7 +16,7 @@ import "./tax.css";
 export default function TaxPage() {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
-  const thisMonth = todayIso().slice(0, 7);
+  const thisMonth = currentMonth();
   const period = isMonth(query.periodo) ? query.periodo : addMonths(thisMonth, -1);
   // Until April one is still busy with the year before.
   const year = Number(/^\d{4}$/.test(query.anio ?? "") ? query.anio : addMonths(thisMonth, -4).slice(0, 4));

@@ -1,8 +1,7 @@
 // The sums that reports, insights, alerts and the dashboard share. Periods include both their days.
-import { addMonths, groupBy, mulDiv, sumOf } from "../../base";
+import { addMonths, groupBy, lastDayOf, mulDiv, sumOf } from "../../base";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
-import { lastDayOf } from "../periods";
 import { livePurchases } from "../purchases";
 import { liveSales, type Sale } from "../sales";
 import { clock } from "../state";

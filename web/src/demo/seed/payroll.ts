@@ -1,7 +1,7 @@
 // The two who work in the shop. Last month the owner's payslip was emitted, this month the salesman's.
+import { lastDayOf } from "../../base";
 import type { IndicatorsInput } from "../../base/api";
 import { operations as run } from "../operations";
-import { lastDayOf } from "../periods";
 import { withCheckDigit } from "../rut";
 import { clock, on } from "../state";
 import { monthsAgo } from "./draw";

@@ -1,6 +1,5 @@
 // What the shop has told the tax authority. Its records are young, so the older figures were typed in as sums.
-import { atRate } from "../../areas/tax/codes";
-import { addDays, mulDiv } from "../../base";
+import { addDays, atRate, mulDiv } from "../../base";
 import { operations as run } from "../operations";
 import { ruleValue } from "../rules";
 import { clock, on } from "../state";
