@@ -15,10 +15,7 @@ interface StartErrorProps {
   onCreated(created: CompanyCreated): void;
 }
 
-/**
- * A business that doesn't open must not stand between the user and the others, nor keep him from using its recovery
- * key.
- */
+/** A business that doesn't open must keep the user neither from the others nor from using its recovery key. */
 export function StartErrorPage({ error, info, uid, open, onCreated }: StartErrorProps) {
   const [creating, setCreating] = useState(false);
   const [recovery, setRecovery] = useState("");

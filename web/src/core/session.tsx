@@ -8,10 +8,7 @@ export interface Session {
   /** Whether the user holds a right. It only hides what he can't do: the command checks again. */
   can(right: Right): boolean;
   info: AppInfo;
-  /**
-   * Reads the session and the list of businesses again, after a change of users, rights, the lock or the business's
-   * name.
-   */
+  /** Reads the session and the businesses again, after a change of users, rights, the lock or the business's name. */
   refresh(): Promise<void>;
   /** Opens another business in this window. */
   open(uid: string): Promise<void>;

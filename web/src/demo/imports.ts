@@ -402,8 +402,8 @@ export const importOperations = {
     const compared =
       estimate === null
         ? null
-        : `estimado ${formatPesos(estimate)} · diferencia ${landed < estimate ? "−" : "+"}` +
-          `${formatPesos(Math.abs(landed - estimate))}`;
+        : `estimado ${formatPesos(estimate)} · ` +
+          `diferencia ${landed < estimate ? "−" : "+"}${formatPesos(Math.abs(landed - estimate))}`;
     return told(folder, joined(" · ", `Cerrada: costo final ${formatPesos(landed)}`, compared));
   }),
   void_import: change("importacion.anular", ({ uid, reason }) => {

@@ -88,8 +88,9 @@ export function addOwnSales(month: Month) {
   warnOf(
     month,
     without,
-    `venta(s) del mes con IVA por ${worth(without)} tienen su documentación como «no aplica»: no entran al ` +
-      "borrador. Si emitiste factura o boleta, anótala en la venta o importa el registro de ventas del SII.",
+    `venta(s) del mes con IVA por ${worth(without)} tienen su documentación como «no aplica»: ` +
+      "no entran al borrador. " +
+      "Si emitiste factura o boleta, anótala en la venta o importa el registro de ventas del SII.",
   );
 }
 

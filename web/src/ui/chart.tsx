@@ -1,6 +1,6 @@
 import { ChartColumn, Table2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { formatMoney, formatMoneyShort } from "../base";
+import { formatMoney, formatMoneyShort, joined } from "../base";
 import { classes, IconButton } from "./controls";
 import { type Columns, Table } from "./tables";
 
@@ -116,6 +116,7 @@ function Bars<Row>({
         {rows.map((row, index) => {
           const name = rowLabel(row);
           const figures = series.map(({ label, value }) => ({ label, value: value(row) }));
+          const said = figures.map(({ label, value }) => joined(" ", series.length > 1 && label, format(value)));
           return (
             <div
               key={index}
@@ -126,11 +127,7 @@ function Bars<Row>({
               )}
               tabIndex={0}
               role="img"
-              aria-label={
-                spoken?.(row) ??
-                `${rowTitle(row)}: ` +
-                  `${figures.map(figure => (series.length > 1 ? `${figure.label} ` : "") + format(figure.value)).join(", ")}`
-              }
+              aria-label={spoken?.(row) ?? `${rowTitle(row)}: ${said.join(", ")}`}
             >
               <div className="chart-bars">
                 {figures.map(({ label, value }, position) => (

@@ -7,9 +7,8 @@ import { Problem, useAction } from "./hooks";
 import { onWriting, useWritten } from "./written";
 
 /**
- * Saving what stands in `fields`:
- * once at a time, never with a field that could not be read, and until then leaving asks.
- * What `onSave` throws is the error to show.
+ * Saving what stands in `fields`: once at a time, never with a field that could not be read, and until then
+ * leaving asks. What `onSave` throws is the error to show.
  */
 export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
   const fields = useRef<HTMLDivElement>(null);

@@ -56,8 +56,7 @@ const KEYSTROKE_PAUSE = 80;
 /**
  * Finds a record while the user types. He may press Enter before the list arrives: the first hit for what he typed is
  * then picked as soon as it is known, and the next keys wait for it. A failed search picks nothing.
- * A text that he leaves
- * behind picks its only hit, or else keeps the form from being saved.
+ * A text that he leaves behind picks its only hit, or else keeps the form from being saved.
  */
 export function Picker<Item>(props: PickerProps<Item>) {
   const { label, bare, optional, hint, error, chosen, changeLabel = "Cambiar", onClear, className } = props;

@@ -14,10 +14,7 @@ export function onWriting(listener: (event: Event) => void, capture = false) {
   };
 }
 
-/**
- * Whether anything in `fields` was changed.
- * Searches don't count, nor what stands under `data-instant`, nor other dialogs.
- */
+/** Whether anything in `fields` was changed. Searches, other dialogs and what is under `data-instant` don't count. */
 export function useWritten(fields: RefObject<HTMLElement | null>) {
   const written = useRef(false);
   useEffect(() => {

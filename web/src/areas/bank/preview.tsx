@@ -37,8 +37,8 @@ export function Preview({ statement, account, onUploaded, onClose }: PreviewProp
     const outcome = joined(
       ", ",
       counted(added, "movimiento nuevo", "movimientos nuevos"),
-      duplicates > 0 ? counted(duplicates, "ya estaba", "ya estaban") : null,
-      auto_matched > 0 ? counted(auto_matched, "conciliado solo", "conciliados solos") : null,
+      duplicates > 0 && counted(duplicates, "ya estaba", "ya estaban"),
+      auto_matched > 0 && counted(auto_matched, "conciliado solo", "conciliados solos"),
     );
     toast("success", `${outcome}.`);
     onUploaded();
@@ -49,8 +49,8 @@ export function Preview({ statement, account, onUploaded, onClose }: PreviewProp
       size="lg"
       title="Revisa la cartola antes de subirla"
       subtitle={
-        `${name} · del ${formatDate(dates[0])} al ${formatDate(dates.at(-1))} · columnas reconocidas: ` +
-        `${columns.join(", ")}.`
+        `${name} · del ${formatDate(dates[0])} al ${formatDate(dates.at(-1))} · ` +
+        `columnas reconocidas: ${columns.join(", ")}.`
       }
       action={`Subir ${counted(lines.length, "movimiento", "movimientos")}`}
       busyAction="Subiendo…"

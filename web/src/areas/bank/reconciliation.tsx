@@ -286,7 +286,7 @@ function Statements({ statements, onDeleted }: { statements: StatementSummary[];
               main={statement.file_name ?? "Cartola"}
               sub={
                 `${formatDate(statement.period_from)} al ${formatDate(statement.period_to)} · ` +
-                `${counted(statement.lines, "movimiento nuevo", "movimientos nuevos")}`
+                counted(statement.lines, "movimiento nuevo", "movimientos nuevos")
               }
             />
           </span>

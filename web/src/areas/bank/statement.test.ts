@@ -120,7 +120,8 @@ test("beside one amount, the type tells its direction", async () => {
 
 test("a web page that calls itself a workbook", async () => {
   const html = `<TABLE><thead><tr><th>Fecha<th>Descripci&oacute;n<th>Monto</thead>
-    <tr class="a"><td>05-03-2025</td><td><b>Pe&#241;a</b><br/>&amp;&nbsp;&#xD800;&constructor;</td><td>$ 1.000</td></tr></TABLE>`;
+    <tr class="a"><td>05-03-2025</td><td><b>Pe&#241;a</b><br/>&amp;&nbsp;&#xD800;&constructor;</td>
+    <td>$ 1.000</td></tr></TABLE>`;
   expect(await linesOf(html, "cartola.xls")).toEqual(["2025-03-05|Peña & &#xD800;&constructor;||1000|"]);
 });
 

@@ -31,8 +31,8 @@ export default function BackupsSection() {
   const step = useLongWork(work.busy);
   const demo = backend.kind === "demo";
   const idle = !work.busy && !step && !demo;
-  const creating = kind === "create" && work.busy,
-    restoring = kind === "restore" && work.busy;
+  const creating = kind === "create" && work.busy;
+  const restoring = kind === "restore" && work.busy;
   const bar = step && <StepBar {...step} />;
   const success = done && <Notice tone={done.tone}>{done.text}</Notice>;
   return (
@@ -66,9 +66,8 @@ type Task = () => Promise<Outcome>;
 const NAMED_AT_MOST = 30;
 
 function backupOutcome({ file_name, size_bytes, manifest, lost_documents: lost }: BackupResult): Outcome {
-  const backup =
-    `${file_name} (${formatBytes(size_bytes)}), ` +
-    `${counted(manifest.counts.customers ?? 0, "cliente", "clientes")}.`;
+  const customers = counted(manifest.counts.customers ?? 0, "cliente", "clientes");
+  const backup = `${file_name} (${formatBytes(size_bytes)}), ${customers}.`;
   if (lost.length === 0) return { tone: "success", text: `Respaldo verificado ✓ — ${backup}` };
   const names =
     lost.slice(0, NAMED_AT_MOST).join(", ") +
@@ -205,8 +204,8 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
 function useLongWork(busy: boolean) {
   const [step, setStep] = useState<WorkStep | null>(null);
   useEffect(() => {
-    let timer = 0,
-      left = false;
+    let timer = 0;
+    let left = false;
     const ask = async () => {
       const now = await call("work_progress").catch(() => null);
       if (left) return;

@@ -36,9 +36,7 @@ export default function Currencies() {
           <Card
             flush
             title="Monedas"
-            subtitle={
-              "El peso chileno es la moneda base. " + "ORVANE no consulta Internet: los tipos de cambio los anotas tú."
-            }
+            subtitle="El peso chileno es la moneda base. ORVANE no consulta Internet: los tipos de cambio los anotas tú."
           >
             <Table
               rows={rows}

@@ -121,8 +121,8 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
             checked={form.documentation_reminder}
             onChange={documentation_reminder => change({ documentation_reminder })}
             hint={
-              "Cada venta efectuada queda “pendiente de documentación” hasta que anotes la factura o boleta que " +
-              "emitiste en el sistema oficial."
+              "Cada venta efectuada queda “pendiente de documentación” " +
+              "hasta que anotes la factura o boleta que emitiste en el sistema oficial."
             }
           />
           <Checkbox

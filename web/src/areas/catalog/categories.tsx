@@ -127,8 +127,8 @@ export function CategoryManager({ categories, products, onChanged, onClose }: Ca
           <p>
             ¿Eliminar «{deleting.name}»?
             {deleting.product_count > 0 &&
-              ` Sus ${productCount(deleting.product_count)} dejan de estar en ella (si tienen otra categoría, ` +
-                "esa pasa a ser la principal); no se borra ningún producto."}
+              ` Sus ${productCount(deleting.product_count)} dejan de estar en ella ` +
+                "(si tienen otra categoría, esa pasa a ser la principal); no se borra ningún producto."}
           </p>
         </FormDialog>
       )}

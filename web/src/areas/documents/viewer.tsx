@@ -1,6 +1,6 @@
 import { Download, File, FileSpreadsheet, FileText, Image } from "lucide-react";
 import { useState } from "react";
-import { formatBytes, formatMoment } from "../../base";
+import { formatBytes, formatMoment, joined } from "../../base";
 import type { AttachmentRow } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -26,7 +26,7 @@ interface AttachmentViewerProps {
 
 /** One document: what it is, how it looks, and what can be done with it. */
 export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentViewerProps) {
-  const { uid, file_name, mime_type, created_by } = document;
+  const { uid, file_name, mime_type, size_bytes, created_at, created_by } = document;
   const { can } = useSession();
   const [removing, setRemoving] = useState(false);
   const toast = useToast();
@@ -49,10 +49,7 @@ export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentVie
   return (
     <Drawer
       title={file_name}
-      subtitle={
-        `${formatBytes(document.size_bytes)} · agregado ${formatMoment(document.created_at)}` +
-        `${created_by ? ` por ${created_by}` : ""}`
-      }
+      subtitle={joined(" por ", `${formatBytes(size_bytes)} · agregado ${formatMoment(created_at)}`, created_by)}
       footer={
         <>
           {can("documentos.quitar") && (

@@ -51,8 +51,8 @@ export default function ExpensesPage() {
     <ListPage
       title="Gastos"
       subtitle={
-        "Anota todo lo que gastas —bencina, comida, viajes, arriendo, " +
-        "estudios— y mira cuánto necesitas vender para cubrirlo."
+        "Anota todo lo que gastas —bencina, comida, viajes, arriendo, estudios— " +
+        "y mira cuánto necesitas vender para cubrirlo."
       }
       tabs={TABS}
       actions={tab => (

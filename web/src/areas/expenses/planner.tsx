@@ -108,9 +108,7 @@ function Numbers({ insights, plan, change, field, expenses, margin }: Planning) 
           <MoneyField
             label="Gastos al mes"
             hint={
-              plan.expenses !== null
-                ? "Simulado"
-                : joined(" · ", own, wages > 0 ? `sueldos ${formatMoney(wages)}` : null)
+              plan.expenses !== null ? "Simulado" : joined(" · ", own, wages > 0 && `sueldos ${formatMoney(wages)}`)
             }
             value={expenses}
             onChange={expenses => change({ expenses })}
@@ -306,8 +304,8 @@ const Split = ({ field, profit, split }: Planning) => (
 function cushionAdvice({ plan, profit, split, cushion: { missing } }: Planning) {
   if (missing === 0) {
     return (
-      "Tu colchón está completo: " +
-      "lo que sobra puede ir a crecer, a publicidad o a otras inversiones, según lo que decidas."
+      "Tu colchón está completo: lo que sobra puede ir a crecer, a publicidad o a otras inversiones, " +
+      "según lo que decidas."
     );
   }
   const reserve = split.parts[0]!.amount;
@@ -315,8 +313,8 @@ function cushionAdvice({ plan, profit, split, cushion: { missing } }: Planning) 
     profit <= 0
       ? "Cuando el negocio deje utilidad, la reserva te ayudará a completarlo."
       : reserve > 0
-        ? `Con la reserva de ${formatMoney(reserve)} al mes lo completarías en ` +
-          `${inMonths(Math.ceil(missing / reserve))}.`
+        ? `Con la reserva de ${formatMoney(reserve)} al mes ` +
+          `lo completarías en ${inMonths(Math.ceil(missing / reserve))}.`
         : "Asigna un % a la reserva para completarlo.";
   return `Te faltan ${formatMoney(missing)} para tu colchón de ${inMonths(plan.cushionMonths)}. ${way}`;
 }

@@ -102,8 +102,8 @@ export function Register({ changed }: { changed(): void }) {
             icon={Receipt}
             title={searching ? "Sin coincidencias" : "Sin gastos en este período"}
             text={
-              "Bencina, comida, viajes, arriendo, luz, estudios, " +
-              "publicidad… todo lo que pagas para que el negocio funcione."
+              "Bencina, comida, viajes, arriendo, luz, estudios, publicidad… " +
+              "todo lo que pagas para que el negocio funcione."
             }
             action={!searching && <WriteButton onClick={() => setAddress({ nuevo: "1" })}>Registrar gasto</WriteButton>}
           />

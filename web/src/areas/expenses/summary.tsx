@@ -85,7 +85,7 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
           " · ",
           period,
           `fijos ${formatMoney(insights.avg_fixed_minor)}`,
-          wages > 0 ? `sueldos ${formatMoney(wages)}` : null,
+          wages > 0 && `sueldos ${formatMoney(wages)}`,
         )}
       />
       <StatTile

@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { useMemo, useState } from "react";
-import { currencyDecimals, formatMoney, formatPpm, formatQty, newKey } from "../../base";
+import { currencyDecimals, formatMoney, formatPpm, newKey, unitsText } from "../../base";
 import type { CurrencyRow, ProductSummary } from "../../base/api";
 import { useSession } from "../../core/session";
 import {
@@ -196,7 +196,7 @@ function Result({ sale, currency, seesCosts }: { sale: ExportSale; currency: str
             </p>
             {least !== null && (
               <p>
-                Con {formatQty(qty_milli)} {qty_milli === 1000 ? "unidad" : "unidades"}, el precio mínimo por unidad es{" "}
+                Con {unitsText(qty_milli)}, el precio mínimo por unidad es{" "}
                 <strong>{formatMoney(least, currency)}</strong>.
               </p>
             )}

@@ -1,9 +1,9 @@
 import { ArrowRight, Lock, PackageCheck, Pencil } from "lucide-react";
 import { useState } from "react";
 import {
-  counted,
   daysBetween,
   formatDate,
+  formatDays,
   formatLocalDate,
   formatMoney,
   formatPpm,
@@ -198,7 +198,7 @@ function whenItArrives({ reception_date, eta }: ImportDetail) {
   if (reception_date) return "Recibida";
   if (!eta) return "Sin fecha";
   const days = daysBetween(todayIso(), eta);
-  return days === 0 ? "Hoy" : `${days > 0 ? "En" : "Atrasada"} ${counted(Math.abs(days), "día", "días")}`;
+  return days === 0 ? "Hoy" : `${days > 0 ? "En" : "Atrasada"} ${formatDays(Math.abs(days))}`;
 }
 
 function ArrivalTile({ folder, onEdit }: { folder: ImportDetail; onEdit?(): void }) {
@@ -335,6 +335,7 @@ function Delay({ old_eta, new_eta, reason, changed_by, changed_at }: EtaChange) 
 function Calculation({ calc, vat_ppm, notional_insurance_ppm, allocation_basis }: ImportDetail) {
   const row = (label: string, amount: number) => ({ label, value: formatMoney(amount) });
   const percent = (ppm: number | null) => (ppm === null ? "" : ` (${formatPpm(ppm, 2).replace(" ", "\u00A0")})`);
+  const { customs_fob_clp, customs_freight_clp } = calc;
   const notional = calc.notional_insurance_clp > 0;
   const vat = formatMoney(calc.vat_clp);
   return (
@@ -347,10 +348,10 @@ function Calculation({ calc, vat_ppm, notional_insurance_ppm, allocation_basis }
             row("+ Seguro", calc.insurance_clp),
           ]}
         />
-        {calc.customs_freight_clp !== calc.freight_clp && (
+        {customs_freight_clp !== calc.freight_clp && (
           <p className="small muted">
-            Para Aduanas: mercadería {formatMoney(calc.customs_fob_clp)} y flete {formatMoney(calc.customs_freight_clp)}{" "}
-            (el del documento de transporte).
+            Para Aduanas: mercadería {formatMoney(customs_fob_clp)} y flete {formatMoney(customs_freight_clp)} (el del
+            documento de transporte).
           </p>
         )}
         <Totals

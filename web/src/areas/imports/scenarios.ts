@@ -231,8 +231,8 @@ export function limitNotes(
   if (mode === "agente" && transport !== "courier" && no_agent_max !== null && cents <= no_agent_max)
     tell(
       "info",
-      `Por ${usd(cents)} puedes despachar la carga sin agente con la declaración simplificada (hasta ` +
-        `${usd(no_agent_max)}).`,
+      `Por ${usd(cents)} puedes despachar la carga sin agente con la declaración simplificada ` +
+        `(hasta ${usd(no_agent_max)}).`,
     );
   if (mode === "agente" && courier_max !== null && cents <= courier_max)
     tell(

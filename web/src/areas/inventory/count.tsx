@@ -243,8 +243,7 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
             <span className="grow">
               {changed.length ? (
                 <>
-                  Se actualizarán <strong>{changed.length}</strong> {changed.length === 1 ? "producto" : "productos"}{" "}
-                  con diferencias.
+                  Se actualizarán <strong>{changed.length}</strong> producto{changed.length > 1 && "s"} con diferencias.
                 </>
               ) : (
                 "Anota el inventario o usa «Copiar stock actual» y corrige solo lo distinto."

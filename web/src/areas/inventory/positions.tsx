@@ -81,6 +81,7 @@ function Positions({ overview }: { overview: InventoryOverview }) {
   const [query, setQuery] = useQuery();
   const { rows, window_days, total_value_minor: cost, total_sale_value_minor: sale } = overview;
   const search = useFilter(rows, row => `${row.name} ${row.sku}`);
+  const stocked = rows.filter(row => row.on_hand_milli > 0).length;
   const status = query.filtro as StockStatus | undefined;
   const show = (filtro: StockStatus | null) => setQuery({ filtro });
 
@@ -113,10 +114,7 @@ function Positions({ overview }: { overview: InventoryOverview }) {
             value={formatMoney(cost)}
             icon={Wallet}
             onClick={() => show(null)}
-            hint={
-              "Stock × costo · " +
-              `${counted(rows.filter(row => row.on_hand_milli > 0).length, "producto", "productos")} con stock`
-            }
+            hint={`Stock × costo · ${counted(stocked, "producto", "productos")} con stock`}
           />
         )}
         <StatTile

@@ -1,6 +1,6 @@
 import { Plus, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatDays, formatMoney, formatQty, joined } from "../../base";
+import { formatDate, formatDays, formatMoney, formatQty, joined } from "../../base";
 import type { KardexEntry, ProductInventory, StockRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { recordPath } from "../../core/paths";
@@ -128,7 +128,7 @@ function Analysis({ row }: { row: StockRow }) {
           <StatTile
             label="Vende por día"
             value={row.velocity_milli === null ? "—" : `${formatQty(row.velocity_milli)} ${unit}`}
-            hint={`${formatQty(row.sold_milli)} en ${counted(row.days_with_stock, "día", "días")} con stock`}
+            hint={`${formatQty(row.sold_milli)} en ${formatDays(row.days_with_stock)} con stock`}
           />
           <StatTile label="Alcanza para" value={row.coverage_days === null ? "—" : formatDays(row.coverage_days)} />
           <StatTile

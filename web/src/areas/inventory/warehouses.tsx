@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import { counted, formatMoney } from "../../base";
+import { counted, formatMoney, joined } from "../../base";
 import type { WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -96,10 +96,12 @@ function WarehouseRow({ warehouse, onChanged, onRename }: WarehouseRowProps) {
             {archived && <Badge>Archivada</Badge>}
           </span>
         }
-        sub={
-          `${code} · ${counted(products, "producto", "productos")} con stock` +
-          `${value ? ` · ${formatMoney(value)}` : ""}`
-        }
+        sub={joined(
+          " · ",
+          code,
+          `${counted(products, "producto", "productos")} con stock`,
+          value !== 0 && formatMoney(value),
+        )}
       />
       {onRename && (
         <span className="line push">

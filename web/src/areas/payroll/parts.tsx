@@ -23,10 +23,7 @@ export function StatusBadge({ status, complete }: { status: PayslipStatus; compl
   );
 }
 
-/**
- * Whether a field holds a text that says no number.
- * The figures beside it count it as empty, and are not for signing.
- */
+/** Whether a field holds a text that says no number. The figures count it as empty, and so are not for signing. */
 export function useUnreadable(fields: RefObject<HTMLElement | null>) {
   const [unreadable, setUnreadable] = useState(false);
   useLayoutEffect(() => setUnreadable(!!fields.current?.querySelector("input:invalid")));

@@ -19,9 +19,7 @@ export const ufInPesos = (amount_uf_e4: number, uf_e2: number) =>
 export const deductionLines = (deductions: readonly DeductionItem[]) =>
   deductions.filter(item => item.amount !== 0).map(item => payLine("descuento", item.label, item.amount, item.lre));
 
-/**
- * A new result, with those notes of the program's answer in front that the calculation of the same input doesn't give.
- */
+/** A new result, headed by the notes that only the program knows: those that calculating its input doesn't give. */
 export function withOwnNotes<Result extends { notes: Note[]; complete: boolean }>(
   result: Result,
   answered: Result,

@@ -24,8 +24,9 @@ export default function PayrollPage() {
     <ListPage
       title="Remuneraciones"
       subtitle={
-        "Prepara la liquidación de tu sueldo empresarial y la de tus trabajadores, con sus cotizaciones e impuesto " +
-        "único. ORVANE no envía nada: te deja todo listo para pagar en Previred y declarar en el F29."
+        "Prepara la liquidación de tu sueldo empresarial y la de tus trabajadores, " +
+        "con sus cotizaciones e impuesto único. " +
+        "ORVANE no envía nada: te deja todo listo para pagar en Previred y declarar en el F29."
       }
       tabs={TABS}
       keep={["periodo"]}

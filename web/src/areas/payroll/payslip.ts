@@ -1,5 +1,15 @@
 // The payslip while the user types. The program calculates the same again, and both run through the same cases.
-import { addNote, atRate, formatMoney as clp, divRound, groupDigits, MILLION, mulDiv, plainDecimal } from "../../base";
+import {
+  addNote,
+  atRate,
+  formatMoney as clp,
+  divRound,
+  groupDigits,
+  joined,
+  MILLION,
+  mulDiv,
+  plainDecimal,
+} from "../../base";
 import type { EarningItem, PayLine, PayslipInput, PayslipMonth, PayslipResult, PayslipView } from "../../base/api";
 import { deductionLines, payLine, totalOf, ufInPesos, withOwnNotes } from "./pay-lines";
 
@@ -211,9 +221,11 @@ function saving({ params, worker: { apv } }: PayslipInput, result: PayslipResult
   if (cap === null)
     addNote(result, "falta", "Para el APV régimen B falta su tope mensual en UF (indicadores del mes).");
   else if (cap < amount)
-    line.detail =
-      `${line.detail ? `${line.detail} · ` : ""}rebaja el impuesto hasta ${ufText(params.apv_b_cap_uf_e4)} ` +
-      `(${clp(cap)})`;
+    line.detail = joined(
+      " · ",
+      line.detail,
+      `rebaja el impuesto hasta ${ufText(params.apv_b_cap_uf_e4)} (${clp(cap)})`,
+    );
   return Math.min(amount, cap ?? 0);
 }
 

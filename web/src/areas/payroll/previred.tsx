@@ -71,14 +71,14 @@ function ToPay({ summary: { period, rows, total, payslips, due_date } }: { summa
         />
       </Card>
     );
-  const counted = joined(" · vence el ", `${payslips} liquidación(es) emitida(s)`, due_date && formatDate(due_date));
+  const emitted = joined(" · vence el ", `${payslips} liquidación(es) emitida(s)`, due_date && formatDate(due_date));
   return (
     <Card
       flush
       title={`Para pagar en Previred · ${formatMonth(period)}`}
       subtitle={
-        `${counted}. ` +
-        "Declara estos montos en previred.com con tu clave de empleador: ORVANE no se conecta a Previred."
+        `${emitted}. Declara estos montos en previred.com con tu clave de empleador: ` +
+        "ORVANE no se conecta a Previred."
       }
     >
       <Table

@@ -126,17 +126,16 @@ function dismissal({ rules, notice_given, afc_offset }: SeveranceInput, result: 
     addNote(result, "falta", "Falta el tope de años de la indemnización (indicadores del mes).");
   else result.ias_years = Math.min(result.ias_years, rules.cap_years);
   const amount = base * result.ias_years;
-  const detail =
-    `${clp(base)} × ${result.ias_years} año(s)` +
-    `${fraction ? " (la fracción de más de seis meses cuenta como año)" : ""}`;
+  const rounded = fraction ? " (la fracción de más de seis meses cuenta como año)" : "";
+  const detail = `${clp(base)} × ${result.ias_years} año(s)${rounded}`;
   result.earnings.push(payLine("anios_servicio", "Indemnización por años de servicio", amount, 2314, detail));
 
   if (afc_offset <= 0)
     return addNote(
       result,
       "info",
-      "Por necesidades de la empresa, el empleador puede descontar de la indemnización su aporte a la cuenta " +
-        "individual del seguro de cesantía: pide el certificado a la AFC.",
+      "Por necesidades de la empresa, el empleador puede descontar de la indemnización " +
+        "su aporte a la cuenta individual del seguro de cesantía: pide el certificado a la AFC.",
     );
   result.deductions.push(
     payLine(
@@ -191,8 +190,8 @@ function settle(input: SeveranceInput, start: Date, end: Date, result: Severance
     result,
     "info",
     "El sueldo de los días trabajados del último mes se paga con su liquidación normal. " +
-      "El finiquito se firma ante un ministro de fe (notario, " +
-      "inspección del trabajo) o en el portal de la Dirección del Trabajo.",
+      "El finiquito se firma ante un ministro de fe (notario, inspección del trabajo) " +
+      "o en el portal de la Dirección del Trabajo.",
   );
 }
 

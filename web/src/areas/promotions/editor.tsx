@@ -278,9 +278,8 @@ function PackPrice({ form, set }: PartProps) {
       {regular > 0 && priced && (
         <Notice tone={cost > promo ? "danger" : "info"}>
           Precio normal {formatMoney(regular)} → pack {formatMoney(promo)} (ahorro {formatMoney(regular - promo)}).
-          {cost > 0 &&
-            ` Costo ${formatMoney(cost)} · margen ${formatMoney(promo - cost)}` +
-              `${cost > promo ? ": queda bajo el costo." : "."}`}
+          {cost > 0 && ` Costo ${formatMoney(cost)} · margen ${formatMoney(promo - cost)}`}
+          {cost > 0 && (cost > promo ? ": queda bajo el costo." : ".")}
         </Notice>
       )}
     </>

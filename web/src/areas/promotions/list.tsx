@@ -59,9 +59,7 @@ function PromotionList({ all, onChange }: PromotionListProps) {
   return (
     <ListPage<Tab>
       title="Descuentos y promociones"
-      subtitle={
-        "Packs, descuentos por cantidad, lleva X paga Y y precios para clientes. " + "Se aplican al vender con un clic."
-      }
+      subtitle="Packs, descuentos por cantidad, lleva X paga Y y precios para clientes. Se aplican al vender con un clic."
       actions={add("Nueva promoción")}
       param="ver"
       tabs={[

@@ -106,10 +106,7 @@ function packOffer({ rule }: Promotion, lines: readonly SoldLine[]): Offer | nul
   return { savings, detail: counted(packs, "pack", "packs") + share };
 }
 
-/**
- * Each line takes the one promotion that saves most, the earlier one where two save the same.
- * They never add up on a line.
- */
+/** Promotions never add up: each line takes the one that saves most, the earlier one where two save the same. */
 export function applyPromotions(promotions: readonly Promotion[], lines: readonly SoldLine[], customer: Customer) {
   const best: (LinePromotion | null)[] = lines.map(() => null);
   const details = new Map<string, Pick<AppliedPromotion, "kind" | "detail">>();
@@ -151,10 +148,7 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
 
 export interface DiscountedLine extends SoldLine {
   discount_ppm: number;
-  /**
-   * What a promotion last put there.
-   * As long as the discount is still that, it is the promotion's and not the user's.
-   */
+  /** What a promotion last put there. While the discount is still that, it is the promotion's and not the user's. */
   promoted_ppm?: number;
 }
 

@@ -214,9 +214,7 @@ function CustomerDrawer({ customer, costs, onClose }: { customer: CustomerInsigh
             { label: "Última compra", value: formatDate(customer.last_purchase) },
             {
               label: "Compró en 12 meses",
-              value:
-                `${formatMoney(customer.net_12m_minor)} en ` +
-                `${counted(customer.purchases_12m, "compra", "compras")}`,
+              value: `${formatMoney(customer.net_12m_minor)} en ${counted(customer.purchases_12m, "compra", "compras")}`,
             },
             costs && { label: "Margen en 12 meses", value: formatMoney(customer.margin_12m_minor) },
             { label: "Ticket promedio", value: formatMoney(customer.avg_ticket_minor) },

@@ -1,4 +1,4 @@
-import { counted, formatInt, formatMoney, formatMoneyShort, viewLabel } from "../../base";
+import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, viewLabel } from "../../base";
 import type { HomeDashboard, Right } from "../../base/api";
 import type { Path } from "../../core/paths";
 import { usePrefs } from "../../core/prefs";
@@ -56,6 +56,8 @@ export function TodayTiles({ home }: { home: HomeDashboard }) {
   );
 }
 
+const ofHundred = (ppm: number) => formatMoney(Math.round(ppm / 10_000));
+
 export function MonthTiles({ home }: { home: HomeDashboard }) {
   const { can } = useSession();
   const { view } = usePrefs().prefs;
@@ -104,8 +106,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
           tone={margin < 0 ? "danger" : undefined}
           hint={
             <>
-              De cada $100 vendidos te quedan <span className="nowrap">{formatMoney(Math.round(margin / 10_000))}</span>{" "}
-              antes de gastos
+              De cada $100 vendidos te quedan <span className="nowrap">{ofHundred(margin)}</span> antes de gastos
             </>
           }
           onClick={to("/analisis?tab=productos", "reportes.ver")}
@@ -141,7 +142,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
 }
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {
-  if (before <= 0) return { hint: `${counted(new Date().getDate(), "día", "días")} del mes` };
+  if (before <= 0) return { hint: `${formatDays(new Date().getDate())} del mes` };
   const growth = Math.round(((now - before) * 1_000_000) / before);
   return {
     tone: growth >= 0 ? ("success" as const) : ("warning" as const),

@@ -207,16 +207,13 @@ function Tiles({ insights }: { insights: ProductInsights }) {
     idle_value_minor: idle,
   } = insights;
   const count = (test: (row: ProductInsight) => boolean) => rows.filter(test).length;
+  const products = (test: (row: ProductInsight) => boolean) => counted(count(test), "producto", "productos");
   return (
     <div className="tiles">
       <StatTile
         label="Venta neta del período"
         value={formatMoney(net)}
-        hint={`${counted(
-          count(row => row.net_minor > 0),
-          "producto",
-          "productos",
-        )} con ventas`}
+        hint={`${products(row => row.net_minor > 0)} con ventas`}
         onClick={() => setQuery({ filtro: null })}
       />
       {costs && (
@@ -236,11 +233,7 @@ function Tiles({ insights }: { insights: ProductInsights }) {
           label="Capital detenido"
           value={formatMoney(idle)}
           tone={idle > 0 ? "warning" : undefined}
-          hint={`${counted(
-            count(row => row.idle),
-            "producto",
-            "productos",
-          )} sin vender hace ${insights.idle_days}+ días`}
+          hint={`${products(row => row.idle)} sin vender hace ${insights.idle_days}+ días`}
           onClick={() => setQuery({ filtro: "detenidos" })}
         />
       )}

@@ -109,8 +109,8 @@ function stylesXml() {
   const styles = STYLES.map(ids => {
     const applied = ["NumberFormat", "Font", "Fill", "Border"].map((what, at) => (ids[at] ? ` apply${what}="1"` : ""));
     return (
-      `<xf numFmtId="${ids[0]}" fontId="${ids[1]}" fillId="${ids[2]}" borderId="${ids[3]}" xfId="0"` +
-      `${applied.join("")}/>`
+      `<xf numFmtId="${ids[0]}" fontId="${ids[1]}" fillId="${ids[2]}" borderId="${ids[3]}" ` +
+      `xfId="0"${applied.join("")}/>`
     );
   });
   return `<styleSheet ${SPREADSHEET}>${[
@@ -133,8 +133,8 @@ function relationshipsXml(targets: Record<string, string>) {
 
 function contentTypesXml() {
   const part = (name: string, type: string) =>
-    `<Override PartName="/xl/` +
-    `${name}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${type}+xml"/>`;
+    `<Override PartName="/xl/${name}.xml" ` +
+    `ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${type}+xml"/>`;
   return (
     `<Types xmlns="${SCHEMAS}/package/2006/content-types">` +
     '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +

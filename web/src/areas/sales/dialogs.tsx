@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, choices, formatMoney, todayIso } from "../../base";
+import { addDays, choices, formatMoney, joined, todayIso } from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -45,11 +45,8 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       uid: sale.uid,
       input: { mode, method, due_date: onCredit ? dueDate : null, account_uid: onCredit ? null : account },
     });
-    toast(
-      "success",
-      `${sale.number} efectuada.` +
-        `${effected.documentation_state === "pendiente" ? " Quedó pendiente de documentación tributaria." : ""}`,
-    );
+    const pending = effected.documentation_state === "pendiente" && "Quedó pendiente de documentación tributaria.";
+    toast("success", joined(" ", `${sale.number} efectuada.`, pending));
     onDone(effected);
   }
   return (

@@ -1,5 +1,5 @@
 import { Pencil } from "lucide-react";
-import { formatDate, formatMoney } from "../../base";
+import { formatDate, formatMoney, joined } from "../../base";
 import type { QuoteDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -93,10 +93,12 @@ function Quote({
       back={{ label: "Cotizaciones", to: "/ventas?tab=cotizaciones" }}
       title={quote.number}
       badges={<QuoteStatusBadge status={status} />}
-      subtitle={
-        `${quote.customer_name} · emitida ${formatDate(quote.issue_date)}` +
-        `${quote.valid_until ? ` · válida hasta ${formatDate(quote.valid_until)}` : ""}`
-      }
+      subtitle={joined(
+        " · ",
+        quote.customer_name,
+        `emitida ${formatDate(quote.issue_date)}`,
+        quote.valid_until && `válida hasta ${formatDate(quote.valid_until)}`,
+      )}
       actions={actions}
       notices={converted}
       side={

@@ -42,14 +42,13 @@ export function paymentMethodLabel(terms: SaleTerms | null): string | null {
   }
 }
 
+const creditText = (days: number, due: string | null) =>
+  joined(" · ", `Crédito ${formatDays(days)}`, due && `vence ${formatDate(due)}`);
+
 /** How the sale will be paid: "Transferencia · Banco Sur · el 12-03-2025 · op. 4471". */
 export function paymentTermsText(terms: SaleTerms | null): string | null {
   if (!terms?.payment) return null;
-  if (terms.payment === "credito")
-    return (
-      `Crédito ${formatDays(terms.credit_days ?? 30)}` +
-      `${terms.due_date ? ` · vence ${formatDate(terms.due_date)}` : ""}`
-    );
+  if (terms.payment === "credito") return creditText(terms.credit_days ?? 30, terms.due_date);
   const details = [
     terms.bank,
     terms.transfer_date && `el ${formatDate(terms.transfer_date)}`,
@@ -69,7 +68,6 @@ export interface Paid {
 /** How a sale was effected, which need not be what was agreed; until then, the agreement. */
 export function paymentText({ issue_date, due_date, payment_method: method, terms = null }: Paid): string | null {
   if (!method) return paymentTermsText(terms);
-  if (method === "Crédito" && due_date)
-    return `Crédito ${formatDays(daysBetween(issue_date, due_date))} · vence ${formatDate(due_date)}`;
+  if (method === "Crédito" && due_date) return creditText(daysBetween(issue_date, due_date), due_date);
   return method === paymentMethodLabel(terms) ? paymentTermsText(terms) : method;
 }

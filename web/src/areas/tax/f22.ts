@@ -66,8 +66,8 @@ export function draftF22(facts: F22Facts): F22View {
   if (regime !== "14d3")
     check(
       "falta",
-      "Por ahora ORVANE prepara el F22 del régimen Pro Pyme general (14 D N°3). Para tu régimen, usa esta vista solo " +
-        "como referencia de lo cobrado y pagado.",
+      "Por ahora ORVANE prepara el F22 del régimen Pro Pyme general (14 D N°3). " +
+        "Para tu régimen, usa esta vista solo como referencia de lo cobrado y pagado.",
     );
   return { year, tax_year: year + 1, regime, in_progress, inputs, ...figures, checks, status };
 }
@@ -149,8 +149,8 @@ export function calculateF22(input: F22CalcInput): F22Result {
     draft.note(
       "aviso",
       null,
-      "Sin los saldos del F22 del año anterior no se calculan el capital propio tributario ni las rentas " +
-        "afectas a impuestos finales.",
+      "Sin los saldos del F22 del año anterior no se calculan el capital propio tributario " +
+        "ni las rentas afectas a impuestos finales.",
     );
   }
   return { codes: draft.codes, idpc_gross, notes: draft.notes, complete: draft.complete };

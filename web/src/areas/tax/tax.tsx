@@ -58,8 +58,9 @@ export default function TaxPage() {
     <ListPage
       title="Impuestos y contabilidad"
       subtitle={
-        "Prepara tu declaración mensual (F29) y tu renta anual (F22) con tus ventas, compras, importaciones y " +
-        "remuneraciones. ORVANE no declara: te deja cada código listo para copiar en sii.cl y te explica de dónde sale."
+        "Prepara tu declaración mensual (F29) y tu renta anual (F22) " +
+        "con tus ventas, compras, importaciones y remuneraciones. " +
+        "ORVANE no declara: te deja cada código listo para copiar en sii.cl y te explica de dónde sale."
       }
       tabs={tabs}
       keep={["periodo", "anio"]}

@@ -41,8 +41,8 @@ export const bookReports: Builders = {
     table.figure("Total debe", table.sum("debe"));
     verdict(table, "Diferencia debe − haber", table.sum("debe") - table.sum("haber"));
     table.notes = [
-      "Los meses abiertos se calculan desde tus documentos; los cerrados muestran lo guardado al " +
-        "cerrarlos (Impuestos → Contabilidad).",
+      "Los meses abiertos se calculan desde tus documentos; " +
+        "los cerrados muestran lo guardado al cerrarlos (Impuestos → Contabilidad).",
     ];
   },
 
@@ -102,8 +102,8 @@ export const bookReports: Builders = {
     table.figure("Margen bruto", margin);
     verdict(table, "Resultado", result, result >= 0);
     table.notes = [
-      "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, gastos, remuneraciones y " +
-        "ajustes de inventario. No incluye el impuesto a la renta.",
+      "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, " +
+        "gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta.",
     ];
   },
 
@@ -129,8 +129,9 @@ export const bookReports: Builders = {
     table.figure("Patrimonio y resultado", equity + result);
     verdict(table, "Diferencia", assets - liabilities - equity - result);
     table.notes = [
-      `Saldos acumulados desde el inicio hasta el ${formatDate(request.to)}. Los montos negativos indican una cuenta ` +
-        "con saldo contrario a su naturaleza (por ejemplo, ventas aún no facturadas por el proveedor).",
+      `Saldos acumulados desde el inicio hasta el ${formatDate(request.to)}. ` +
+        "Los montos negativos indican una cuenta con saldo contrario a su naturaleza " +
+        "(por ejemplo, ventas aún no facturadas por el proveedor).",
     ];
   },
 };

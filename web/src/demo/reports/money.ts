@@ -83,8 +83,8 @@ export const moneyReports: Builders = {
     table.figure(outcome, Math.abs(result), "money", result > 0 ? "warning" : "success");
     table.plot("debito", "resultado");
     table.notes = [
-      "Resultado positivo = IVA a pagar; negativo = remanente. Es una estimación desde tus documentos: no " +
-        "arrastra remanentes ni incluye el IVA de importaciones. El borrador del F29 está en Impuestos.",
+      "Resultado positivo = IVA a pagar; negativo = remanente. Es una estimación desde tus documentos: " +
+        "no arrastra remanentes ni incluye el IVA de importaciones. El borrador del F29 está en Impuestos.",
     ];
   },
 };

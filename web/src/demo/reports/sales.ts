@@ -119,8 +119,8 @@ export const salesReports: Builders = {
     closeLinesReport(table);
     table.plot("neto");
     table.notes = [
-      "Si un producto está en varias categorías, se cuenta en su categoría principal para no sumar dos " +
-        "veces la misma venta.",
+      "Si un producto está en varias categorías, " +
+        "se cuenta en su categoría principal para no sumar dos veces la misma venta.",
     ];
   },
 
@@ -139,15 +139,15 @@ export const salesReports: Builders = {
     else table.figure("Pérdida", -profit, "money", "danger");
     table.plot("ventas", "utilidad");
     table.notes = [
-      "Es una utilidad de gestión: ventas netas menos el costo de lo vendido, los gastos registrados y el " +
-        "costo empresa de las liquidaciones emitidas. No reemplaza el estado de resultados contable.",
+      "Es una utilidad de gestión: ventas netas menos el costo de lo vendido, los gastos registrados " +
+        "y el costo empresa de las liquidaciones emitidas. No reemplaza el estado de resultados contable.",
     ];
     if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
     const spentOn = expensesIn(request.from, request.to).map(one => expenseCategoryOf(one.category_id).name);
     if (table.sum("rem") > 0 && spentOn.includes("Remuneraciones"))
       table.notes.push(
-        "Tienes gastos en la categoría «Remuneraciones» y también liquidaciones emitidas: revisa " +
-          "que los sueldos no se cuenten dos veces.",
+        "Tienes gastos en la categoría «Remuneraciones» y también liquidaciones emitidas: " +
+          "revisa que los sueldos no se cuenten dos veces.",
       );
   },
 
@@ -175,18 +175,18 @@ export const salesReports: Builders = {
     if (sales > 0) table.figure("Margen sobre la venta", margin_ppm, "pct");
     table.plot("ventas", "necesaria");
     table.notes = [
-      "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período (ventas netas menos " +
-        "costo de lo vendido, sin IVA). Por día = media mensual × 12 ÷ 365.",
+      "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período " +
+        "(ventas netas menos costo de lo vendido, sin IVA). Por día = media mensual × 12 ÷ 365.",
     ];
     if (sales <= 0)
       table.notes.push(
-        "No hay ventas en el período: sin margen no se puede calcular la venta necesaria. En Gastos " +
-          "→ «¿Cuánto necesito vender?» puedes simularla con un margen estimado.",
+        "No hay ventas en el período: sin margen no se puede calcular la venta necesaria. " +
+          "En Gastos → «¿Cuánto necesito vender?» puedes simularla con un margen estimado.",
       );
     else if (needed === null)
       table.notes.push(
-        "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los " +
-          "gastos. Revisa precios y costos.",
+        "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los gastos. " +
+          "Revisa precios y costos.",
       );
     if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
   },
