@@ -289,6 +289,14 @@ export function useFirst<Item>(items: readonly Item[], first: number) {
   return [items.slice(0, most), more] as const;
 }
 
+/** What the user noted on a record, if anything. */
+export const Remarks = ({ text }: { text: string | null }) =>
+  text && (
+    <Card title="Observaciones">
+      <p className="keep-lines">{text}</p>
+    </Card>
+  );
+
 /** What happened to a record: the last card of its page. The program writes dates as 2026-03-05. */
 export const History = ({ entries }: { entries: readonly { text: string; at: string }[] }) => (
   <Card title="Historial">

@@ -1,7 +1,7 @@
 import { Printer } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { createPortal, flushSync } from "react-dom";
-import { formatMoney, formatRut, joined } from "../base";
+import { formatMoney, formatPpm, formatQty, formatRut, joined } from "../base";
 import type { BusinessProfile, DocTotals } from "../base/api";
 import { backend, call } from "../core/backend";
 import { Button } from "./controls";
@@ -108,7 +108,58 @@ export const Fact = ({
     </div>
   ) : null;
 
-export const PrintTotals = ({ totals, taxLabel }: { totals: DocTotals; taxLabel: string }) => (
+interface PrintedLine {
+  description: string;
+  qty_milli: number;
+  unit_price_minor: number;
+  discount_ppm?: number;
+  net_minor: number;
+}
+
+interface PrintLinesProps {
+  lines: readonly PrintedLine[];
+  /** They have a column, also where no line has one. */
+  discounts?: boolean;
+  totals: DocTotals;
+  taxLabel: string;
+  notes: string | null;
+}
+
+/** What is sold or ordered, what it comes to, and what was noted about it. */
+export const PrintLines = ({ lines, discounts, totals, taxLabel, notes }: PrintLinesProps) => (
+  <>
+    <table>
+      <thead>
+        <tr>
+          <th>Descripción</th>
+          <th className="right">Cant.</th>
+          <th className="right">Precio</th>
+          {discounts && <th className="right">Desc.</th>}
+          <th className="right">Total</th>
+        </tr>
+      </thead>
+      <tbody>
+        {lines.map((line, place) => (
+          <tr key={place}>
+            <td>{line.description}</td>
+            <td className="right">{formatQty(line.qty_milli)}</td>
+            <td className="right">{formatMoney(line.unit_price_minor)}</td>
+            {discounts && <td className="right">{!!line.discount_ppm && formatPpm(line.discount_ppm, 2)}</td>}
+            <td className="right">{formatMoney(line.net_minor)}</td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+    <PrintTotals totals={totals} taxLabel={taxLabel} />
+    {notes && (
+      <p className="keep-lines">
+        <strong>Observaciones:</strong> {notes}
+      </p>
+    )}
+  </>
+);
+
+const PrintTotals = ({ totals, taxLabel }: { totals: DocTotals; taxLabel: string }) => (
   <dl className="print-totals">
     {totals.tax_minor > 0 && (
       <>

@@ -1,11 +1,9 @@
 import { UserPlus, UserRound } from "lucide-react";
-import { useState } from "react";
-import { formatRut } from "../../base";
 import type { CustomerSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { type Extra, Picker } from "../../ui";
 import { CustomerEditor } from "./editor";
+import { PartyName, PartyPicker } from "./party-picker";
 
 interface CustomerPickerProps {
   customer: Pick<CustomerSummary, "name" | "rut"> | null;
@@ -15,43 +13,22 @@ interface CustomerPickerProps {
   /** A quote may name somebody who is no customer yet. */
   prospect?: string | null;
   onProspect?(name: string | null): void;
-  label?: string;
+
   autoFocus?: boolean;
 }
 
-/** Finds a customer, or creates him without leaving the document. */
-export function CustomerPicker({
-  customer,
-  onChange,
-  walkIn,
-  prospect,
-  onProspect,
-  label = "Cliente",
-  autoFocus,
-}: CustomerPickerProps) {
-  const { can } = useSession();
-  const [creating, setCreating] = useState<string | null>(null);
+const CREATE = (
+  <>
+    <UserPlus size={16} aria-hidden /> Crear cliente
+  </>
+);
 
-  const extras = (text: string): Extra[] => [
-    ...(can("clientes.editar")
-      ? [
-          {
-            label: (
-              <>
-                <UserPlus size={16} aria-hidden /> Crear cliente “{text}”
-              </>
-            ),
-            pick: () => setCreating(text),
-          },
-        ]
-      : []),
-    ...(onProspect ? [{ label: `Cotizar a “${text}” sin crear ficha`, pick: () => onProspect(text) }] : []),
-  ];
+export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspect, autoFocus }: CustomerPickerProps) {
+  const { can } = useSession();
   const chosen = customer ? (
     <span className="line">
       <UserRound size={16} aria-hidden />
-      <strong>{customer.name}</strong>
-      {customer.rut && <span className="muted">{formatRut(customer.rut)}</span>}
+      <PartyName {...customer} />
     </span>
   ) : (
     prospect && (
@@ -62,35 +39,18 @@ export function CustomerPicker({
   );
 
   return (
-    <>
-      <Picker
-        label={label}
-        autoFocus={autoFocus}
-        placeholder={`Buscar cliente por nombre o RUT…${walkIn ? " (vacío = cliente ocasional)" : ""}`}
-        search={query => call("search_customers", { query, limit: 8 })}
-        itemKey={found => found.uid}
-        render={found => (
-          <>
-            <span className="grow truncate">{found.name}</span>
-            {found.rut && <span className="muted nowrap">{formatRut(found.rut)}</span>}
-          </>
-        )}
-        onPick={found => onChange(found)}
-        extras={extras}
-        chosen={chosen}
-        changeLabel={customer ? "Cambiar cliente" : "Cambiar"}
-        onClear={() => (customer ? onChange(null) : onProspect?.(null))}
-      />
-      {creating !== null && (
-        <CustomerEditor
-          name={creating}
-          onClose={() => setCreating(null)}
-          onSaved={created => {
-            setCreating(null);
-            onChange(created);
-          }}
-        />
-      )}
-    </>
+    <PartyPicker<CustomerSummary>
+      label="Cliente"
+      autoFocus={autoFocus}
+      placeholder={`Buscar cliente por nombre o RUT…${walkIn ? " (vacío = cliente ocasional)" : ""}`}
+      search={query => call("search_customers", { query, limit: 8 })}
+      onPick={onChange}
+      create={can("clientes.editar") && CREATE}
+      Editor={CustomerEditor}
+      extras={onProspect && (text => [{ label: `Cotizar a “${text}” sin crear ficha`, pick: () => onProspect(text) }])}
+      chosen={chosen}
+      changeLabel={customer ? "Cambiar cliente" : "Cambiar"}
+      onClear={() => (customer ? onChange(null) : onProspect?.(null))}
+    />
   );
 }

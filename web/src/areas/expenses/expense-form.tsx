@@ -18,8 +18,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { AccountPicker } from "../money/account-picker";
-import { DEFAULT_METHOD, PAYMENT_METHODS } from "../money/accounts";
+import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { quantityText } from "./parts";
 
@@ -33,8 +32,7 @@ const blank = () => ({
   taxIncluded: true,
   supplier: null as SupplierSummary | null,
   paid: true,
-  method: DEFAULT_METHOD,
-  account: null as string | null,
+  ...USUAL_PAYMENT,
   /** Undefined until it is typed: 30 days after the expense. */
   due: undefined as string | null | undefined,
   notes: "",
@@ -274,18 +272,7 @@ const Payment = ({ draft, change }: Fields) => (
     />
     {draft.paid ? (
       <div className="columns">
-        <SelectField
-          label="Medio de pago"
-          options={PAYMENT_METHODS}
-          value={draft.method}
-          onChange={method => change({ method })}
-        />
-        <AccountPicker
-          label="Sale de la cuenta"
-          method={draft.method}
-          value={draft.account}
-          onChange={account => change({ account })}
-        />
+        <PaymentFields value={{ method: draft.method, account: draft.account }} onChange={change} />
       </div>
     ) : (
       <DateField

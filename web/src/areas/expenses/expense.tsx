@@ -5,6 +5,7 @@ import { call } from "../../core/backend";
 import { Card, DetailList, History, Loaded, Notice, ReasonDialog, RecordPage, Totals, useLoad } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { PaymentsMade } from "../money/amounts";
+import type { Payment } from "../money/payment-dialog";
 import { PaymentDialog } from "../money/payment-dialog";
 import { WriteButton } from "../money/write-button";
 import { balanceOf, ExpenseBadge, quantityText } from "./parts";
@@ -21,8 +22,8 @@ function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expen
   const balance = balanceOf(expense);
   const close = () => setDialog(null);
 
-  async function pay(amountMinor: number, method: string, date: string, accountUid: string | null) {
-    const paid = await call("pay_expense", { uid, amountMinor, method, date, accountUid });
+  async function pay(payment: Payment) {
+    const paid = await call("pay_expense", { uid, ...payment });
     onChange(paid);
     return paid.payment_state === "pagado" ? "Gasto pagado completo." : "Abono registrado.";
   }

@@ -14,8 +14,7 @@ import {
   SelectField,
   TextField,
 } from "../../ui";
-import { AccountPicker } from "../money/account-picker";
-import { DEFAULT_METHOD, PAYMENT_METHODS } from "../money/accounts";
+import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import type { Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { costAmountClp } from "./landed-cost";
@@ -42,8 +41,7 @@ const formOf = (folder: ImportDetail, stored?: ImportCost) => ({
   cost_date: (stored?.cost_date ?? todayIso()) as string | null,
   payment: PAYMENTS[0]!.value,
   due_date: addDays(todayIso(), 30) as string | null,
-  paid_method: DEFAULT_METHOD,
-  paid_account_uid: null as string | null,
+  paid: USUAL_PAYMENT,
 });
 type Form = ReturnType<typeof formOf>;
 
@@ -80,13 +78,15 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
     });
 
   async function save() {
-    const { supplier, amount_minor, payment, cost_date, ...rest } = form;
+    const { supplier, amount_minor, payment, paid, cost_date, ...rest } = form;
     const input = {
       ...rest,
       amount_minor: amount_minor!,
       supplier_uid: supplier?.uid,
       cost_date: cost_date ?? todayIso(),
       payment: toMoney && !stored ? payment : null,
+      paid_method: paid.method,
+      paid_account_uid: paid.account,
     };
     if (stored)
       done(await call("update_import_cost", { uid: folder.uid, costId: stored.id, input }), "Costo actualizado.");
@@ -242,18 +242,7 @@ const InMoney = ({ form, set }: PartProps) => (
     )}
     {form.payment === "pagado" && (
       <div className="columns">
-        <SelectField
-          label="Medio de pago"
-          options={PAYMENT_METHODS}
-          value={form.paid_method}
-          onChange={paid_method => set({ paid_method })}
-        />
-        <AccountPicker
-          label="Sale de la cuenta"
-          method={form.paid_method}
-          value={form.paid_account_uid}
-          onChange={paid_account_uid => set({ paid_account_uid })}
-        />
+        <PaymentFields value={form.paid} onChange={paid => set({ paid })} />
       </div>
     )}
     {form.payment === "no_registrar" && (

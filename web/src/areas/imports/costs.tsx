@@ -5,6 +5,7 @@ import type { ImportCost } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Badge, Button, Card, classes, FormDialog, ReasonDialog, Row } from "../../ui";
+import type { Payment } from "../money/payment-dialog";
 import { PaymentDialog } from "../money/payment-dialog";
 import { CostForm } from "./cost-form";
 import { type DialogProps, type FolderProps, useDone } from "./shared";
@@ -125,10 +126,8 @@ function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
 }
 
 function PayDialog({ folder, cost, onChange, onClose }: DialogProps & { cost: ImportCost }) {
-  async function pay(amountMinor: number, method: string, date: string, accountUid: string | null) {
-    onChange(
-      await call("pay_import_cost", { uid: folder.uid, costId: cost.id, amountMinor, method, date, accountUid }),
-    );
+  async function pay(payment: Payment) {
+    onChange(await call("pay_import_cost", { uid: folder.uid, costId: cost.id, ...payment }));
     return "Pago registrado.";
   }
   return <PaymentDialog title={`Pagar ${costName(cost.kind)}`} due={owedOf(cost)} onPay={pay} onClose={onClose} />;

@@ -25,6 +25,7 @@ import {
   Loaded,
   Notice,
   RecordPage,
+  Remarks,
   StatTile,
   Table,
   Totals,
@@ -101,11 +102,7 @@ function Folder({ folder, onChange }: FolderProps) {
       <div className="with-side comex-sides">
         <div className="stack">
           <CostsCard folder={folder} onChange={onChange} />
-          {folder.notes && (
-            <Card title="Observaciones">
-              <p className="keep-lines">{folder.notes}</p>
-            </Card>
-          )}
+          <Remarks text={folder.notes} />
           <AttachmentsPanel entity="importacion" uid={folder.uid} />
           <History entries={folder.timeline} />
         </div>

@@ -10,7 +10,6 @@ export const ACCOUNT_KINDS: Record<AccountKind, { label: string; icon: LucideIco
 
 /** As every payment form offers them; the program reads these same texts. */
 export const PAYMENT_METHODS = ["Efectivo", "Transferencia", "Tarjeta de débito", "Tarjeta de crédito", "Cheque"];
-export const DEFAULT_METHOD = "Transferencia";
 
 export const activeAccounts = (accounts: readonly MoneyAccount[]) => accounts.filter(account => !account.archived);
 

@@ -1,8 +1,15 @@
 import { useState } from "react";
 import { formatMoney, todayIso } from "../../base";
-import { DateField, FormDialog, MoneyField, SelectField, useToast } from "../../ui";
-import { AccountPicker } from "./account-picker";
-import { DEFAULT_METHOD, PAYMENT_METHODS } from "./accounts";
+import { DateField, FormDialog, MoneyField, useToast } from "../../ui";
+import { PaymentFields, USUAL_PAYMENT } from "./payment-fields";
+
+/** As every command that pays takes it. */
+export interface Payment {
+  amountMinor: number;
+  method: string;
+  date: string;
+  accountUid: string | null;
+}
 
 interface PaymentDialogProps {
   title: string;
@@ -10,7 +17,7 @@ interface PaymentDialogProps {
   /** The number of the sale that is being paid; left out, the business is the one that pays. */
   sale?: string;
   /** Records the payment and answers what to tell about it. */
-  onPay(amount: number, method: string, date: string, account: string | null): Promise<string>;
+  onPay(payment: Payment): Promise<string>;
   onClose(): void;
 }
 
@@ -18,9 +25,8 @@ interface PaymentDialogProps {
 export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialogProps) {
   const toast = useToast();
   const [amount, setAmount] = useState<number | null>(due);
-  const [method, setMethod] = useState(DEFAULT_METHOD);
+  const [paid, setPaid] = useState(USUAL_PAYMENT);
   const [date, setDate] = useState<string | null>(todayIso());
-  const [account, setAccount] = useState<string | null>(null);
 
   return (
     <FormDialog
@@ -29,7 +35,10 @@ export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialo
       disabled={!amount || !date}
       onClose={onClose}
       onSave={async () => {
-        toast("success", await onPay(amount!, method, date!, account));
+        toast(
+          "success",
+          await onPay({ amountMinor: amount!, method: paid.method, date: date!, accountUid: paid.account }),
+        );
         onClose();
       }}
     >
@@ -50,14 +59,9 @@ export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialo
           onChange={setAmount}
           autoFocus
         />
-        <SelectField label="Medio de pago" value={method} onChange={setMethod} options={PAYMENT_METHODS} />
-        <DateField label="Fecha" value={date} onChange={setDate} />
-        <AccountPicker
-          label={sale ? "Entra a la cuenta" : "Sale de la cuenta"}
-          value={account}
-          onChange={setAccount}
-          method={method}
-        />
+        <PaymentFields incoming={!!sale} value={paid} onChange={setPaid}>
+          <DateField label="Fecha" value={date} onChange={setDate} />
+        </PaymentFields>
       </div>
     </FormDialog>
   );

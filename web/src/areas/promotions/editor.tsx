@@ -1,6 +1,6 @@
 import { ArrowLeft, Plus, X } from "lucide-react";
 import { useState } from "react";
-import { choices, formatMoney, formatRut } from "../../base";
+import { choices, formatMoney } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionKind } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -26,6 +26,7 @@ import {
 import { useVatRate } from "../business/vat";
 import { PriceField } from "../catalog/price-field";
 import { ProductPicker } from "../catalog/product-picker";
+import { partyOption } from "../customers/party-picker";
 import { emptyTier, formOf, inputOf, newForm, PROMOTION_KINDS, type PromotionForm, packFigures } from "./form";
 
 interface PromotionEditorProps {
@@ -380,12 +381,7 @@ function Customers({ form: { customers }, set }: PartProps) {
         search={query => call("search_customers", { query, limit: 8 })}
         itemKey={found => found.uid}
         onPick={add}
-        render={found => (
-          <>
-            <span className="grow truncate">{found.name}</span>
-            {found.rut && <span className="muted nowrap">{formatRut(found.rut)}</span>}
-          </>
-        )}
+        render={partyOption}
       />
     </div>
   );

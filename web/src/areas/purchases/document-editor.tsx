@@ -20,8 +20,8 @@ import {
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
-import { AccountPicker } from "../money/account-picker";
-import { DEFAULT_METHOD, PAYMENT_METHODS } from "../money/accounts";
+import type { PaidWith } from "../money/payment-fields";
+import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
 import { asInput, editable, LinesCard, SummaryCard } from "./lines";
@@ -66,10 +66,7 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
   const [number, setNumber] = useState("");
   const [notes, setNotes] = useState("");
   const [lines, setLines] = useState(() => (order ? linesOf(order) : []));
-  const [receive, setReceive] = useState(true);
-  const [paid, setPaid] = useState(false);
-  const [method, setMethod] = useState(DEFAULT_METHOD);
-  const [account, setAccount] = useState<string | null>(null);
+  const [atOnce, setAtOnce] = useState<AtOnce>({ receives: true, pays: false, paid: USUAL_PAYMENT });
   const terms = supplier?.payment_terms_days ?? 0;
   const mayReceive = !order && can("compras.recibir");
 
@@ -82,11 +79,11 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
         issue_date: date ?? "",
         due_date: due,
         order_uid: order?.uid ?? null,
-        receive_stock: mayReceive && receive,
+        receive_stock: mayReceive && atOnce.receives,
         lines: asInput(lines),
         notes,
-        paid_method: paid ? method : null,
-        paid_account_uid: paid ? account : null,
+        paid_method: atOnce.pays ? atOnce.paid.method : null,
+        paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
       },
     });
     toast("success", `${saved.number} registrado.${saved.received_stock ? " La mercadería ya está en bodega." : ""}`);
@@ -105,37 +102,7 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
       side={
         <>
           <SummaryCard lines={lines} rate_ppm={rate_ppm} />
-          {(mayReceive || can("dinero.registrar")) && (
-            <Card>
-              <div className="stack">
-                {mayReceive && (
-                  <Checkbox
-                    label="Ingresar la mercadería a bodega"
-                    checked={receive}
-                    onChange={setReceive}
-                    hint={
-                      "Suma el stock y actualiza el costo promedio. " +
-                      "Desmárcalo si la recibiste con una orden de compra."
-                    }
-                  />
-                )}
-                {can("dinero.registrar") && (
-                  <Checkbox
-                    label="Ya lo pagué"
-                    hint="Registra el pago completo con este documento."
-                    checked={paid}
-                    onChange={setPaid}
-                  />
-                )}
-                {paid && (
-                  <>
-                    <SelectField label="Medio de pago" value={method} onChange={setMethod} options={PAYMENT_METHODS} />
-                    <AccountPicker label="Sale de la cuenta" value={account} onChange={setAccount} method={method} />
-                  </>
-                )}
-              </div>
-            </Card>
-          )}
+          <AtOnceCard mayReceive={mayReceive} value={atOnce} onChange={setAtOnce} />
         </>
       }
     >
@@ -196,6 +163,49 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
         />
       </Card>
     </EditorPage>
+  );
+}
+
+/** What is done together with registering the document. */
+interface AtOnce {
+  receives: boolean;
+  pays: boolean;
+  paid: PaidWith;
+}
+
+function AtOnceCard({
+  mayReceive,
+  value,
+  onChange,
+}: {
+  mayReceive: boolean;
+  value: AtOnce;
+  onChange(value: AtOnce): void;
+}) {
+  const mayPay = useSession().can("dinero.registrar");
+  if (!mayReceive && !mayPay) return null;
+  return (
+    <Card>
+      <div className="stack">
+        {mayReceive && (
+          <Checkbox
+            label="Ingresar la mercadería a bodega"
+            hint="Suma el stock y actualiza el costo promedio. Desmárcalo si la recibiste con una orden de compra."
+            checked={value.receives}
+            onChange={receives => onChange({ ...value, receives })}
+          />
+        )}
+        {mayPay && (
+          <Checkbox
+            label="Ya lo pagué"
+            hint="Registra el pago completo con este documento."
+            checked={value.pays}
+            onChange={pays => onChange({ ...value, pays })}
+          />
+        )}
+        {value.pays && <PaymentFields value={value.paid} onChange={paid => onChange({ ...value, paid })} />}
+      </div>
+    </Card>
   );
 }
 

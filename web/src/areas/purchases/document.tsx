@@ -13,6 +13,7 @@ import {
   Notice,
   ReasonDialog,
   RecordPage,
+  Remarks,
   Table,
   Totals,
   useLoad,
@@ -20,6 +21,7 @@ import {
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
 import { PaymentsMade } from "../money/amounts";
+import type { Payment } from "../money/payment-dialog";
 import { PaymentDialog } from "../money/payment-dialog";
 import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
 import { totalItems } from "./lines";
@@ -59,8 +61,8 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
   const title = documentTitle(purchase);
   const close = () => setDialog(null);
 
-  async function pay(amountMinor: number, method: string, date: string, accountUid: string | null) {
-    const paid = await call("pay_purchase", { uid, amountMinor, method, date, accountUid });
+  async function pay(payment: Payment) {
+    const paid = await call("pay_purchase", { uid, ...payment });
     onChange(paid);
     return paid.payment_state === "pagada" ? "Documento pagado completo." : "Abono registrado.";
   }
@@ -115,11 +117,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
           <Table columns={COLUMNS} rows={purchase.lines} rowKey={line => line.line_no} />
         </Card>
         <AttachmentsPanel entity="compra" uid={uid} />
-        {purchase.notes && (
-          <Card title="Observaciones">
-            <p className="keep-lines">{purchase.notes}</p>
-          </Card>
-        )}
+        <Remarks text={purchase.notes} />
         <History entries={purchase.timeline} />
       </RecordPage>
       {dialog === "pay" && (

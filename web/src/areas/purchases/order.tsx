@@ -16,6 +16,7 @@ import {
   PrintButton,
   ReasonDialog,
   RecordPage,
+  Remarks,
   Row,
   Table,
   Totals,
@@ -157,11 +158,7 @@ function Order({ order, onChange }: OrderProps) {
         <Card flush title="Productos">
           <Table columns={COLUMNS} rows={order.lines} rowKey={line => line.line_no} />
         </Card>
-        {order.notes && (
-          <Card title="Observaciones">
-            <p className="keep-lines">{order.notes}</p>
-          </Card>
-        )}
+        <Remarks text={order.notes} />
         <AttachmentsPanel entity="orden_compra" uid={order.uid} />
         <History entries={order.timeline} />
       </RecordPage>

@@ -14,9 +14,9 @@ import {
   useToast,
 } from "../../ui";
 import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
-import { AccountPicker } from "../money/account-picker";
-import { PAYMENT_METHODS } from "../money/accounts";
 import { PaymentDialog } from "../money/payment-dialog";
+import type { PaidWith } from "../money/payment-fields";
+import { PaymentFields } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
 import { useCreditWarning } from "./credit";
 import { paymentMethodLabel, paymentTermsText } from "./texts";
@@ -31,9 +31,8 @@ interface SaleDialogProps {
 export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const { terms } = sale;
   const agreedCredit = terms?.payment === "credito";
-  const [mode, setMode] = useState(agreedCredit ? "credito" : "contado");
-  const [method, setMethod] = useState(paymentMethodLabel(terms) ?? "Efectivo");
-  const [account, setAccount] = useState<string | null>(null);
+  const [mode, setMode] = useState<"credito" | "contado">(agreedCredit ? "credito" : "contado");
+  const [paid, setPaid] = useState<PaidWith>({ method: paymentMethodLabel(terms) ?? "Efectivo", account: null });
   const [dueDate, setDueDate] = useState((agreedCredit && terms.due_date) || addDays(todayIso(), 30));
   const toast = useToast();
   const onCredit = mode === "credito";
@@ -43,7 +42,12 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   async function effect() {
     const effected = await call("effect_sale", {
       uid: sale.uid,
-      input: { mode, method, due_date: onCredit ? dueDate : null, account_uid: onCredit ? null : account },
+      input: {
+        mode,
+        method: paid.method,
+        due_date: onCredit ? dueDate : null,
+        account_uid: onCredit ? null : paid.account,
+      },
     });
     const pending = effected.documentation_state === "pendiente" && "Quedó pendiente de documentación tributaria.";
     toast("success", joined(" ", `${sale.number} efectuada.`, pending));
@@ -83,13 +87,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
         />
       ) : (
         <div className="columns">
-          <SelectField
-            label="Medio de pago"
-            options={method === "Otro" ? [...PAYMENT_METHODS, "Otro"] : PAYMENT_METHODS}
-            value={method}
-            onChange={setMethod}
-          />
-          <AccountPicker label="Entra a la cuenta" method={method} value={account} onChange={setAccount} />
+          <PaymentFields incoming value={paid} onChange={setPaid} />
         </div>
       )}
       {warning && <Notice tone="warning">{warning}</Notice>}
@@ -103,18 +101,12 @@ export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps
     sale={sale.number}
     due={balanceOf(sale)}
     onClose={onClose}
-    onPay={async (amount, method, date, account) => {
-      const paid = await call("register_payment", {
-        uid: sale.uid,
-        amountMinor: amount,
-        method,
-        date,
-        accountUid: account,
-      });
+    onPay={async payment => {
+      const paid = await call("register_payment", { uid: sale.uid, ...payment });
       onDone(paid);
       return paid.payment_state === "pagada"
         ? "Pago registrado: la venta quedó pagada."
-        : `Abono de ${formatMoney(amount)} registrado.`;
+        : `Abono de ${formatMoney(payment.amountMinor)} registrado.`;
     }}
   />
 );

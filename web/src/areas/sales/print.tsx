@@ -1,6 +1,6 @@
-import { formatDate, formatMoney, formatPpm, formatQty, formatRut, joined } from "../../base";
+import { formatDate, formatRut, joined } from "../../base";
 import type { BusinessProfile, DocLine, DocTotals, Receiver } from "../../base/api";
-import { Fact, PrintedPage, PrintLetterhead, PrintTitle, PrintTotals } from "../../ui";
+import { Fact, PrintedPage, PrintLetterhead, PrintLines, PrintTitle } from "../../ui";
 import { type Paid, paymentText, referenceKindLabel } from "./texts";
 
 const INTERNAL_LEGEND = "DOCUMENTO INTERNO — NO TRIBUTARIO";
@@ -26,7 +26,7 @@ export function SaleDocumentPrint({
   document: PrintedDocument;
   business: BusinessProfile;
 }) {
-  const { terms, totals } = document;
+  const { terms, lines, totals, notes } = document;
   const references = terms?.references ?? [];
   return (
     <PrintedPage>
@@ -57,34 +57,7 @@ export function SaleDocumentPrint({
           </tbody>
         </table>
       )}
-      <table className="print-lines">
-        <thead>
-          <tr>
-            <th>Descripción</th>
-            <th className="right">Cant.</th>
-            <th className="right">Precio</th>
-            <th className="right">Desc.</th>
-            <th className="right">Total</th>
-          </tr>
-        </thead>
-        <tbody>
-          {document.lines.map(line => (
-            <tr key={line.line_no}>
-              <td>{line.description}</td>
-              <td className="right">{formatQty(line.qty_milli)}</td>
-              <td className="right">{formatMoney(line.unit_price_minor)}</td>
-              <td className="right">{line.discount_ppm > 0 && formatPpm(line.discount_ppm, 2)}</td>
-              <td className="right">{formatMoney(line.net_minor)}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
-      <PrintTotals totals={totals} taxLabel="IVA (referencial)" />
-      {document.notes && (
-        <p className="keep-lines">
-          <strong>Observaciones:</strong> {document.notes}
-        </p>
-      )}
+      <PrintLines discounts lines={lines} totals={totals} taxLabel="IVA (referencial)" notes={notes} />
       <footer>
         <strong>{INTERNAL_LEGEND}</strong>
         <div>Este documento no reemplaza ni constituye una factura, boleta u otro documento tributario.</div>

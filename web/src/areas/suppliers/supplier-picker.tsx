@@ -1,10 +1,9 @@
 import { Plus } from "lucide-react";
-import { useState } from "react";
-import { formatDays, formatRut } from "../../base";
+import { formatDays } from "../../base";
 import type { SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Picker } from "../../ui";
+import { PartyName, PartyPicker } from "../customers/party-picker";
 import { SupplierEditor } from "./supplier-editor";
 
 interface SupplierPickerProps {
@@ -15,60 +14,34 @@ interface SupplierPickerProps {
   autoFocus?: boolean;
 }
 
-/** Finds a supplier, or creates it without leaving the document. */
-export function SupplierPicker({ supplier, onChange, label = "Proveedor", optional, autoFocus }: SupplierPickerProps) {
-  const { can } = useSession();
-  const [creating, setCreating] = useState<string | null>(null);
-  const create = (text: string) => ({
-    label: (
-      <>
-        <Plus size={16} aria-hidden /> Crear proveedor “{text}”
-      </>
-    ),
-    pick: () => setCreating(text),
-  });
+const CREATE = (
+  <>
+    <Plus size={16} aria-hidden /> Crear proveedor
+  </>
+);
 
-  return (
-    <>
-      <Picker
-        label={label}
-        optional={optional}
-        autoFocus={autoFocus}
-        placeholder="Buscar proveedor por nombre o RUT…"
-        search={query => call("search_suppliers", { query })}
-        itemKey={found => found.uid}
-        render={found => (
-          <>
-            <span className="grow truncate">{found.name}</span>
-            {found.rut && <span className="muted nowrap">{formatRut(found.rut)}</span>}
-          </>
-        )}
-        onPick={found => onChange(found)}
-        extras={text => (can("proveedores.editar") ? [create(text)] : [])}
-        chosen={
-          supplier && (
-            <span className="line">
-              <strong>{supplier.name}</strong>
-              {supplier.rut && <span className="muted">{formatRut(supplier.rut)}</span>}
-              {!!supplier.payment_terms_days && (
-                <span className="muted">· paga a {formatDays(supplier.payment_terms_days)}</span>
-              )}
-            </span>
-          )
-        }
-        changeLabel="Cambiar proveedor"
-        onClear={() => onChange(null)}
-      />
-      {creating !== null && (
-        <SupplierEditor
-          name={creating}
-          onClose={() => setCreating(null)}
-          onSaved={created => {
-            setCreating(null);
-            onChange(created);
-          }}
-        />
+export function SupplierPicker({ supplier, onChange, label = "Proveedor", ...field }: SupplierPickerProps) {
+  const { can } = useSession();
+  const chosen = supplier && (
+    <span className="line">
+      <PartyName {...supplier} />
+      {!!supplier.payment_terms_days && (
+        <span className="muted">· paga a {formatDays(supplier.payment_terms_days)}</span>
       )}
-    </>
+    </span>
+  );
+  return (
+    <PartyPicker<SupplierSummary>
+      {...field}
+      label={label}
+      placeholder="Buscar proveedor por nombre o RUT…"
+      search={query => call("search_suppliers", { query })}
+      onPick={onChange}
+      create={can("proveedores.editar") && CREATE}
+      Editor={SupplierEditor}
+      chosen={chosen}
+      changeLabel="Cambiar proveedor"
+      onClear={() => onChange(null)}
+    />
   );
 }

@@ -1,0 +1,56 @@
+import type { ReactNode } from "react";
+import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
+import { SelectField, useLoad } from "../../ui";
+import { accountName, activeAccounts, automaticAccount, PAYMENT_METHODS } from "./accounts";
+
+export interface PaidWith {
+  method: string;
+  /** The uid of the chosen account; null leaves the choice to the program. */
+  account: string | null;
+}
+
+export const USUAL_PAYMENT: PaidWith = { method: "Transferencia", account: null };
+
+interface PaymentFieldsProps {
+  value: PaidWith;
+  onChange(value: PaidWith): void;
+  /** The money comes in. */
+  incoming?: boolean;
+  /** Stands between the two fields. */
+  children?: ReactNode;
+}
+
+/** How a payment is made, and through which account. A method that was agreed and is not offered stays a choice. */
+export function PaymentFields({ children, ...props }: PaymentFieldsProps) {
+  const { value, onChange } = props;
+  return (
+    <>
+      <SelectField
+        label="Medio de pago"
+        options={[...new Set([...PAYMENT_METHODS, value.method])]}
+        value={value.method}
+        onChange={method => onChange({ ...value, method })}
+      />
+      {children}
+      {useSession().can("dinero.ver") && <AccountField {...props} />}
+    </>
+  );
+}
+
+/** Shows nothing while there is nothing to choose. */
+function AccountField({ value: { method, account }, onChange, incoming }: PaymentFieldsProps) {
+  const accounts = activeAccounts(useLoad(() => call("money_accounts", {}), []).data ?? []);
+  if (accounts.length < 2) return null;
+  return (
+    <SelectField
+      label={incoming ? "Entra a la cuenta" : "Sale de la cuenta"}
+      value={account ?? ""}
+      onChange={uid => onChange({ method, account: uid || null })}
+      options={[
+        { value: "", label: `Automática (${automaticAccount(accounts, method)?.name})` },
+        ...accounts.map(account => ({ value: account.uid, label: accountName(account) })),
+      ]}
+    />
+  );
+}
