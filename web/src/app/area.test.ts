@@ -1,10 +1,10 @@
 import { House } from "lucide-react";
 import { expect, test } from "vitest";
 import { type Area, activeItem, findPage, type MenuItem, menuFor } from "../core/area";
-import type { Path } from "../core/paths";
+import type { FixedPath } from "../core/paths";
 import { areaEntries, matchEntries } from "./palette-entries";
 
-const item = (id: MenuItem["id"], path: Path, more: Partial<MenuItem> = {}): MenuItem => ({
+const item = (id: MenuItem["id"], path: FixedPath, more: Partial<MenuItem> = {}): MenuItem => ({
   id,
   label: id,
   icon: House,

@@ -7,6 +7,7 @@ import type { SessionInfo } from "../base/api";
 import { AreasProvider } from "../core/area";
 import { BackendError, call, type Handlers } from "../core/backend";
 import { fakeBackend } from "../core/fake";
+import { linkPath } from "../core/paths";
 import { Link } from "../core/router";
 import { useSession } from "../core/session";
 import { click, draw, type as typeInto } from "../ui/testing";
@@ -76,7 +77,7 @@ test("who signs in after another user begins at home, and has no link to what is
   answers.open_company = ({ uid }) => session(uid, rosa);
   answers.logout = () => session("a", null);
   answers.login = () => session("a", { ...rosa, uid: "ana" });
-  const Home = () => <Link to="/ventas/7?x=1">VEN-7</Link>;
+  const Home = () => <Link to={linkPath("/ventas/7?x=1")}>VEN-7</Link>;
   const sales = { id: "vender", label: "Vender", icon: House, path: "/ventas", right: "ventas.ver" } as const;
   location.hash = "/ventas";
   await draw(

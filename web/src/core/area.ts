@@ -2,7 +2,7 @@ import type { LucideIcon } from "lucide-react";
 import { type ComponentType, createContext, useContext } from "react";
 import type { Term } from "../base";
 import type { CompanyProfile, Right } from "../base/api";
-import type { Params, Path, Pattern, Section } from "./paths";
+import type { FixedPath, Params, Pattern, Section } from "./paths";
 import { useSession } from "./session";
 
 /** What one area of the business gives to the frame: the default export of its index.ts. */
@@ -43,7 +43,7 @@ export interface MenuItem {
   id: (typeof MENU_ORDER)[number];
   label: string;
   icon: LucideIcon;
-  path: Path;
+  path: FixedPath;
   /** What one does there, for the home page. */
   text?: string;
   /** Left out: every profile shows it. */
@@ -52,18 +52,18 @@ export interface MenuItem {
   /** At the foot of the sidebar. */
   foot?: boolean;
   /** Places inside the page that the palette offers. */
-  children?: { label: string; path: Path; right?: Right }[];
+  children?: { label: string; path: FixedPath; right?: Right }[];
 }
 
-export interface PaletteAction {
+interface PaletteAction {
   title: string;
   /** More words that find it. */
   words: string;
-  path: Path;
+  path: FixedPath;
   right: Right;
 }
 
-export interface SettingsEntry {
+interface SettingsEntry {
   id: Section;
   label: string;
   icon: LucideIcon;
@@ -73,7 +73,7 @@ export interface SettingsEntry {
 
 export type SharedScreen = "inventario" | "dinero" | "contabilidad";
 
-export interface AreaTab {
+interface AreaTab {
   /** Its name in the address. */
   value: string;
   /** Its place among the tabs of all areas. */

@@ -36,7 +36,7 @@ export interface Place {
   file?: File;
 }
 
-export type PlaceQuestion = { title: string; filters?: { name: string; extensions: string[] }[] } & (
+type PlaceQuestion = { title: string; filters?: { name: string; extensions: string[] }[] } & (
   | { to: "open" | "folder" }
   | { to: "save"; name: string }
 );

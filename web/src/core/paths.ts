@@ -70,6 +70,14 @@ type Filled<P> = P extends "/config/:section"
 /** An address that leads to a page, with or without a query. */
 export type Path = Filled<Pattern> | `${Filled<Pattern>}?${string}`;
 
+type Fixed = Exclude<Pattern, `${string}:${string}`> | `/config/${Section}`;
+
+/** One that names no record. */
+export type FixedPath = Fixed | `${Fixed}?${string}`;
+
+/** Nobody writes a record's uid by hand: "/ventas/nuva" fits "/ventas/:uid", but is a slip of the pen. */
+export type Spelled<P extends Path> = P extends FixedPath ? P : {} extends Record<P, true> ? P : never;
+
 /** What the page of a pattern is given. */
 export type Params<P> = P extends `${string}:${infer Name}/${string}`
   ? Record<Name, string>

@@ -11,13 +11,14 @@ test("reads a path and its query", () => {
   expect(parseRoute("#/ventas/100%").segments).toEqual(["ventas", "100%"]);
 });
 
+const uid: string = "1";
 const changed = () => new Promise(resolve => window.addEventListener("hashchange", resolve, { once: true }));
 
 beforeEach(() => history.replaceState(null, "", "#/inicio"));
 
 test("goes back as far as the page itself has gone, and no further", async () => {
   navigate("/clientes");
-  navigate("/clientes/1", true);
+  navigate(`/clientes/${uid}`, true);
   expect(location.hash).toBe("#/clientes/1");
   const back = changed();
   goBack("/ventas");
@@ -28,14 +29,17 @@ test("goes back as far as the page itself has gone, and no further", async () =>
 });
 
 test("the way up leads to the list, wherever the user came from", async () => {
-  navigate("/cotizaciones/1");
-  navigate("/ventas/1");
+  navigate(`/cotizaciones/${uid}`);
+  navigate(`/ventas/${uid}`);
   goToList("/ventas");
   expect(location.hash).toBe("#/ventas");
   navigate("/ventas?tab=pendientes_doc");
-  navigate("/ventas/1");
+  navigate(`/ventas/${uid}`);
   const back = changed();
   goToList("/ventas");
   await back;
   expect(location.hash).toBe("#/ventas?tab=pendientes_doc");
 });
+
+// @ts-expect-error: the compiler does not take a misspelled page for a record's uid
+void (() => navigate("/ventas/nuva"));

@@ -1,11 +1,11 @@
 import { type ComponentProps, type MouseEvent, useEffect, useSyncExternalStore } from "react";
 import { useMayOpen } from "./area";
-import type { Path } from "./paths";
+import type { Path, Spelled } from "./paths";
 import { anyUnsaved, whenLeaving } from "./unsaved";
 
 // The page's address is its fragment (#/clientes/…?tab=…), so back, forward and reload work.
 
-export interface Route {
+interface Route {
   path: string;
   segments: string[];
   query: Record<string, string>;
@@ -38,7 +38,7 @@ let visits = 0;
 export const useVisit = () => useSyncExternalStore(subscribe, () => visits);
 
 /** To another page, or with `replace` in the place of this one, as after saving it: that asks no question. */
-export function navigate(path: Path, replace = false) {
+export function navigate<P extends Path>(path: Spelled<P>, replace = false) {
   if (replace || location.hash === "#" + path) return go(path, true);
   const afresh = anyUnsaved() || parseRoute(path).segments.at(-1) === "nueva";
   whenLeaving(() => {
@@ -65,13 +65,18 @@ export function Redirect({ to }: { to: Path }) {
   return null;
 }
 
+/** The page of such an address. */
+export const redirect = (to: (params: { uid?: string }) => Path) => (params: { uid?: string }) => (
+  <Redirect to={to(params)} />
+);
+
 /** For a user who would be refused there, only its words. */
-export function Link({ to, onClick, ...rest }: ComponentProps<"a"> & { to: Path }) {
+export function Link<P extends Path>({ to, onClick, ...rest }: ComponentProps<"a"> & { to: Spelled<P> }) {
   if (!useMayOpen()(to)) return <span className={rest.className}>{rest.children}</span>;
   const follow = (event: MouseEvent<HTMLAnchorElement>) => {
     event.preventDefault();
     onClick?.(event);
-    navigate(to);
+    navigate<P>(to);
   };
   return <a href={"#" + to} onClick={follow} {...rest} />;
 }

@@ -22,7 +22,7 @@ import {
 import { newUid, nextNumber, part } from "./state";
 
 type Derived = "category" | "group_name" | "supplier_name" | "paid_minor" | "payment_state" | "payments";
-export type Expense = Omit<ExpenseDetail, Derived> & { recurring_id: number | null };
+type Expense = Omit<ExpenseDetail, Derived> & { recurring_id: number | null };
 
 export const spending = part(() => ({
   categories: structuredClone(FIRST_EXPENSE_CATEGORIES),
@@ -41,7 +41,7 @@ export const activeExpenseCategories = () =>
 const allCategories = () => sorted(spending.categories, one => `${Number(one.archived)}${one.group_name}\t${one.name}`);
 const expenseOf = (uid: string) => found(byUid(spending.expenses, uid), "ese gasto");
 
-export function expenseRow(expense: Expense): ExpenseSummary {
+function expenseRow(expense: Expense): ExpenseSummary {
   const {
     uid,
     number,

@@ -80,7 +80,7 @@ function payrollTax(period: string, typed: number | undefined, checks: Note[]) {
   return { payslips: paid.length, amount, applied: typed === undefined };
 }
 
-export function f29Of(period: string): F29View {
+function f29Of(period: string): F29View {
   const [{ inputs, declared }, { profile }, month] = [monthOf(checkedPeriod(period)), taxes, documentsOf(period)];
   const previous = addMonths(period, -1);
   const remnant_suggested = monthOf(previous).declared?.declared_77 ?? null;

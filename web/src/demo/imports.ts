@@ -56,7 +56,7 @@ export const costSource = (cost: Cost) => `cost-${cost.id}`;
 export const costDocument = (folder: Import, cost: Cost) =>
   `${folder.number} · ${cost.description ?? COST_KINDS[cost.kind].label}`;
 
-export function importDetail(folder: Import): ImportDetail {
+function importDetail(folder: Import): ImportDetail {
   return {
     ...folder,
     supplier_name: supplierName(folder.supplier_uid),

@@ -14,7 +14,7 @@ import type { Path } from "../core/paths";
 import { byUid, change, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
 
-export interface Payment extends DocPayment {
+interface Payment extends DocPayment {
   kind: "cobro" | "pago";
   /** The sale, purchase, expense or import cost that it pays. */
   source_uid: string;
@@ -24,7 +24,7 @@ export interface Payment extends DocPayment {
   status: PaymentStatus;
 }
 
-export interface Transfer {
+interface Transfer {
   uid: string;
   from_uid: string;
   to_uid: string;

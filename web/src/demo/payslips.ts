@@ -35,7 +35,7 @@ import {
 /** Each as it was last shown. Of a draft only the month's data count: the rest is calculated anew. */
 const payslips = part(() => ({ all: [] as PayslipView[] }));
 
-export type EmittedPayslip = PayslipView & { pay_date: string };
+type EmittedPayslip = PayslipView & { pay_date: string };
 
 export const emittedPayslips = () => payslips.all.filter((slip): slip is EmittedPayslip => slip.status === "emitida");
 

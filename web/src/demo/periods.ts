@@ -4,7 +4,7 @@ import type { F29Declared, F29Inputs } from "../base/api";
 import { refuse } from "./operation";
 import { part } from "./state";
 
-export interface F29Month {
+interface F29Month {
   inputs: F29Inputs;
   declared: F29Declared | null;
   /** Code 62 of the draft when it was declared. */

@@ -27,7 +27,7 @@ import { clock, newUid, nextNumber, part } from "./state";
 import { goodOf, moveStock, takeBack } from "./stock";
 
 type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases">;
-export type Purchase = Omit<
+type Purchase = Omit<
   PurchaseDetail,
   "supplier_name" | "payment_state" | "total_minor" | "paid_minor" | "order_number" | "payments"
 >;
@@ -69,7 +69,7 @@ function orderDetail(order: Order): PurchaseOrderDetail {
   return { ...order, ...orderRow(order), purchases };
 }
 
-export function purchaseRow({
+function purchaseRow({
   uid,
   number,
   supplier_uid,

@@ -11,7 +11,7 @@ export type Movement = Omit<KardexEntry, "warehouse_name" | "balance_milli"> & {
   warehouse_uid: string;
 };
 
-export interface Reservation {
+interface Reservation {
   id: number;
   sale_uid: string;
   product_uid: string;
@@ -83,7 +83,7 @@ function averageAfter(held_milli: number, average_e4: number, qty_milli: number,
 }
 
 /** The document that moves goods. */
-export interface Source {
+interface Source {
   type: string;
   uid: string | null;
   number: string;

@@ -72,6 +72,23 @@ export function Loaded<T>({ from, label, children }: { from: Load<T>; label?: st
   return from.data === undefined ? <Spinner label={label} /> : children(from.data);
 }
 
+/** The values of a form, and how to change some of them or replace them all. */
+export function useFields<Values>(initial: Values | (() => Values)) {
+  const [values, replace] = useState(initial);
+  const change = (part: Partial<Values>) => replace(old => ({ ...old, ...part }));
+  return [values, change, replace] as const;
+}
+
+/** For work that ends later: whether its screen is still there. */
+export function useShown() {
+  const shown = useRef(false);
+  useEffect(() => {
+    shown.current = true;
+    return () => void (shown.current = false);
+  }, []);
+  return shown;
+}
+
 export interface Action<Args extends unknown[]> {
   run(...args: Args): Promise<void>;
   busy: boolean;
@@ -96,11 +113,7 @@ export function useAction<Args extends unknown[], T>(
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const running = useRef(false);
-  const shown = useRef(false);
-  useEffect(() => {
-    shown.current = true;
-    return () => void (shown.current = false);
-  }, []);
+  const shown = useShown();
   const toast = useToast();
 
   async function run(...args: Args) {

@@ -85,12 +85,9 @@ interface LineEditorProps<Line> {
 
 const FIELDS = "td :is(input, select):enabled";
 
-/**
- * The lines of a document, typed from the keyboard: Enter and Tab go on, the arrows go up and down, Ctrl+Supr removes.
- * A long list stays quick when `columns` is a constant or remembered, since only the changed line is then drawn again.
- */
-export function LineEditor<Line extends { key: number }>(props: LineEditorProps<Line>) {
-  const { label, columns, lines, blank, addLabel = "Agregar línea", adder, fixed, empty, foot, children, ref } = props;
+/** Changing, adding and removing lines, and where the focus goes meanwhile. */
+function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
+  const { columns, lines, blank, adder, fixed, ref } = props;
   const body = useRef<HTMLTableSectionElement>(null);
   const [target, setTarget] = useState<{ key: number; field: string } | null>(null);
   const latest = useRef(props);
@@ -144,19 +141,26 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
     const cell = field.closest("td");
     const row = field.closest("tr");
     if (!cell || !row || event.defaultPrevented) return;
+    const inColumn = (other: Element | null) => other?.children[cell.cellIndex]?.querySelector("input");
     const typed = field instanceof HTMLInputElement && field.type === "text" && field.role !== "combobox";
     if (event.key === "Enter" && !event.ctrlKey && !event.metaKey && field.matches("input, select")) goOn(cell);
     else if (event.key === "Delete" && event.ctrlKey && !fixed) remove(Number(row.dataset.line));
-    else if (event.key === "ArrowDown" && typed)
-      focusField((row.nextElementSibling as HTMLTableRowElement | null)?.cells[cell.cellIndex]?.querySelector("input"));
-    else if (event.key === "ArrowUp" && typed)
-      focusField(
-        (row.previousElementSibling as HTMLTableRowElement | null)?.cells[cell.cellIndex]?.querySelector("input"),
-      );
+    else if (event.key === "ArrowDown" && typed) focusField(inColumn(row.nextElementSibling));
+    else if (event.key === "ArrowUp" && typed) focusField(inColumn(row.previousElementSibling));
     else return;
     event.preventDefault();
   };
 
+  return { body, change, remove, addLine, keys };
+}
+
+/**
+ * The lines of a document, typed from the keyboard: Enter and Tab go on, the arrows go up and down, Ctrl+Supr removes.
+ * A long list stays quick when `columns` is a constant or remembered, since only the changed line is then drawn again.
+ */
+export function LineEditor<Line extends { key: number }>(props: LineEditorProps<Line>) {
+  const { label, columns, lines, blank, addLabel = "Agregar línea", fixed, empty, foot, children } = props;
+  const { body, change, remove, addLine, keys } = useLines(props);
   const shown = present(columns);
   return (
     <div className="line-editor">

@@ -1,4 +1,5 @@
 import { Search } from "lucide-react";
+import type { RefObject } from "react";
 import {
   type KeyboardEvent,
   type ReactNode,
@@ -135,7 +136,7 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
   const [active, setActive] = useState(0);
   const [marked, setMarked] = useState(false);
   const box = useRef<HTMLDivElement>(null);
-  const list = useRef<HTMLDivElement>(null);
+
   const wanted = text.trim();
   const { found, ask, setFound } = useFound(props, wanted, open && (wanted !== "" || !onlyTyped));
   const latest = useRef({ ...props, wanted });
@@ -203,10 +204,6 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
   };
 
   const visible = options.length > 0 || !!found?.error;
-  useDropdown(visible, box, list);
-  useEffect(() => {
-    list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
-  }, [active, visible]);
 
   return (
     <>
@@ -236,34 +233,7 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
           onInvalid={() => setMarked(true)}
         />
         {found && visible && (
-          <div
-            ref={list}
-            popover="manual"
-            className="suggestions"
-            id={`${id} list`}
-            role="listbox"
-            aria-label={label}
-            onMouseDown={event => event.preventDefault()}
-          >
-            {found.error && (
-              <p className="suggestion-error" role="alert">
-                {found.error}
-              </p>
-            )}
-            {options.map((option, index) => (
-              <div
-                key={option.key}
-                id={`${id} ${index}`}
-                role="option"
-                aria-selected={index === active}
-                className={classes("suggestion", index === found.items.length && index > 0 && "apart")}
-                onMouseMove={() => setActive(index)}
-                onMouseDown={event => event.button === 0 && pick(option)}
-              >
-                {option.label}
-              </div>
-            ))}
-          </div>
+          <Suggestions {...{ id, label, found, options, active }} field={box} onActive={setActive} onPick={pick} />
         )}
       </div>
       {marked && (
@@ -272,5 +242,54 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
         </small>
       )}
     </>
+  );
+}
+
+interface SuggestionsProps {
+  id: string;
+  label: string;
+  field: RefObject<HTMLElement | null>;
+  found: Found<unknown>;
+  options: (Extra & { key: string })[];
+  active: number;
+  onActive(index: number): void;
+  onPick(option: Extra): void;
+}
+
+function Suggestions({ id, label, field, found, options, active, onActive, onPick }: SuggestionsProps) {
+  const list = useRef<HTMLDivElement>(null);
+  useDropdown(true, field, list);
+  useEffect(() => {
+    list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
+  }, [active]);
+  return (
+    <div
+      ref={list}
+      popover="manual"
+      className="suggestions"
+      id={`${id} list`}
+      role="listbox"
+      aria-label={label}
+      onMouseDown={event => event.preventDefault()}
+    >
+      {found.error && (
+        <p className="suggestion-error" role="alert">
+          {found.error}
+        </p>
+      )}
+      {options.map((option, index) => (
+        <div
+          key={option.key}
+          id={`${id} ${index}`}
+          role="option"
+          aria-selected={index === active}
+          className={classes("suggestion", index === found.items.length && index > 0 && "apart")}
+          onMouseMove={() => onActive(index)}
+          onMouseDown={event => event.button === 0 && onPick(option)}
+        >
+          {option.label}
+        </div>
+      ))}
+    </div>
   );
 }

@@ -130,6 +130,16 @@ function TypedField<Value>({
 
 export type NumberFieldProps = TypedFieldProps<number>;
 
+/** A field's value and its way back, for a figure that is 0 while nobody has entered it. */
+export const figure = <Key extends string>(
+  record: Record<NoInfer<Key>, number>,
+  set: (change: NoInfer<Record<Key, number>>) => void,
+  key: Key,
+) => ({
+  value: record[key] || null,
+  onChange: (value: number | null) => set({ [key]: value ?? 0 } as Record<Key, number>),
+});
+
 const NumberField = ({ className, ...rest }: NumberFieldProps & { notation: Notation<number> }) => (
   <TypedField inputMode="decimal" className={classes("number-field", className)} {...rest} />
 );
@@ -228,6 +238,7 @@ export function DateField({
   const input = useRef<HTMLInputElement | null>(null);
   const calendar = useRef<HTMLDivElement>(null);
   const allowed = (date: string) => (!min || date >= min) && (!max || date <= max);
+  const range = joined(" ", min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`);
   const notation: Notation<string> = {
     shown: formatDate,
     typed: formatDate,
@@ -235,10 +246,7 @@ export function DateField({
       const date = parseDate(text);
       return date && allowed(date) ? date : null;
     },
-    complaint:
-      min || max
-        ? `Escribe una fecha ${joined(" ", min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`)}.`
-        : "Escribe una fecha, como 26-12-2026.",
+    complaint: range ? `Escribe una fecha ${range}.` : "Escribe una fecha, como 26-12-2026.",
   };
   useDropdown(open, input, calendar);
 

@@ -1,4 +1,5 @@
 import { Landmark, Upload, Wand2 } from "lucide-react";
+import type { ReactNode } from "react";
 import { useState } from "react";
 import { counted, formatDate, formatInt, formatMoney, joined, todayIso } from "../../base";
 import type { BankReconciliation, LineStatus, MoneyAccount, StatementSummary } from "../../base/api";
@@ -115,46 +116,19 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
   );
   return (
     <>
-      <div className="stack tight">
-        <div className="toolbar">
-          <SelectField
-            label="Cuenta"
-            value={accountUid}
-            onChange={onAccount}
-            options={accounts.map(({ uid, name, bank_name }) => ({
-              value: uid,
-              label: joined(" · ", name, bank_name),
-            }))}
-          />
-          {upload}
-          {pending > 0 && (
-            <WriteButton variant="secondary" icon={Wand2} disabled={match.busy} onClick={match.run}>
-              Conciliar automáticamente
-            </WriteButton>
-          )}
-        </div>
-        <small className="muted">
-          Descarga la cartola desde tu banco en Excel o CSV. Se reconocen las columnas Fecha, Descripción, Cargos,
-          Abonos (o Monto) y Saldo.
-        </small>
-      </div>
+      <Toolbar accounts={accounts} accountUid={accountUid} onAccount={onAccount}>
+        {upload}
+        {pending > 0 && (
+          <WriteButton variant="secondary" icon={Wand2} disabled={match.busy} onClick={match.run}>
+            Conciliar automáticamente
+          </WriteButton>
+        )}
+      </Toolbar>
       <Loaded from={view} label="Revisando la cartola…">
         {data => (
           <>
             {countsOf(data).todos === 0 ? (
-              <EmptyState
-                icon={Landmark}
-                title={
-                  data.statements.length === 0
-                    ? "Aún no subes cartolas de esta cuenta"
-                    : "Sin movimientos de los últimos 400 días"
-                }
-                text={
-                  "ORVANE compara cada movimiento del banco con tus cobros, pagos y gastos, " +
-                  "y te ayuda a registrar lo que falta."
-                }
-                action={upload}
-              />
+              <NoLines uploaded={data.statements.length > 0} action={upload} />
             ) : (
               <>
                 <Standing view={data} filter={filter} onFilter={setFilter} />
@@ -185,25 +159,57 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
   );
 }
 
-function Standing({
-  view,
-  filter,
-  onFilter,
-}: {
+interface ToolbarProps extends Pick<ReconciliationProps, "accounts" | "onAccount"> {
+  accountUid: string;
+  children: ReactNode;
+}
+
+const Toolbar = ({ accounts, accountUid, onAccount, children }: ToolbarProps) => (
+  <div className="stack tight">
+    <div className="toolbar">
+      <SelectField
+        label="Cuenta"
+        value={accountUid}
+        onChange={onAccount}
+        options={accounts.map(({ uid, name, bank_name }) => ({ value: uid, label: joined(" · ", name, bank_name) }))}
+      />
+      {children}
+    </div>
+    <small className="muted">
+      Descarga la cartola desde tu banco en Excel o CSV. Se reconocen las columnas Fecha, Descripción, Cargos, Abonos (o
+      Monto) y Saldo.
+    </small>
+  </div>
+);
+
+const NoLines = ({ uploaded, action }: { uploaded: boolean; action: ReactNode }) => (
+  <EmptyState
+    icon={Landmark}
+    title={uploaded ? "Sin movimientos de los últimos 400 días" : "Aún no subes cartolas de esta cuenta"}
+    text={
+      "ORVANE compara cada movimiento del banco con tus cobros, pagos y gastos, " +
+      "y te ayuda a registrar lo que falta."
+    }
+    action={action}
+  />
+);
+
+interface StandingProps {
   view: BankReconciliation;
   filter: Filter;
   onFilter(filter: Filter): void;
-}) {
+}
+
+function Standing({ view, filter, onFilter }: StandingProps) {
+  const open = view.pending > 0;
   const filters = [
-    view.pending > 0
-      ? ({
-          value: "pendiente",
-          label: "Por revisar",
-          count: view.pending,
-          tone: "warning",
-          hint: "Movimientos del banco sin conciliar",
-        } as const)
-      : ({ value: "pendiente", label: "Por revisar", count: 0, tone: "success", hint: "Todo conciliado" } as const),
+    {
+      value: "pendiente",
+      label: "Por revisar",
+      count: view.pending,
+      tone: open ? "warning" : "success",
+      hint: open ? "Movimientos del banco sin conciliar" : "Todo conciliado",
+    },
     { value: "conciliado", label: "Conciliados", count: view.reconciled },
     { value: "ignorado", label: "Ignorados", count: view.ignored, hint: "Con su nota" },
   ] as const;

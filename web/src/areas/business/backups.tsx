@@ -1,9 +1,9 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { counted, formatBytes } from "../../base";
 import type { BackupResult, WorkStep } from "../../base/api";
 import { backend, call, type Place } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Button, Card, Meter, Notice, Problem, submits, TextField, useAction, useToast } from "../../ui";
+import { Button, Card, Meter, Notice, Problem, submits, TextField, useAction, useShown, useToast } from "../../ui";
 
 const MIN_PASSWORD = 8;
 
@@ -13,13 +13,7 @@ export default function BackupsSection() {
   const toast = useToast();
 
   // It may take minutes. Who went on working elsewhere is told by a toast.
-  const here = useRef(true);
-  useEffect(() => {
-    here.current = true;
-    return () => {
-      here.current = false;
-    };
-  }, []);
+  const here = useShown();
   const work = useAction(async (next: typeof kind, task: Task) => {
     setKind(next);
     setDone(null);

@@ -1,8 +1,10 @@
 import { useState } from "react";
 import { formatDate, formatRate, todayIso } from "../../base";
 import type { CurrencyRow } from "../../base/api";
+import type { Answer } from "../../core/backend";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
+import type { Columns } from "../../ui";
 import {
   Badge,
   Button,
@@ -20,6 +22,24 @@ import {
   useToast,
 } from "../../ui";
 
+const ABOUT_RATES =
+  "El peso chileno es la moneda base. ORVANE no consulta Internet: los tipos de cambio los anotas tú.";
+
+const COLUMNS: Columns<CurrencyRow> = [
+  {
+    key: "name",
+    header: "Moneda",
+    render: row => (
+      <>
+        <span className="mono">{row.code}</span> · {row.name}
+      </>
+    ),
+  },
+  { key: "symbol", header: "Símbolo", width: "6rem", render: row => row.symbol },
+  { key: "rate", header: "Último tipo de cambio", width: "13rem", align: "right", render: lastRate },
+  { key: "date", header: "Fecha", width: "8rem", render: row => formatDate(row.last_rate_date) },
+];
+
 export default function Currencies() {
   const { can } = useSession();
   const [code, setCode] = useState("USD");
@@ -33,29 +53,8 @@ export default function Currencies() {
     <Loaded from={currencies}>
       {rows => (
         <div className="stack">
-          <Card
-            flush
-            title="Monedas"
-            subtitle="El peso chileno es la moneda base. ORVANE no consulta Internet: los tipos de cambio los anotas tú."
-          >
-            <Table
-              rows={rows}
-              rowKey={row => row.code}
-              columns={[
-                {
-                  key: "name",
-                  header: "Moneda",
-                  render: row => (
-                    <>
-                      <span className="mono">{row.code}</span> · {row.name}
-                    </>
-                  ),
-                },
-                { key: "symbol", header: "Símbolo", width: "6rem", render: row => row.symbol },
-                { key: "rate", header: "Último tipo de cambio", width: "13rem", align: "right", render: lastRate },
-                { key: "date", header: "Fecha", width: "8rem", render: row => formatDate(row.last_rate_date) },
-              ]}
-            />
+          <Card flush title="Monedas" subtitle={ABOUT_RATES}>
+            <Table rows={rows} rowKey={row => row.code} columns={COLUMNS} />
           </Card>
           <Card
             title="Tipos de cambio"
@@ -66,24 +65,7 @@ export default function Currencies() {
           >
             <div className="stack">
               {can("config.editar") && <RateForm currencies={rows} code={code} setCode={setCode} onSaved={saved} />}
-              <Loaded from={rates}>
-                {rates =>
-                  rates.length === 0 ? (
-                    <p className="muted">Sin tipos de cambio registrados para {code}.</p>
-                  ) : (
-                    <DetailList
-                      items={rates.map(rate => ({
-                        label: formatDate(rate.rate_date),
-                        value: (
-                          <>
-                            {formatRate(rate.rate_e6)} {rate.note && <span className="muted">{rate.note}</span>}
-                          </>
-                        ),
-                      }))}
-                    />
-                  )
-                }
-              </Loaded>
+              <Loaded from={rates}>{rates => <Rates code={code} rates={rates} />}</Loaded>
             </div>
           </Card>
         </div>
@@ -91,6 +73,22 @@ export default function Currencies() {
     </Loaded>
   );
 }
+
+const Rates = ({ code, rates }: { code: string; rates: Answer<"rates"> }) =>
+  rates.length === 0 ? (
+    <p className="muted">Sin tipos de cambio registrados para {code}.</p>
+  ) : (
+    <DetailList
+      items={rates.map(rate => ({
+        label: formatDate(rate.rate_date),
+        value: (
+          <>
+            {formatRate(rate.rate_e6)} {rate.note && <span className="muted">{rate.note}</span>}
+          </>
+        ),
+      }))}
+    />
+  );
 
 function lastRate({ code, last_rate_e6 }: CurrencyRow) {
   if (code === "CLP") return <Badge>Base</Badge>;

@@ -17,6 +17,7 @@ import {
   Problem,
   TextField,
   useAction,
+  useFields,
   useLoad,
   useSaving,
   useToast,
@@ -53,10 +54,9 @@ export default function ProfileSection() {
 function ProfileForm({ initial }: { initial: BusinessProfile }) {
   const { can, refresh } = useSession();
   const [stored, setStored] = useState(initial);
-  const [form, setForm] = useState(() => formOf(initial));
+  const [form, change, setForm] = useFields(() => formOf(initial));
   const toast = useToast();
   const editable = can("config.editar");
-  const change = (changed: Partial<Form>) => setForm(old => ({ ...old, ...changed }));
 
   const { fields, save, busy, error } = useSaving(async () => {
     const rate = form.tax_rate_user_ppm;
@@ -86,73 +86,10 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
           />
         </div>
       </Card>
-      <Card
-        title="Datos del negocio"
-        subtitle="Aparecen en tus cotizaciones y documentos internos. Solo el nombre es obligatorio."
-      >
-        <div className="columns business-data">
-          <TextField
-            className="wide"
-            label="Nombre del negocio"
-            value={form.name}
-            onChange={name => change({ name })}
-            required
-          />
-          {TEXTS.map(key => (
-            <TextField
-              key={key}
-              label={LABELS[key]}
-              optional
-              value={form[key]}
-              onChange={text => change({ [key]: text })}
-            />
-          ))}
-        </div>
-      </Card>
+      <DataCard form={form} change={change} />
       <LogoCard logo={stored.logo} editable={editable} onSaved={setStored} />
       <AccentCard accent={stored.accent} editable={editable} onSaved={setStored} />
-      <Card
-        title="Documentación tributaria e impuestos"
-        subtitle="ORVANE no es un sistema tributario: no emite ni envía nada. Solo te recuerda y calcula referencias."
-      >
-        <div className="stack">
-          <Checkbox
-            label="Recordarme documentar mis ventas"
-            checked={form.documentation_reminder}
-            onChange={documentation_reminder => change({ documentation_reminder })}
-            hint={
-              "Cada venta efectuada queda “pendiente de documentación” " +
-              "hasta que anotes la factura o boleta que emitiste en el sistema oficial."
-            }
-          />
-          <Checkbox
-            label="Calcular IVA en mis documentos (informativo)"
-            checked={form.tax_enabled}
-            onChange={tax_enabled => change({ tax_enabled })}
-            hint={
-              stored.tax_rate_ppm === null
-                ? "Anota abajo la tasa que aplicas. Sin una tasa, los documentos no calculan IVA."
-                : `Tasa aplicada: ${formatPpm(stored.tax_rate_ppm)} · ${stored.tax_rule_source}`
-            }
-          />
-          {form.tax_enabled && (
-            <PercentField
-              label="Tasa de IVA que aplicas"
-              optional
-              className="business-rate"
-              disabled={!editable}
-              value={form.tax_rate_user_ppm}
-              onChange={tax_rate_user_ppm => change({ tax_rate_user_ppm })}
-              hint={
-                stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
-                  ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."
-                  : "Verifica la tasa vigente en el sitio oficial del SII. " +
-                    "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."
-              }
-            />
-          )}
-        </div>
-      </Card>
+      <TaxCard form={form} change={change} stored={stored} editable={editable} />
       {editable ? (
         <footer className="save-bar">
           <Problem text={error} />
@@ -166,6 +103,82 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
     </div>
   );
 }
+
+interface PartProps {
+  form: Form;
+  change(part: Partial<Form>): void;
+}
+
+const DataCard = ({ form, change }: PartProps) => (
+  <Card
+    title="Datos del negocio"
+    subtitle="Aparecen en tus cotizaciones y documentos internos. Solo el nombre es obligatorio."
+  >
+    <div className="columns business-data">
+      <TextField
+        className="wide"
+        label="Nombre del negocio"
+        value={form.name}
+        onChange={name => change({ name })}
+        required
+      />
+      {TEXTS.map(key => (
+        <TextField
+          key={key}
+          label={LABELS[key]}
+          optional
+          value={form[key]}
+          onChange={text => change({ [key]: text })}
+        />
+      ))}
+    </div>
+  </Card>
+);
+
+const TaxCard = ({ form, change, stored, editable }: PartProps & { stored: BusinessProfile; editable: boolean }) => (
+  <Card
+    title="Documentación tributaria e impuestos"
+    subtitle="ORVANE no es un sistema tributario: no emite ni envía nada. Solo te recuerda y calcula referencias."
+  >
+    <div className="stack">
+      <Checkbox
+        label="Recordarme documentar mis ventas"
+        checked={form.documentation_reminder}
+        onChange={documentation_reminder => change({ documentation_reminder })}
+        hint={
+          "Cada venta efectuada queda “pendiente de documentación” " +
+          "hasta que anotes la factura o boleta que emitiste en el sistema oficial."
+        }
+      />
+      <Checkbox
+        label="Calcular IVA en mis documentos (informativo)"
+        checked={form.tax_enabled}
+        onChange={tax_enabled => change({ tax_enabled })}
+        hint={
+          stored.tax_rate_ppm === null
+            ? "Anota abajo la tasa que aplicas. Sin una tasa, los documentos no calculan IVA."
+            : `Tasa aplicada: ${formatPpm(stored.tax_rate_ppm)} · ${stored.tax_rule_source}`
+        }
+      />
+      {form.tax_enabled && (
+        <PercentField
+          label="Tasa de IVA que aplicas"
+          optional
+          className="business-rate"
+          disabled={!editable}
+          value={form.tax_rate_user_ppm}
+          onChange={tax_rate_user_ppm => change({ tax_rate_user_ppm })}
+          hint={
+            stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
+              ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."
+              : "Verifica la tasa vigente en el sitio oficial del SII. " +
+                "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."
+          }
+        />
+      )}
+    </div>
+  </Card>
+);
 
 interface LookProps {
   editable: boolean;

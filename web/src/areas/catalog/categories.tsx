@@ -80,25 +80,13 @@ export function CategoryManager({ categories, products, onChanged, onClose }: Ca
                 onCancel={() => setRenaming(null)}
               />
             ) : (
-              <Row key={category.uid}>
-                <span className="grow truncate">{category.name}</span>
-                <span className="muted small nowrap">{productCount(category.product_count)}</span>
-                <Button variant="ghost" size="sm" icon={Plus} onClick={() => setFilling(category)}>
-                  Agregar
-                </Button>
-                <IconButton
-                  icon={Pencil}
-                  iconSize={16}
-                  label={`Renombrar ${category.name}`}
-                  onClick={() => setRenaming(category.uid)}
-                />
-                <IconButton
-                  icon={Trash2}
-                  iconSize={16}
-                  label={`Eliminar ${category.name}`}
-                  onClick={() => setDeleting(category)}
-                />
-              </Row>
+              <Category
+                key={category.uid}
+                category={category}
+                onFill={() => setFilling(category)}
+                onRename={() => setRenaming(category.uid)}
+                onDelete={() => setDeleting(category)}
+              />
             ),
           )}
         </div>
@@ -111,30 +99,29 @@ export function CategoryManager({ categories, products, onChanged, onClose }: Ca
           onClose={() => setFilling(null)}
         />
       )}
-      {deleting && (
-        <FormDialog
-          size="sm"
-          danger
-          title="Eliminar categoría"
-          action="Eliminar"
-          onClose={() => setDeleting(null)}
-          onSave={async () => {
-            onChanged(await call("delete_category", { uid: deleting.uid }));
-            toast("success", "Categoría eliminada.");
-            setDeleting(null);
-          }}
-        >
-          <p>
-            ¿Eliminar «{deleting.name}»?
-            {deleting.product_count > 0 &&
-              ` Sus ${productCount(deleting.product_count)} dejan de estar en ella ` +
-                "(si tienen otra categoría, esa pasa a ser la principal); no se borra ningún producto."}
-          </p>
-        </FormDialog>
-      )}
+      {deleting && <DeleteDialog category={deleting} onChanged={onChanged} onClose={() => setDeleting(null)} />}
     </Drawer>
   );
 }
+
+interface CategoryProps {
+  category: CategoryRow;
+  onFill(): void;
+  onRename(): void;
+  onDelete(): void;
+}
+
+const Category = ({ category, onFill, onRename, onDelete }: CategoryProps) => (
+  <Row>
+    <span className="grow truncate">{category.name}</span>
+    <span className="muted small nowrap">{productCount(category.product_count)}</span>
+    <Button variant="ghost" size="sm" icon={Plus} onClick={onFill}>
+      Agregar
+    </Button>
+    <IconButton icon={Pencil} iconSize={16} label={`Renombrar ${category.name}`} onClick={onRename} />
+    <IconButton icon={Trash2} iconSize={16} label={`Eliminar ${category.name}`} onClick={onDelete} />
+  </Row>
+);
 
 interface RenamingProps {
   category: CategoryRow;
@@ -164,5 +151,28 @@ function Renaming({ category, busy, onSave, onCancel }: RenamingProps) {
         </Button>
       </form>
     </Row>
+  );
+}
+
+function DeleteDialog({
+  category,
+  onChanged,
+  onClose,
+}: Pick<CategoryManagerProps, "onChanged" | "onClose"> & { category: CategoryRow }) {
+  const toast = useToast();
+  async function remove() {
+    onChanged(await call("delete_category", { uid: category.uid }));
+    toast("success", "Categoría eliminada.");
+    onClose();
+  }
+  return (
+    <FormDialog size="sm" danger title="Eliminar categoría" action="Eliminar" onSave={remove} onClose={onClose}>
+      <p>
+        ¿Eliminar «{category.name}»?
+        {category.product_count > 0 &&
+          ` Sus ${productCount(category.product_count)} dejan de estar en ella ` +
+            "(si tienen otra categoría, esa pasa a ser la principal); no se borra ningún producto."}
+      </p>
+    </FormDialog>
   );
 }

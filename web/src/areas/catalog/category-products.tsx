@@ -1,8 +1,9 @@
 import { useMemo, useState } from "react";
-import { counted, formatInt, joined } from "../../base";
+import { counted, formatInt } from "../../base";
 import type { CategoryRow, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { Button, Checkbox, type Columns, FormDialog, SearchList, TwoLines, useFilter, useToast } from "../../ui";
+import { categoriesOf } from "./choices";
 
 interface AddProductsProps {
   category: CategoryRow;
@@ -10,6 +11,22 @@ interface AddProductsProps {
   onChanged(categories: CategoryRow[]): void;
   onClose(): void;
 }
+
+const columnsFor = (
+  chosen: ReadonlySet<string>,
+  toggle: (product: ProductSummary) => void,
+): Columns<ProductSummary> => [
+  {
+    key: "chosen",
+    header: "",
+    width: "3rem",
+    render: product => (
+      <Checkbox label="" aria-label={product.name} checked={chosen.has(product.uid)} onChange={() => toggle(product)} />
+    ),
+  },
+  { key: "sku", header: "Código", width: "7rem", render: product => <span className="mono muted">{product.sku}</span> },
+  { key: "name", header: "Nombre", render: product => <TwoLines main={product.name} sub={categoriesOf(product)} /> },
+];
 
 /** Chooses among the products that are not in the category yet. */
 export function AddProductsToCategory({ category, products, onChanged, onClose }: AddProductsProps) {
@@ -35,34 +52,6 @@ export function AddProductsToCategory({ category, products, onChanged, onClose }
       if (!next.delete(uid)) next.add(uid);
       return next;
     });
-  const columns: Columns<ProductSummary> = [
-    {
-      key: "chosen",
-      header: "",
-      width: "3rem",
-      render: product => (
-        <Checkbox
-          label=""
-          aria-label={product.name}
-          checked={chosen.has(product.uid)}
-          onChange={() => toggle(product)}
-        />
-      ),
-    },
-    {
-      key: "sku",
-      header: "Código",
-      width: "7rem",
-      render: product => <span className="mono muted">{product.sku}</span>,
-    },
-    {
-      key: "name",
-      header: "Nombre",
-      render: product => (
-        <TwoLines main={product.name} sub={joined(" · ", product.category, ...product.extra_categories)} />
-      ),
-    },
-  ];
 
   async function save() {
     onChanged(await call("assign_category", { productUids: [...chosen], categoryUid: category.uid }));
@@ -86,7 +75,7 @@ export function AddProductsToCategory({ category, products, onChanged, onClose }
         autoFocus
         filters={<Checkbox label="Solo productos sin categoría" checked={onlyWithout} onChange={setOnlyWithout} />}
         label="Productos para agregar"
-        columns={columns}
+        columns={columnsFor(chosen, toggle)}
         rowKey={product => product.uid}
         onOpen={toggle}
         maxHeight="45vh"

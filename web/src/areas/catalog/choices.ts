@@ -1,5 +1,5 @@
-import { choices } from "../../base";
-import type { StockPolicy } from "../../base/api";
+import { choices, joined } from "../../base";
+import type { ProductSummary, StockPolicy } from "../../base/api";
 
 export const UNITS = choices({
   un: "Unidad (un)",
@@ -33,4 +33,6 @@ export const STOCK_POLICIES: { value: StockPolicy; label: string; hint: string }
       "El stock se descuenta al despachar (Inventario → Por despachar).",
   },
 ];
+export const categoriesOf = (product: ProductSummary) => joined(" · ", product.category, ...product.extra_categories);
+
 export const policyOf = (value: StockPolicy) => STOCK_POLICIES.find(policy => policy.value === value)!;

@@ -2,7 +2,18 @@ import { Calculator } from "lucide-react";
 import { currencyDecimals, formatMoney } from "../../base";
 import type { CostSheet } from "../../base/api";
 import { call } from "../../core/backend";
-import { Button, Checkbox, MoneyField, Notice, QtyField, RateField, SelectField, Totals, useLoad } from "../../ui";
+import {
+  Button,
+  Checkbox,
+  figure,
+  MoneyField,
+  Notice,
+  QtyField,
+  RateField,
+  SelectField,
+  Totals,
+  useLoad,
+} from "../../ui";
 import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "./pricing";
 
 interface CostFieldProps {
@@ -49,40 +60,27 @@ export function CostField({ cost, sheet, stored, unit, rate, moved, onChange }: 
   );
 }
 
-function CostSheetForm({
-  sheet,
-  unit,
-  rate,
-  onChange,
-}: {
+interface CostSheetFormProps {
   sheet: CostSheet;
   unit: string;
   rate: number | null;
   onChange(sheet: CostSheet): void;
-}) {
+}
+
+function CostSheetForm({ sheet, unit, rate, onChange }: CostSheetFormProps) {
   const currencies = useLoad(() => call("currencies"), []).data ?? [];
   const { currency } = sheet;
   const foreign = currency !== "CLP";
+  const chosen = currencies.find(known => known.code === currency);
   const change = (changed: Partial<CostSheet>) => onChange({ ...sheet, ...changed });
-  const amount = (
-    key: "purchase_minor" | "freight_minor" | "shipping_minor" | "labor_minor" | "other_minor",
-    label: string,
-    hint?: string,
-  ) => (
-    <MoneyField
-      label={label}
-      hint={hint}
-      value={sheet[key] || null}
-      onChange={value => change({ [key]: value ?? 0 })}
-    />
+  const amount = (key: keyof CostSheet & `${string}_minor`, label: string, hint?: string) => (
+    <MoneyField label={label} hint={hint} {...figure(sheet, change, key)} />
   );
   const choose = (code: string) => {
     const rate = code === "CLP" ? 0 : (currencies.find(known => known.code === code)?.last_rate_e6 ?? 0);
     change({ currency: code, currency_digits: currencyDecimals(code), fx_rate_e6: rate, purchase_minor: 0 });
   };
-  const codes = currencies.some(known => known.code === currency)
-    ? currencies
-    : [...currencies, { code: currency, name: currency }];
+  const codes = chosen ? currencies : [...currencies, { code: currency, name: currency }];
 
   return (
     <div className="box stack">
@@ -98,16 +96,14 @@ function CostSheetForm({
           label="Valor de compra"
           hint={foreign ? "Del lote completo" : "Del lote completo, en pesos"}
           currency={currency}
-          value={sheet.purchase_minor || null}
-          onChange={value => change({ purchase_minor: value ?? 0 })}
+          {...figure(sheet, change, "purchase_minor")}
         />
         {foreign && (
           <RateField
             label={`Tipo de cambio (pesos por 1 ${currency})`}
-            value={sheet.fx_rate_e6 || null}
-            onChange={value => change({ fx_rate_e6: value ?? 0 })}
+            {...figure(sheet, change, "fx_rate_e6")}
             hint={
-              currencies.some(known => known.code === currency && known.last_rate_date)
+              chosen?.last_rate_date
                 ? "Sugerido desde Configuración → Monedas; puedes cambiarlo."
                 : "Anótalo del día de la compra."
             }
@@ -121,8 +117,7 @@ function CostSheetForm({
           label="Unidades de este lote"
           suffix={unit}
           hint="Los montos se reparten entre ellas"
-          value={sheet.units_milli || null}
-          onChange={value => change({ units_milli: value ?? 0 })}
+          {...figure(sheet, change, "units_milli")}
         />
       </div>
       {rate !== null && (

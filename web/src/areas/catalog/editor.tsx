@@ -1,9 +1,18 @@
-import { useState } from "react";
 import { choices, formatMoney } from "../../base";
 import type { CategoryRow, CostSheet, ProductKind, ProductSummary, StockPolicy } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Checkbox, FormPanel, Notice, QtyField, Segmented, SelectField, TextField, useToast } from "../../ui";
+import {
+  Checkbox,
+  FormPanel,
+  Notice,
+  QtyField,
+  Segmented,
+  SelectField,
+  TextField,
+  useFields,
+  useToast,
+} from "../../ui";
 import { CategoryChooser } from "./category-chooser";
 import { policyOf, STOCK_POLICIES, UNITS } from "./choices";
 import { CostField } from "./cost-field";
@@ -93,8 +102,7 @@ export function ProductEditor({
   const { can } = useSession();
   const toast = useToast();
   const known = categories.some(category => category.uid === firstCategory);
-  const [form, setForm] = useState(() => formOf(product, known ? firstCategory : undefined));
-  const change = (changed: Partial<ProductForm>) => setForm(old => ({ ...old, ...changed }));
+  const [form, change] = useFields(() => formOf(product, known ? firstCategory : undefined));
   const goods = form.kind === "producto";
   const costs = !product || can("costos.ver");
   const cost = form.sheet && isUsed(form.sheet) ? costSheetTotals(form.sheet, rate).unit_cost_clp : form.cost;

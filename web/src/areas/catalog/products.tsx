@@ -1,6 +1,6 @@
 import { Package, Pencil, Plus, Tags } from "lucide-react";
 import { useMemo, useState } from "react";
-import { formatMoney, formatQty, joined } from "../../base";
+import { formatMoney, formatQty } from "../../base";
 import type { CategoryRow, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -21,6 +21,7 @@ import {
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { CategoryManager } from "./categories";
+import { categoriesOf } from "./choices";
 import { ProductDetail } from "./detail";
 import { ProductEditor } from "./editor";
 import { formatRatio, grossFromNet, marginOnPrice, markupOnCost, pesosOf } from "./pricing";
@@ -31,7 +32,6 @@ type Filter = "todos" | "bajo" | "servicios";
 const SCREENFUL = 50;
 
 const isLow = (product: ProductSummary) => product.kind === "producto" && product.on_hand_milli <= product.min_milli;
-const categoriesOf = (product: ProductSummary) => joined(" · ", product.category, ...product.extra_categories);
 
 /** Whether the product belongs in the tab and in the chosen category; "sin" means those without a main one. */
 function belongs(product: ProductSummary, tab: Filter, category: string | undefined) {

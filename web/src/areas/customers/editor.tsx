@@ -1,8 +1,8 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode } from "react";
 import { choices, formatRut } from "../../base";
 import type { CustomerSummary, NewCustomerInput } from "../../base/api";
 import { call } from "../../core/backend";
-import { Checkbox, FormPanel, MoneyField, Segmented, TextArea, TextField, useToast } from "../../ui";
+import { Checkbox, FormPanel, MoneyField, Segmented, TextArea, TextField, useFields, useToast } from "../../ui";
 import { RegionField } from "./region-field";
 
 const KINDS = choices({ persona: "Persona", empresa: "Empresa" });
@@ -47,6 +47,21 @@ export function inputOf({ days, credit_limit, ...form }: CustomerForm): NewCusto
   };
 }
 
+interface PartProps {
+  form: CustomerForm;
+  change(part: Partial<CustomerForm>): void;
+}
+
+function textFields({ form, change }: PartProps) {
+  const field = (key: keyof CustomerForm & string, label: string) => ({
+    label,
+    value: form[key] as string,
+    onChange: (text: string) => change({ [key]: text }),
+  });
+  const optional = (key: keyof CustomerForm & string, label: string) => ({ ...field(key, label), optional: true });
+  return { field, optional };
+}
+
 interface CustomerEditorProps {
   /** Left out for a new one, which may begin with a name typed elsewhere. */
   customer?: CustomerSummary;
@@ -56,15 +71,9 @@ interface CustomerEditorProps {
 }
 
 export function CustomerEditor({ customer, name = "", onSaved, onClose }: CustomerEditorProps) {
-  const [form, setForm] = useState(() => formOf(customer, name));
+  const [form, change] = useFields(() => formOf(customer, name));
   const toast = useToast();
-  const change = (changed: Partial<CustomerForm>) => setForm(old => ({ ...old, ...changed }));
-  const field = (key: keyof CustomerForm & string, label: string) => ({
-    label,
-    value: form[key] as string,
-    onChange: (text: string) => change({ [key]: text }),
-  });
-  const optional = (key: keyof CustomerForm & string, label: string) => ({ ...field(key, label), optional: true });
+  const { field, optional } = textFields({ form, change });
   const company = form.kind === "empresa";
 
   async function save() {
@@ -123,58 +132,65 @@ export function CustomerEditor({ customer, name = "", onSaved, onClose }: Custom
         <TextField {...optional("city", "Ciudad")} />
         <RegionField optional value={form.region} onChange={region => change({ region })} />
       </Section>
-      <Section title="Condiciones comerciales">
-        <Checkbox
-          className="wide"
-          label="Habilitar crédito para este cliente"
-          checked={form.credit_enabled}
-          hint={
-            "Todo es opcional: puedes darle crédito a un familiar o amigo sin documentos. " +
-            "Los respaldos se suben en la ficha del cliente."
-          }
-          onChange={credit_enabled =>
-            change({ credit_enabled, days: credit_enabled && !form.days.trim() ? "30" : form.days })
-          }
-        />
-        {form.credit_enabled && (
-          <>
-            <TextField
-              inputMode="numeric"
-              suffix="días"
-              placeholder="30"
-              hint="Se propone al venderle a crédito."
-              {...optional("days", "Días de crédito")}
-            />
-            <MoneyField
-              label="Monto de crédito (cupo)"
-              optional
-              hint="Te avisamos si una venta lo supera."
-              value={form.credit_limit}
-              onChange={credit_limit => change({ credit_limit })}
-            />
-            <TextArea
-              className="wide"
-              maxLength={2000}
-              {...optional("credit_conditions", "Condiciones")}
-              placeholder="Ej. paga con transferencia los días 5; firma pagaré; cheque en garantía; tope por compra…"
-            />
-          </>
-        )}
-        <Checkbox
-          className="wide"
-          label="Cliente preferencial"
-          hint="Recibe las promociones para clientes preferenciales (Descuentos y promociones)."
-          checked={form.preferred}
-          onChange={preferred => change({ preferred })}
-        />
-        <TextArea
-          className="wide"
-          maxLength={2000}
-          placeholder="Horario de recepción, condiciones especiales…"
-          {...optional("notes", "Notas")}
-        />
-      </Section>
+      <Conditions form={form} change={change} />
     </FormPanel>
+  );
+}
+
+function Conditions({ form, change }: PartProps) {
+  const { optional } = textFields({ form, change });
+  return (
+    <Section title="Condiciones comerciales">
+      <Checkbox
+        className="wide"
+        label="Habilitar crédito para este cliente"
+        checked={form.credit_enabled}
+        hint={
+          "Todo es opcional: puedes darle crédito a un familiar o amigo sin documentos. " +
+          "Los respaldos se suben en la ficha del cliente."
+        }
+        onChange={credit_enabled =>
+          change({ credit_enabled, days: credit_enabled && !form.days.trim() ? "30" : form.days })
+        }
+      />
+      {form.credit_enabled && (
+        <>
+          <TextField
+            inputMode="numeric"
+            suffix="días"
+            placeholder="30"
+            hint="Se propone al venderle a crédito."
+            {...optional("days", "Días de crédito")}
+          />
+          <MoneyField
+            label="Monto de crédito (cupo)"
+            optional
+            hint="Te avisamos si una venta lo supera."
+            value={form.credit_limit}
+            onChange={credit_limit => change({ credit_limit })}
+          />
+          <TextArea
+            className="wide"
+            maxLength={2000}
+            {...optional("credit_conditions", "Condiciones")}
+            placeholder="Ej. paga con transferencia los días 5; firma pagaré; cheque en garantía; tope por compra…"
+          />
+        </>
+      )}
+      <Checkbox
+        className="wide"
+        label="Cliente preferencial"
+        hint="Recibe las promociones para clientes preferenciales (Descuentos y promociones)."
+        checked={form.preferred}
+        onChange={preferred => change({ preferred })}
+      />
+      <TextArea
+        className="wide"
+        maxLength={2000}
+        placeholder="Horario de recepción, condiciones especiales…"
+        {...optional("notes", "Notas")}
+      />
+    </Section>
   );
 }
 

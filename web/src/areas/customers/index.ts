@@ -1,6 +1,7 @@
 import { Users } from "lucide-react";
 import type { Area } from "../../core/area";
 import { onDemand } from "../../core/on-demand";
+import { redirect } from "../../core/router";
 
 export default {
   menu: [
@@ -13,7 +14,10 @@ export default {
       text: "Quiénes te compran y cuánto te deben.",
     },
   ],
-  pages: { "/clientes": onDemand(() => import("./list")), "/clientes/:uid": onDemand(() => import("./open")) },
+  pages: {
+    "/clientes": onDemand(() => import("./list")),
+    "/clientes/:uid": redirect(({ uid }) => `/clientes?ver=${uid}`),
+  },
   actions: [
     { title: "Nuevo cliente", words: "nuevo cliente agregar", path: "/clientes?nuevo=1", right: "clientes.editar" },
   ],

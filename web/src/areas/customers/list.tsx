@@ -64,14 +64,12 @@ export default function CustomersPage() {
         <CustomerEditor
           onClose={close}
           onSaved={customer => {
-            search.reload?.();
+            search.reload();
             setQuery({ nuevo: null, ver: customer.uid });
           }}
         />
       )}
-      {query.ver && (
-        <CustomerDetail key={query.ver} uid={query.ver} onClose={close} onChanged={() => search.reload?.()} />
-      )}
+      {query.ver && <CustomerDetail key={query.ver} uid={query.ver} onClose={close} onChanged={search.reload} />}
     </ListPage>
   );
 }

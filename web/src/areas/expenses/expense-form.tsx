@@ -15,6 +15,7 @@ import {
   TextArea,
   TextField,
   useAction,
+  useFields,
   useLoad,
   useToast,
 } from "../../ui";
@@ -55,9 +56,8 @@ const dueOf = ({ due, date }: Draft) => (due === undefined && date ? addDays(dat
 
 export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormProps) {
   const toast = useToast();
-  const [draft, setDraft] = useState(blank);
+  const [draft, change, setDraft] = useFields(blank);
   const [noted, setNoted] = useState(0);
-  const change = (part: Partial<Draft>) => setDraft(old => ({ ...old, ...part }));
   const categories = useLoad(() => call("expense_categories"), []);
   const active = categories.data ?? [];
   const withId = (id: number | null) => active.find(each => each.id === id);

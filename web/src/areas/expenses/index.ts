@@ -1,6 +1,7 @@
 import { Receipt } from "lucide-react";
 import type { Area } from "../../core/area";
 import { onDemand } from "../../core/on-demand";
+import { redirect } from "../../core/router";
 
 export default {
   menu: [
@@ -14,7 +15,8 @@ export default {
     },
   ],
   pages: {
-    "/dinero/gasto/:uid": onDemand(() => import("./open-expense")),
+    // The address by which payables and account movements name an expense.
+    "/dinero/gasto/:uid": redirect(({ uid }) => `/gastos/gasto/${uid}`),
     "/gastos": onDemand(() => import("./expenses")),
     "/gastos/gasto/:uid": onDemand(() => import("./expense")),
   },

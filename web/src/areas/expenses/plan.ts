@@ -3,7 +3,7 @@ import { atRate, mulDiv, sumOf } from "../../base";
 import type { ExpenseInsights } from "../../base/api";
 import { salesToCover } from "./analysis";
 
-export const DESTINATIONS = [
+const DESTINATIONS = [
   { key: "reserva", label: "Reserva (colchón)", hint: "Para meses malos o imprevistos" },
   { key: "reinvertir", label: "Reinvertir en el negocio", hint: "Stock, equipos, crecer en lo mismo" },
   { key: "publicidad", label: "Publicidad", hint: "Para vender más" },

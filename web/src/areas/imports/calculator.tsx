@@ -115,13 +115,7 @@ function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<type
   }
   return (
     <>
-      <Notice title="Los porcentajes son tuyos">
-        Arancel, IVA, seguro teórico y los límites de cada modalidad se ingresan según tu operación.{" "}
-        {proposed
-          ? "Se proponen valores ilustrativos de demostración."
-          : "No hay un paquete normativo cargado: escribe los porcentajes que te indicó tu agente de aduana."}{" "}
-        Es la misma calculadora de las carpetas de importación.
-      </Notice>
+      <OwnRates proposed={proposed} />
       <div className="line comex-scenarios">
         <Tabs
           label="Escenarios"
@@ -178,6 +172,16 @@ function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<type
     </>
   );
 }
+
+const OwnRates = ({ proposed }: { proposed: boolean }) => (
+  <Notice title="Los porcentajes son tuyos">
+    Arancel, IVA, seguro teórico y los límites de cada modalidad se ingresan según tu operación.{" "}
+    {proposed
+      ? "Se proponen valores ilustrativos de demostración."
+      : "No hay un paquete normativo cargado: escribe los porcentajes que te indicó tu agente de aduana."}{" "}
+    Es la misma calculadora de las carpetas de importación.
+  </Notice>
+);
 
 function ScenarioTab({ scenario, sheet, cheapest }: Costed & { cheapest: boolean }) {
   const Icon = TRANSPORT_ICONS[scenario.transport];

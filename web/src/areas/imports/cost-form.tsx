@@ -94,7 +94,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
   }
 
   const estimated = !stored && !form.is_estimate && folder.costs.find(cost => cost.is_estimate && cost.kind === kind);
-  const usual = BASES[kind === "seguro" ? "valor" : folder.allocation_basis].toLowerCase();
+
   return (
     <FormDialog
       size="lg"
@@ -127,33 +127,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
         </Notice>
       )}
       <Amount form={form} set={set} folder={folder} />
-      <div className="columns">
-        <TextField
-          label="Descripción"
-          optional
-          placeholder="Ej. flete consolidado Ningbo → San Antonio"
-          value={form.description}
-          onChange={description => set({ description })}
-        />
-        <SelectField
-          label="Repartir entre productos"
-          disabled={isTax(kind)}
-          options={[
-            { value: "" as const, label: `Según la importación (${usual})` },
-            ...basisChoices(stored?.allocation_basis ?? null),
-          ]}
-          value={form.allocation_basis ?? ""}
-          onChange={basis => set({ allocation_basis: basis || null })}
-        />
-      </div>
-      {(MAY_BE_CREDIT.includes(kind) || form.recoverable_tax) && (
-        <Checkbox
-          label="Es un impuesto que recupero como crédito"
-          hint="Se informa pero no suma al costo del producto."
-          checked={form.recoverable_tax}
-          onChange={recoverable_tax => set({ recoverable_tax })}
-        />
-      )}
+      <Allocation form={form} set={set} folder={folder} stored={stored} />
       {!form.is_estimate && <Invoice form={form} set={set} />}
       {toMoney && !stored && <InMoney form={form} set={set} />}
       {toMoney && stored && (
@@ -210,6 +184,42 @@ function Amount({ form, set, folder }: PartProps & { folder: ImportDetail }) {
         <Notice tone="warning">
           Este costo ({formatMoney(pesos)}) es más del doble del valor de la mercadería. Revisa la moneda y el monto.
         </Notice>
+      )}
+    </>
+  );
+}
+
+function Allocation({ form, set, folder, stored }: PartProps & { folder: ImportDetail; stored?: ImportCost }) {
+  const { kind } = form;
+  const usual = BASES[kind === "seguro" ? "valor" : folder.allocation_basis].toLowerCase();
+  return (
+    <>
+      <div className="columns">
+        <TextField
+          label="Descripción"
+          optional
+          placeholder="Ej. flete consolidado Ningbo → San Antonio"
+          value={form.description}
+          onChange={description => set({ description })}
+        />
+        <SelectField
+          label="Repartir entre productos"
+          disabled={isTax(kind)}
+          options={[
+            { value: "" as const, label: `Según la importación (${usual})` },
+            ...basisChoices(stored?.allocation_basis ?? null),
+          ]}
+          value={form.allocation_basis ?? ""}
+          onChange={basis => set({ allocation_basis: basis || null })}
+        />
+      </div>
+      {(MAY_BE_CREDIT.includes(kind) || form.recoverable_tax) && (
+        <Checkbox
+          label="Es un impuesto que recupero como crédito"
+          hint="Se informa pero no suma al costo del producto."
+          checked={form.recoverable_tax}
+          onChange={recoverable_tax => set({ recoverable_tax })}
+        />
       )}
     </>
   );

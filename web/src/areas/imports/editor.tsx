@@ -97,6 +97,19 @@ interface Line extends ImportGoods {
   hs_code: string;
 }
 
+const newLine = (product: ProductSummary | null, text: string, rules: Rules): Line => ({
+  key: newKey(),
+  product_uid: product?.uid ?? null,
+  sku: product?.sku ?? null,
+  description: product?.name ?? text,
+  qty_milli: 1000,
+  unit_price_minor: 0,
+  weight_g: null,
+  volume_cm3: null,
+  duty_ppm: rules.duty_ppm,
+  hs_code: "",
+});
+
 function ImportEditor(opened: Opened) {
   const { stored, currencies, rules } = opened;
   const toast = useToast();
@@ -110,19 +123,6 @@ function ImportEditor(opened: Opened) {
   const currency_decimals = currencies.find(({ code }) => code === currency)?.decimals ?? currencyDecimals(currency);
   const sheet = sheetOfImport({ ...form, currency_decimals }, lines, stored?.costs ?? []);
   const columns = useMemo(() => lineColumns(currency), [currency]);
-
-  const newLine = (product: ProductSummary | null, text: string): Line => ({
-    key: newKey(),
-    product_uid: product?.uid ?? null,
-    sku: product?.sku ?? null,
-    description: product?.name ?? text,
-    qty_milli: 1000,
-    unit_price_minor: 0,
-    weight_g: null,
-    volume_cm3: null,
-    duty_ppm: rules.duty_ppm,
-    hs_code: "",
-  });
 
   async function save() {
     const empty = lines.find(line => line.qty_milli <= 0);
@@ -176,30 +176,19 @@ function ImportEditor(opened: Opened) {
         }
       >
         <UnitCosts value={new Map(lines.map((line, place) => [line.key, sheet.items[place]!.unit_cost_e4]))}>
-          <GoodsEditor columns={columns} lines={lines} onChange={setLines} newLine={newLine} />
+          <GoodsEditor
+            columns={columns}
+            lines={lines}
+            onChange={setLines}
+            newLine={(product, text) => newLine(product, text, rules)}
+          />
         </UnitCosts>
       </Card>
       <div className="columns">
         <Card title="Notas">
           <TextArea label="Observaciones" optional value={form.notes} onChange={notes => set({ notes })} />
         </Card>
-        <Card title="Fechas" subtitle="Se completan solas al avanzar de etapa.">
-          <div className="columns">
-            <DateField
-              label="Fecha de compra"
-              optional
-              max={todayIso()}
-              value={form.purchase_date}
-              onChange={purchase_date => set({ purchase_date })}
-            />
-            <DateField
-              label={`Embarque (${TRANSPORTS[form.transport_mode].toLowerCase()})`}
-              optional
-              value={form.shipment_date}
-              onChange={shipment_date => set({ shipment_date })}
-            />
-          </div>
-        </Card>
+        <Dates form={form} set={set} />
       </div>
     </EditorPage>
   );
@@ -343,6 +332,26 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
     </div>
   );
 }
+
+const Dates = ({ form, set }: Omit<PartProps, keyof Opened>) => (
+  <Card title="Fechas" subtitle="Se completan solas al avanzar de etapa.">
+    <div className="columns">
+      <DateField
+        label="Fecha de compra"
+        optional
+        max={todayIso()}
+        value={form.purchase_date}
+        onChange={purchase_date => set({ purchase_date })}
+      />
+      <DateField
+        label={`Embarque (${TRANSPORTS[form.transport_mode].toLowerCase()})`}
+        optional
+        value={form.shipment_date}
+        onChange={shipment_date => set({ shipment_date })}
+      />
+    </div>
+  </Card>
+);
 
 // One key can move the unit cost of every line.
 // Those follow the key and the preview, and only their cells are drawn again.

@@ -12,7 +12,7 @@ import { COST_KINDS } from "./terms";
 
 // What imported goods cost once they stand in the warehouse. The program calculates the same, peso for peso.
 
-export interface ImportCharge {
+interface ImportCharge {
   kind: ImportCostKind;
   amount_clp: number;
   basis: AllocationBasis | null;

@@ -1,6 +1,6 @@
 import { Check } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
-import { counted, formatDate, formatInt, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
+import { counted, formatDate, formatInt, formatQty, joined, parseQty, plainDecimal, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
 import { call } from "../../core/backend";
 import { goToList } from "../../core/router";
@@ -25,6 +25,7 @@ import {
   useUnsaved,
   whenLeaving,
 } from "../../ui";
+import { Moved } from "./labels";
 import "./inventory.css";
 import { useWarehouses, warehouseOptions } from "./stock-lines";
 
@@ -81,30 +82,28 @@ const LINES_PER_DOCUMENT = 500; // a first inventory has more
 
 const isWrong = (row: Row) => row.text !== "" && row.counted === null;
 
-function Count({ warehouse, date, reason }: { warehouse: string; date: string; reason: string }) {
+function rowOf(stock: WarehouseStock, texts: Record<string, string>, saved: Record<string, boolean>): Row {
+  const { uid } = stock.product;
+  const text = texts[uid] ?? "";
+  const counted = parseQty(text);
+  const difference = counted === null ? 0 : counted - stock.on_hand_milli;
+  return { uid, stock, text, counted, difference, saved: !!saved[uid] };
+}
+
+interface CountProps {
+  warehouse: string;
+  date: string;
+  reason: string;
+}
+
+/** What is noted for the products of one warehouse, and bringing their stock to it. */
+function useCount({ warehouse, date, reason }: CountProps) {
   const toast = useToast();
   const stock = useLoad(() => call("warehouse_stock", { warehouseUid: warehouse }), []);
   const [texts, setTexts] = useState<Record<string, string>>({});
   const [saved, setSaved] = useState<Record<string, boolean>>({});
 
-  const rows =
-    stock.data?.map((item): Row => {
-      const { uid } = item.product;
-      const text = texts[uid] ?? "";
-      const counted = parseQty(text);
-      return {
-        uid,
-        stock: item,
-        text,
-        counted,
-        difference: counted === null ? 0 : counted - item.on_hand_milli,
-        saved: !!saved[uid],
-      };
-    }) ?? [];
-  const search = useFilter(
-    rows,
-    ({ stock: { product } }) => `${product.name} ${product.sku} ${product.category ?? ""}`,
-  );
+  const rows = stock.data?.map(item => rowOf(item, texts, saved)) ?? [];
   const noted = rows.filter(row => row.counted !== null).length;
   const changed = rows.filter(row => row.difference !== 0);
 
@@ -147,63 +146,73 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
     toast("info", "Copiamos el stock del sistema en «Inventario». Cambia solo lo que no calce con lo que contaste.");
   };
 
-  const columns: Columns<Row> = [
-    {
-      key: "product",
-      header: "Producto",
-      width: "minmax(12rem, 1fr)",
-      render: ({ stock: { product } }) => <TwoLines main={product.name} sub={product.sku} />,
-    },
-    {
-      key: "stock",
-      header: "En bodega",
-      width: "8rem",
-      align: "right",
-      render: ({ stock: item }) => `${formatQty(item.on_hand_milli)} ${item.product.unit}`,
-    },
-    {
-      key: "counted",
-      header: "Inventario",
-      width: "8.5rem",
-      render: row => (
-        <TextField
-          aria-label={`Inventario de ${row.stock.product.name}`}
-          className={classes("number-field", isWrong(row) && "wrong")}
-          inputMode="decimal"
-          placeholder="—"
-          value={row.text}
-          onChange={text => setTexts({ ...texts, [row.uid]: text })}
-          onKeyDown={goToNextRow}
-        />
-      ),
-    },
-    {
-      key: "now",
-      header: "Stock actual",
-      width: "minmax(11rem, max-content)",
-      align: "right",
-      render: row => <StockAfter row={row} />,
-    },
-    {
-      key: "update",
-      header: "",
-      width: "minmax(10rem, max-content)",
-      align: "center",
-      render: row =>
-        row.difference !== 0 ? (
-          <Button size="sm" variant="secondary" disabled={update.busy} onClick={() => update.run([row])}>
-            Actualizar stock
-          </Button>
-        ) : row.saved ? (
-          <Badge tone="success" icon={Check}>
-            Actualizado
-          </Badge>
-        ) : (
-          <span className="muted">{row.counted === null ? "—" : "Sin cambios"}</span>
-        ),
-    },
-  ];
+  const note = ({ uid }: Row, text: string) => setTexts({ ...texts, [uid]: text });
+  return { stock, rows, noted, changed: changed.length, note, copy, clear: () => setTexts({}), update, updateAll };
+}
 
+type Counting = ReturnType<typeof useCount>;
+
+const columnsFor = ({ note, update }: Counting): Columns<Row> => [
+  {
+    key: "product",
+    header: "Producto",
+    width: "minmax(12rem, 1fr)",
+    render: ({ stock: { product } }) => <TwoLines main={product.name} sub={product.sku} />,
+  },
+  {
+    key: "stock",
+    header: "En bodega",
+    width: "8rem",
+    align: "right",
+    render: ({ stock }) => `${formatQty(stock.on_hand_milli)} ${stock.product.unit}`,
+  },
+  {
+    key: "counted",
+    header: "Inventario",
+    width: "8.5rem",
+    render: row => (
+      <TextField
+        aria-label={`Inventario de ${row.stock.product.name}`}
+        className={classes("number-field", isWrong(row) && "wrong")}
+        inputMode="decimal"
+        placeholder="—"
+        value={row.text}
+        onChange={text => note(row, text)}
+        onKeyDown={goToNextRow}
+      />
+    ),
+  },
+  {
+    key: "now",
+    header: "Stock actual",
+    width: "minmax(11rem, max-content)",
+    align: "right",
+    render: row => <StockAfter row={row} />,
+  },
+  {
+    key: "update",
+    header: "",
+    width: "minmax(10rem, max-content)",
+    align: "center",
+    render: row =>
+      row.difference !== 0 ? (
+        <Button size="sm" variant="secondary" disabled={update.busy} onClick={() => update.run([row])}>
+          Actualizar stock
+        </Button>
+      ) : row.saved ? (
+        <Badge tone="success" icon={Check}>
+          Actualizado
+        </Badge>
+      ) : (
+        <span className="muted">{row.counted === null ? "—" : "Sin cambios"}</span>
+      ),
+  },
+];
+
+function Count(props: CountProps) {
+  const counting = useCount(props);
+  const { stock, rows, noted, changed, copy, clear, update } = counting;
+  const search = useFilter(rows, ({ stock: { product } }) => joined(" ", product.name, product.sku, product.category));
   return (
     <Loaded from={stock}>
       {() => (
@@ -215,9 +224,9 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
             filters={
               <>
                 <span className="muted small grow">
-                  {formatInt(noted)} de {formatInt(rows.length)} contados · {formatInt(changed.length)} con diferencias
+                  {formatInt(noted)} de {formatInt(rows.length)} contados · {formatInt(changed)} con diferencias
                 </span>
-                <Button variant="ghost" onClick={() => setTexts({})}>
+                <Button variant="ghost" onClick={clear}>
                   Limpiar
                 </Button>
                 <Button
@@ -230,7 +239,7 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
               </>
             }
             label="Productos"
-            columns={columns}
+            columns={columnsFor(counting)}
             rowKey={row => row.uid}
             empty={
               rows.length
@@ -239,41 +248,38 @@ function Count({ warehouse, date, reason }: { warehouse: string; date: string; r
             }
           />
           <Problem text={update.error} />
-          <div className="line">
-            <span className="grow">
-              {changed.length ? (
-                <>
-                  Se actualizarán <strong>{changed.length}</strong> producto{changed.length > 1 && "s"} con diferencias.
-                </>
-              ) : (
-                "Anota el inventario o usa «Copiar stock actual» y corrige solo lo distinto."
-              )}
-              {noted > 0 && noted < rows.length && ` ${rows.length - noted} sin anotar no se modifican.`}
-            </span>
-            <Button size="lg" disabled={update.busy} onClick={updateAll}>
-              {update.busy ? "Actualizando…" : "Actualizar inventario completo"}
-            </Button>
-          </div>
+          <Finish {...counting} />
         </>
       )}
     </Loaded>
   );
 }
 
+const Finish = ({ rows, noted, changed, update, updateAll }: Counting) => (
+  <div className="line">
+    <span className="grow">
+      {changed > 0 ? (
+        <>
+          Se actualizarán <strong>{changed}</strong> {changed === 1 ? "producto" : "productos"} con diferencias.
+        </>
+      ) : (
+        "Anota el inventario o usa «Copiar stock actual» y corrige solo lo distinto."
+      )}
+      {noted > 0 && noted < rows.length && ` ${rows.length - noted} sin anotar no se modifican.`}
+    </span>
+    <Button size="lg" disabled={update.busy} onClick={updateAll}>
+      {update.busy ? "Actualizando…" : "Actualizar inventario completo"}
+    </Button>
+  </div>
+);
+
 function StockAfter({ row: { counted, difference, stock } }: { row: Row }) {
   if (counted === null) return "—";
-  const sign = difference > 0 ? "+" : "−";
+
   return (
     <>
       {formatQty(counted)} {stock.product.unit}{" "}
-      {difference === 0 ? (
-        <span className="muted">coincide</span>
-      ) : (
-        <span className={difference > 0 ? "text-success" : "text-danger"}>
-          {sign}
-          {formatQty(Math.abs(difference))}
-        </span>
-      )}
+      {difference === 0 ? <span className="muted">coincide</span> : <Moved qty_milli={difference} />}
     </>
   );
 }

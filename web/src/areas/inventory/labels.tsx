@@ -1,3 +1,4 @@
+import { formatQty } from "../../base";
 import type { KardexEntry, StockDocumentKind, StockStatus } from "../../base/api";
 import { Badge, type Tone } from "../../ui";
 
@@ -21,6 +22,14 @@ const labelled = ([tone, label]: [Tone, string]) => <Badge tone={tone}>{label}</
 
 export const StockStatusBadge = ({ status }: { status: StockStatus }) => labelled(STATUSES[status]);
 export const StockDocumentBadge = ({ kind }: { kind: StockDocumentKind }) => labelled(DOCUMENTS[kind]);
+
+/** What came in, or went out when it is below zero. */
+export const Moved = ({ qty_milli }: { qty_milli: number }) => (
+  <span className={qty_milli > 0 ? "text-success" : "text-danger"}>
+    {qty_milli > 0 ? "+" : "−"}
+    {formatQty(Math.abs(qty_milli))}
+  </span>
+);
 
 const MOVEMENTS: Record<KardexEntry["kind"], string> = {
   entrada: "Compra",

@@ -10,7 +10,6 @@ import {
   Button,
   Card,
   type Columns,
-  classes,
   Loaded,
   Notice,
   RecordPage,
@@ -22,6 +21,7 @@ import {
   useLoad,
 } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
+import { Moved } from "./labels";
 import "./inventory.css";
 import { movementLabel, StockStatusBadge } from "./labels";
 import { ReorderSettings } from "./reorder";
@@ -189,17 +189,7 @@ const kardexColumns = (warehouses: boolean, costs: boolean): Columns<KardexEntry
     ),
   },
   warehouses && { key: "warehouse", header: "Bodega", render: entry => entry.warehouse_name },
-  {
-    key: "qty",
-    header: "Cantidad",
-    align: "right",
-    render: ({ qty_milli: qty }) => (
-      <span className={classes(qty > 0 ? "text-success" : "text-danger")}>
-        {qty > 0 ? "+" : "−"}
-        {formatQty(Math.abs(qty))}
-      </span>
-    ),
-  },
+  { key: "qty", header: "Cantidad", align: "right", render: entry => <Moved qty_milli={entry.qty_milli} /> },
   costs && { key: "cost", header: "Costo", align: "right", render: entry => formatMoney(pesosOf(entry.unit_cost_e4)) },
   { key: "balance", header: "Saldo", align: "right", render: entry => formatQty(entry.balance_milli) },
 ];

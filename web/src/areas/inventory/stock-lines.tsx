@@ -1,8 +1,12 @@
+import type { ReactNode } from "react";
 import { useRef, useState } from "react";
+import type { Some } from "../../base";
 import { formatQty, newKey } from "../../base";
 import type { ProductSummary, WarehouseBalance, WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
-import { type LineEditorHandle, useLoad, useToast } from "../../ui";
+import type { LineColumn } from "../../ui";
+import { LineEditor, type LineEditorHandle, TwoLines, useLoad, useToast } from "../../ui";
+import { ProductPicker } from "../catalog/product-picker";
 
 export interface StockLine {
   key: number;
@@ -46,11 +50,53 @@ export const stockIn = (line: StockLine, warehouse: string) =>
   line.stock?.find(place => place.warehouse_uid === warehouse);
 
 /** The same for the user's eyes. */
-export const StockNow = ({ line, warehouse }: { line: StockLine; warehouse: string }) => (
+const StockNow = ({ line, warehouse }: { line: StockLine; warehouse: string }) => (
   <span className="muted">
     {line.stock ? `${formatQty(stockIn(line, warehouse)?.on_hand_milli ?? 0)} ${line.product.unit}` : "…"}
   </span>
 );
+
+interface StockLinesProps<Line extends StockLine> {
+  label: string;
+  of: ReturnType<typeof useStockLines<Line>>;
+  warehouse: string;
+  /** After the product and what the warehouse has of it. */
+  columns: Some<LineColumn<Line>>;
+  foot?: ReactNode;
+  autoFocus: boolean;
+}
+
+export function StockLines<Line extends StockLine>({
+  of,
+  warehouse,
+  columns,
+  autoFocus,
+  ...rest
+}: StockLinesProps<Line>) {
+  const first: LineColumn<Line>[] = [
+    { key: "product", header: "Producto", render: ({ product }) => <TwoLines main={product.name} sub={product.sku} /> },
+    {
+      key: "stock",
+      header: "En bodega",
+      width: "7rem",
+      align: "right",
+      render: line => <StockNow line={line} warehouse={warehouse} />,
+    },
+  ];
+  return (
+    <LineEditor
+      {...rest}
+      ref={of.editor}
+      columns={[...first, ...columns]}
+      lines={of.lines}
+      onChange={of.setLines}
+      lineName={line => line.product.name}
+      adder={of.picker}
+    >
+      <ProductPicker ref={of.picker} onPick={of.add} onlyProducts autoFocus={autoFocus} />
+    </LineEditor>
+  );
+}
 
 /** The warehouses that can be used, and the one that documents start with. */
 export function useWarehouses() {

@@ -2,9 +2,22 @@ import { useState } from "react";
 import { counted, todayIso } from "../../base";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
-import { Card, DateField, EditorPage, LineEditor, Notice, SelectField, TextField, TwoLines, useToast } from "../../ui";
-import { ProductPicker } from "../catalog/product-picker";
-import { StockNow, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
+import type { LineColumn } from "../../ui";
+import { Card, DateField, EditorPage, Notice, SelectField, TextField, useToast } from "../../ui";
+import type { StockLine } from "./stock-lines";
+import { StockLines, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
+
+const COLUMNS: LineColumn<StockLine>[] = [
+  {
+    kind: "qty",
+    field: "qty_milli",
+    header: "Cantidad a mover",
+    label: "Cantidad",
+    width: "9rem",
+    optional: true,
+    finishes: true,
+  },
+];
 
 export default function StockTransferPage() {
   const toast = useToast();
@@ -16,10 +29,11 @@ export default function StockTransferPage() {
   const to = others.find(warehouse => warehouse.uid === target)?.uid ?? others[0]?.uid ?? "";
   const [date, setDate] = useState<string | null>(todayIso());
   const [notes, setNotes] = useState("");
-  const { editor, picker, lines, setLines, add } = useStockLines(
+  const goods = useStockLines(
     { qty_milli: 1000 },
     "Elige un producto de la lista: los ajustes solo aplican a productos con stock.",
   );
+  const { lines } = goods;
 
   const save = async () => {
     const { number, moved_lines } = await call("transfer_stock", {
@@ -66,39 +80,7 @@ export default function StockTransferPage() {
         </div>
       </Card>
       <Card flush title="Productos">
-        <LineEditor
-          ref={editor}
-          label="Productos"
-          lines={lines}
-          onChange={setLines}
-          lineName={line => line.product.name}
-          adder={picker}
-          columns={[
-            {
-              key: "product",
-              header: "Producto",
-              render: ({ product }) => <TwoLines main={product.name} sub={product.sku} />,
-            },
-            {
-              key: "stock",
-              header: "En bodega",
-              width: "8rem",
-              align: "right",
-              render: line => <StockNow line={line} warehouse={from} />,
-            },
-            {
-              kind: "qty",
-              field: "qty_milli",
-              header: "Cantidad a mover",
-              label: "Cantidad",
-              width: "9rem",
-              optional: true,
-              finishes: true,
-            },
-          ]}
-        >
-          <ProductPicker ref={picker} onPick={add} onlyProducts autoFocus />
-        </LineEditor>
+        <StockLines label="Productos" of={goods} warehouse={from} columns={COLUMNS} autoFocus />
       </Card>
     </EditorPage>
   );

@@ -1,12 +1,12 @@
 import { ArrowLeftRight, Repeat } from "lucide-react";
 import type { ComponentProps } from "react";
-import type { Path } from "../../core/paths";
+import type { FixedPath } from "../../core/paths";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Button } from "../../ui";
 
 /** A button for those who may record money. It leads to an address, or does what `onClick` says. */
-export function WriteButton({ to, ...button }: ComponentProps<typeof Button> & { to?: Path }) {
+export function WriteButton({ to, ...button }: ComponentProps<typeof Button> & { to?: FixedPath }) {
   return useSession().can("dinero.registrar") && <Button onClick={to && (() => navigate(to))} {...button} />;
 }
 

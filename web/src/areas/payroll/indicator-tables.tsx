@@ -2,7 +2,17 @@ import type { ReactNode } from "react";
 import { choices, formatMoney, normalizeText } from "../../base";
 import type { AfcRates, AfpRate, AllowanceRule, EmployerRate, PayrollParams } from "../../base/api";
 import { LRE_AFPS } from "../../base/tables";
-import { Card, Checkbox, DecimalField, MoneyField, PercentField, SelectField, TextField, WholeField } from "../../ui";
+import {
+  Card,
+  Checkbox,
+  DecimalField,
+  figure,
+  MoneyField,
+  PercentField,
+  SelectField,
+  TextField,
+  WholeField,
+} from "../../ui";
 import { bracketLetter } from "./payslip";
 import { Rows } from "./rows";
 
@@ -10,16 +20,6 @@ export interface ParamsProps {
   params: PayrollParams;
   set(change: Partial<PayrollParams>): void;
 }
-
-/** A field's value and its way back, for a figure that is 0 while nobody has entered it. */
-export const figure = <Key extends string>(
-  record: Record<Key, number>,
-  set: (change: NoInfer<Record<Key, number>>) => void,
-  key: Key,
-) => ({
-  value: record[key] || null,
-  onChange: (value: number | null) => set({ [key]: value ?? 0 } as Record<Key, number>),
-});
 
 export const AfpCard = ({ rates, onChange }: { rates: AfpRate[]; onChange(rates: AfpRate[]): void }) => (
   <Card

@@ -7,6 +7,7 @@ import {
   Button,
   Card,
   DecimalField,
+  figure,
   Loaded,
   MoneyField,
   Notice,
@@ -15,12 +16,13 @@ import {
   SelectField,
   TextArea,
   TextField,
+  useFields,
   useLoad,
   useSaving,
   useToast,
   WholeField,
 } from "../../ui";
-import { AfpCard, AllowanceCard, EmployerCard, figure, type ParamsProps, TaxCard } from "./indicator-tables";
+import { AfpCard, AllowanceCard, EmployerCard, type ParamsProps, TaxCard } from "./indicator-tables";
 import { ufInPesos } from "./pay-lines";
 
 export function IndicatorsTab({ period }: { period: string }) {
@@ -42,10 +44,9 @@ function checkRules({ afp, params: { gratification, family_allowance } }: Indica
 function IndicatorsForm({ month, onSaved }: { month: IndicatorsView; onSaved(month: IndicatorsView): void }) {
   const editable = useSession().can("remuneraciones.editar");
   const toast = useToast();
-  const [indicators, setIndicators] = useState(month.indicators);
+  const [indicators, change] = useFields(month.indicators);
   const [source, setSource] = useState(month.source ?? "");
   const name = formatMonth(month.period);
-  const change = (part: Partial<Indicators>) => setIndicators({ ...indicators, ...part });
   const cards: ParamsProps = {
     params: indicators.params,
     set: part => change({ params: { ...indicators.params, ...part } }),

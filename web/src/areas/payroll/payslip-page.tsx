@@ -11,6 +11,7 @@ import {
   DecimalField,
   DetailList,
   FormDialog,
+  figure,
   Loaded,
   MoneyField,
   Notice,
@@ -131,18 +132,7 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
         </div>
       </div>
       {dialog === "emit" && <EmitDialog slip={shown} onEmit={emit} onClose={() => setDialog(null)} />}
-      {dialog === "void" && (
-        <ReasonDialog
-          title="Anular liquidación"
-          action="Anular"
-          least={3}
-          onSave={annul}
-          onClose={() => setDialog(null)}
-        >
-          Su impuesto único sale del F29 del mes de pago. Si ese F29 ya está marcado como declarado, primero hay que
-          reabrirlo.
-        </ReasonDialog>
-      )}
+      {dialog === "void" && <VoidDialog onSave={annul} onClose={() => setDialog(null)} />}
     </RecordPage>
   );
 }
@@ -233,8 +223,7 @@ function MonthCard({ slip, month, onChange, onDiscard }: MonthCardProps) {
               label="Horas extra"
               decimals={2}
               placeholder="0"
-              value={month.overtime_hours_e2 || null}
-              onChange={hours => set({ overtime_hours_e2: hours ?? 0 })}
+              {...figure(month, set, "overtime_hours_e2")}
             />
           )}
         </div>
@@ -245,12 +234,7 @@ function MonthCard({ slip, month, onChange, onDiscard }: MonthCardProps) {
           <DeductionRows rows={month.deductions} onChange={deductions => set({ deductions })} />
         </FormSection>
         <div className="pay-pair">
-          <MoneyField
-            label="Anticipo pagado en el mes"
-            placeholder="$0"
-            value={month.advance || null}
-            onChange={advance => set({ advance: advance ?? 0 })}
-          />
+          <MoneyField label="Anticipo pagado en el mes" placeholder="$0" {...figure(month, set, "advance")} />
         </div>
       </div>
     </Card>
@@ -321,3 +305,10 @@ function EmitDialog({ slip: { period, default_pay_date, result }, onEmit, onClos
     </FormDialog>
   );
 }
+
+const VoidDialog = (props: { onSave(reason: string): Promise<void>; onClose(): void }) => (
+  <ReasonDialog title="Anular liquidación" action="Anular" least={3} {...props}>
+    Su impuesto único sale del F29 del mes de pago. Si ese F29 ya está marcado como declarado, primero hay que
+    reabrirlo.
+  </ReasonDialog>
+);

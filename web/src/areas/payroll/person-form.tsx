@@ -8,12 +8,14 @@ import {
   DateField,
   DecimalField,
   FormPanel,
+  figure,
   MoneyField,
   Notice,
   PercentField,
   Segmented,
   SelectField,
   TextField,
+  useFields,
   useToast,
   WholeField,
 } from "../../ui";
@@ -60,10 +62,10 @@ interface PersonFormProps {
 
 export function PersonForm({ person: given, onSaved, onClose }: PersonFormProps) {
   const toast = useToast();
-  const [person, setPerson] = useState({ ...given, rut: given.rut && formatRut(given.rut) });
+  const [person, change] = useFields({ ...given, rut: given.rut && formatRut(given.rut) });
   const [planInUf, setPlanInUf] = useState(!!given.terms.isapre_plan_uf_e4 || !given.terms.isapre_plan_clp);
   const { id, is_owner: owner, terms } = person;
-  const set = (change: Partial<Terms>) => setPerson({ ...person, terms: { ...terms, ...change } });
+  const set = (part: Partial<Terms>) => change({ terms: { ...terms, ...part } });
   const section = { terms, set, owner };
 
   async function save() {
@@ -92,7 +94,7 @@ export function PersonForm({ person: given, onSaved, onClose }: PersonFormProps)
           cotizaciones e impuesto único como cualquier sueldo.
         </Notice>
       )}
-      <Identity person={person} set={change => setPerson({ ...person, ...change })} />
+      <Identity person={person} set={change} />
       {owner ? <OwnerSalary {...section} /> : <Contract {...section} />}
       <SocialSecurity {...section} planInUf={planInUf} onPlanInUf={setPlanInUf} />
       {!owner && <FamilyLoads {...section} />}
@@ -179,8 +181,7 @@ const OwnerSalary = ({ terms, set }: SectionProps) => (
     <MoneyField
       label="Sueldo empresarial mensual (bruto)"
       hint="Antes de cotizaciones e impuesto"
-      value={terms.base_salary || null}
-      onChange={pay => set({ base_salary: pay ?? 0 })}
+      {...figure(terms, set, "base_salary")}
     />
   </FormSection>
 );
@@ -203,8 +204,7 @@ const Contract = ({ terms, set }: SectionProps) => (
       <MoneyField
         label="Sueldo base mensual"
         hint="Por el mes completo (30 días)"
-        value={terms.base_salary || null}
-        onChange={pay => set({ base_salary: pay ?? 0 })}
+        {...figure(terms, set, "base_salary")}
       />
       <WholeField
         label="Jornada semanal"
@@ -229,11 +229,7 @@ const Contract = ({ terms, set }: SectionProps) => (
         onChange={gratification => set({ gratification })}
       />
       {terms.gratification === "fija" && (
-        <MoneyField
-          label="Gratificación pactada"
-          value={terms.gratification_amount || null}
-          onChange={amount => set({ gratification_amount: amount ?? 0 })}
-        />
+        <MoneyField label="Gratificación pactada" {...figure(terms, set, "gratification_amount")} />
       )}
     </div>
   </FormSection>

@@ -15,6 +15,7 @@ import {
   SettingsSection,
   Table,
   useAction,
+  useFields,
   useLoad,
   useToast,
   WholeField,
@@ -157,8 +158,7 @@ function Book({ period, empty }: { period: string; empty: boolean }) {
 function Employer({ saved, onSaved }: { saved: PayrollSettings; onSaved(): void }) {
   const editable = useSession().can("remuneraciones.editar");
   const toast = useToast();
-  const [settings, setSettings] = useState(saved);
-  const set = (change: Partial<PayrollSettings>) => setSettings({ ...settings, ...change });
+  const [settings, set] = useFields(saved);
   async function save() {
     await call("save_payroll_settings", { settings });
     toast("success", "Datos del empleador guardados.");

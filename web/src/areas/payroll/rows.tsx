@@ -2,7 +2,7 @@ import { Plus, Trash2 } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { newKey } from "../../base";
 import type { DeductionItem, EarningItem } from "../../base/api";
-import { Button, Checkbox, IconButton, MoneyField, markWritten, TextField } from "../../ui";
+import { Button, Checkbox, figure, IconButton, MoneyField, markWritten, TextField } from "../../ui";
 
 interface RowsProps<Row> {
   rows: Row[];
@@ -84,12 +84,7 @@ const itemFields = (kind: string, item: DeductionItem, set: (change: Partial<Ded
       value={item.label}
       onChange={label => set({ label })}
     />
-    <MoneyField
-      aria-label={`Monto de ${item.label || kind}`}
-      placeholder="$0"
-      value={item.amount || null}
-      onChange={amount => set({ amount: amount ?? 0 })}
-    />
+    <MoneyField aria-label={`Monto de ${item.label || kind}`} placeholder="$0" {...figure(item, set, "amount")} />
   </>
 );
 

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useRef } from "react";
 import { choices, formatDate, formatMoney, formatMonth, joined, plainDecimal, todayIso } from "../../base";
 import type { SeveranceForm, SeveranceResult, SeveranceView } from "../../base/api";
 import { call } from "../../core/backend";
@@ -7,6 +7,7 @@ import {
   Checkbox,
   DateField,
   DecimalField,
+  figure,
   Loaded,
   MoneyField,
   Notice,
@@ -14,6 +15,7 @@ import {
   RecordPage,
   SelectField,
   Totals,
+  useFields,
   useLoad,
 } from "../../ui";
 import { CAUSES, isWorkerId } from "./labels";
@@ -39,7 +41,7 @@ const newForm = (): SeveranceForm => ({
 });
 
 function Severance({ workerId }: { workerId: number }) {
-  const [form, setForm] = useState(newForm);
+  const [form, set] = useFields(newForm);
   const last = useRef<SeveranceView | null>(null); // stays while the date is being typed, and beside a refusal
   const answer = useLoad(
     async () => (form.end_date ? call("severance", { workerId, form }) : last.current),
@@ -77,7 +79,7 @@ function Severance({ workerId }: { workerId: number }) {
       }
     >
       <div ref={fields} className="pay-columns">
-        <FormCard view={view} form={form} set={change => setForm({ ...form, ...change })} />
+        <FormCard view={view} form={form} set={set} />
         <div className="stack">
           <Amounts result={result} period={view.indicators_period} />
           <NotesNotice notes={result.notes} severity="info" title="Para que sepas" />
@@ -99,8 +101,7 @@ function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps
     decimals: 2,
     suffix: "días",
     placeholder: "0",
-    value: form[key] || null,
-    onChange: (days: number | null) => set({ [key]: days ?? 0 }),
+    ...figure(form, set, key),
     error: form[key] > MOST_VACATION_E2 && "Hasta 1.000 días",
   });
   return (
@@ -147,8 +148,7 @@ function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps
             label="Aporte del empleador a la AFC"
             placeholder="$0"
             hint="Del certificado de la AFC; se descuenta de los años de servicio"
-            value={form.afc_offset || null}
-            onChange={amount => set({ afc_offset: amount ?? 0 })}
+            {...figure(form, set, "afc_offset")}
           />
         )}
         <FormSection title="Otros descuentos">

@@ -9,6 +9,7 @@ import {
   DateField,
   Drawer,
   FormPanel,
+  figure,
   IconButton,
   Notice,
   PercentField,
@@ -337,12 +338,13 @@ function Tiers({ form: { tiers, mixed }, set }: PartProps) {
   );
 }
 
-function TakePay({ form: { buy, pay }, set }: PartProps) {
+function TakePay({ form, set }: PartProps) {
+  const { buy, pay } = form;
   return (
     <div className="stack tight">
       <div className="columns">
-        <WholeField label="Lleva" maxLength={6} value={buy || null} onChange={buy => set({ buy: buy ?? 0 })} />
-        <WholeField label="Paga" maxLength={6} value={pay || null} onChange={pay => set({ pay: pay ?? 0 })} />
+        <WholeField label="Lleva" maxLength={6} {...figure(form, set, "buy")} />
+        <WholeField label="Paga" maxLength={6} {...figure(form, set, "pay")} />
       </div>
       <p className="muted small">
         Se regala {Math.max(0, buy - pay)} de cada {buy || "—"} del mismo producto.

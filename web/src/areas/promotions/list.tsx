@@ -29,6 +29,9 @@ const STATUSES: Record<PromotionStatus, { label: string; tone: Tone }> = {
   vencida: { label: "Vencida", tone: "warning" },
 };
 
+const SUBTITLE =
+  "Packs, descuentos por cantidad, lleva X paga Y y precios para clientes. Se aplican al vender con un clic.";
+
 type Tab = "" | "activa" | "programada" | "otras";
 const tabOf = ({ status }: PromotionEntry): Tab => (status === "activa" || status === "programada" ? status : "otras");
 
@@ -59,7 +62,7 @@ function PromotionList({ all, onChange }: PromotionListProps) {
   return (
     <ListPage<Tab>
       title="Descuentos y promociones"
-      subtitle="Packs, descuentos por cantidad, lleva X paga Y y precios para clientes. Se aplican al vender con un clic."
+      subtitle={SUBTITLE}
       actions={add("Nueva promoción")}
       param="ver"
       tabs={[

@@ -8,14 +8,14 @@ export interface SoldLine {
   unit_price_minor: number;
 }
 
-export interface LinePromotion {
+interface LinePromotion {
   discount_ppm: number;
   saving_minor: number;
   promo_uid: string;
   promo_name: string;
 }
 
-export interface AppliedPromotion {
+interface AppliedPromotion {
   uid: string;
   name: string;
   kind: PromotionEntry["kind"];

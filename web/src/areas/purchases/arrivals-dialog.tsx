@@ -3,7 +3,7 @@ import { formatMoney, formatQty, todayIso } from "../../base";
 import { DateField, FormDialog, type LineColumn, LineEditor } from "../../ui";
 
 /** A line of an order or an import. */
-export interface Awaited {
+interface Awaited {
   key: number;
   description: string;
   pending_milli: number;

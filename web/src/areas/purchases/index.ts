@@ -1,9 +1,9 @@
 import { ShoppingCart } from "lucide-react";
 import type { Area } from "../../core/area";
 import { onDemand } from "../../core/on-demand";
+import { redirect } from "../../core/router";
 
 const OrderEditor = onDemand(() => import("./order-editor"));
-const OpenSupplier = onDemand(() => import("./open-supplier"));
 
 export default {
   menu: [
@@ -29,8 +29,8 @@ export default {
     "/compras/oc/:uid/editar": OrderEditor,
     "/compras/doc/nueva": onDemand(() => import("./document-editor")),
     "/compras/doc/:uid": onDemand(() => import("./document")),
-    "/proveedores": OpenSupplier,
-    "/proveedores/:uid": OpenSupplier,
+    "/proveedores": redirect(() => "/compras?tab=proveedores"),
+    "/proveedores/:uid": redirect(({ uid }) => `/compras?tab=proveedores&ver=${uid}`),
   },
   actions: [
     {

@@ -1,30 +1,18 @@
 import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useRef } from "react";
-import {
-  counted,
-  documentTotals,
-  formatDate,
-  formatMoney,
-  formatPpm,
-  lineAmounts,
-  newKey,
-  type PricedLine,
-  sumOf,
-  unitsText,
-} from "../../base";
+import { counted, documentTotals, formatDate, formatMoney, lineAmounts, newKey, sumOf, unitsText } from "../../base";
 import type { BuyLineInput, DocTotals, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
-import { usePrefs } from "../../core/prefs";
 import { useSession } from "../../core/session";
-import { Card, Checkbox, type LineColumn, LineEditor, type LineEditorHandle, type Total, Totals } from "../../ui";
+import { Card, Checkbox, type LineColumn, LineEditor, type LineEditorHandle, type Total } from "../../ui";
+import type { DocumentLine } from "../catalog/document-lines";
+import { withPicked } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
+import { TypedTotals } from "../documents/typed-totals";
 import "./purchases.css";
 
 /** A line while it is being written. Its price is what the supplier asks, without discounts. */
-export interface Line extends PricedLine {
-  key: number;
-  product_uid: string | null;
-  description: string;
+export interface Line extends DocumentLine {
   /** What was paid the last time. */
   hint?: string;
 }
@@ -107,21 +95,10 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
   }, [supplierUid]);
 
   function add(product: ProductSummary | null, text: string) {
-    const there = product && lines.find(line => line.product_uid === product.uid);
-    const line = there
-      ? { ...there, qty_milli: there.qty_milli + 1000 }
-      : {
-          key: newKey(),
-          product_uid: product?.uid ?? null,
-          description: product?.name ?? text,
-          qty_milli: 1000,
-          unit_price_minor: product ? pesosOf(product.cost_e4) : 0,
-          discount_ppm: 0,
-          taxable: product?.taxable ?? true,
-        };
-    setLines(there ? lines.map(old => (old === there ? line : old)) : [...lines, line]);
+    const { line, isNew, lines: next } = withPicked(lines, product, text, pesosOf(product?.cost_e4 ?? 0));
+    setLines(next);
     editor.current?.focus(line.key, "qty_milli");
-    if (product && !there && can("compras.ver")) propose(line, product.uid);
+    if (product && isNew && can("compras.ver")) propose(line, product.uid);
   }
 
   /** The last price that this supplier asked, or else any; a cost that was typed meanwhile stays. */
@@ -160,21 +137,11 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
 }
 
 export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_ppm: number | null }) {
-  const { term } = usePrefs();
-  const totals = documentTotals(lines, rate_ppm);
   const units = sumOf(lines, line => line.qty_milli);
-  const taxed = rate_ppm !== null;
+
   return (
     <Card title="Resumen">
-      <Totals
-        items={[
-          !taxed && { label: "Subtotal", value: formatMoney(totals.exempt_minor) },
-          taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
-          taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
-          taxed && { label: `IVA crédito (${formatPpm(rate_ppm, 2)})`, value: formatMoney(totals.tax_minor) },
-          { label: "Total", value: formatMoney(totals.total_minor), strong: true },
-        ]}
-      />
+      <TypedTotals totals={documentTotals(lines, rate_ppm)} rate_ppm={rate_ppm} taxLabel="IVA crédito" />
       {lines.length > 0 && (
         <p className="small muted purchase-below">
           {counted(lines.length, "línea", "líneas")} · {unitsText(units)}

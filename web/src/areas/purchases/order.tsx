@@ -56,25 +56,27 @@ interface OrderProps {
   onChange(order: PurchaseOrderDetail): void;
 }
 
-function Order({ order, onChange }: OrderProps) {
+type Dialog = "receive" | "void";
+
+const isArriving = ({ status }: PurchaseOrderDetail) => status === "emitida" || status === "parcial";
+
+function Actions({ order, onChange, open }: OrderProps & { open(dialog: Dialog): void }) {
   const { can } = useSession();
-  const [dialog, setDialog] = useState<"receive" | "void" | null>(null);
+
   const issue = useAction(async () => onChange(await call("issue_purchase_order", { uid: order.uid })), {
     done: "Orden emitida.",
     errorAsToast: true,
   });
-  const { status, receipts } = order;
+  const { status } = order;
   const draft = status === "borrador";
   const voided = status === "anulada";
-  const arriving = status === "emitida" || status === "parcial";
+  const arriving = isArriving(order);
   const buys = can("compras.crear");
-  const pending = sumOf(order.lines, line => Math.max(0, line.qty_milli - line.received_milli));
-  const close = () => setDialog(null);
 
-  const actions = (
+  return (
     <>
       {buys && (draft || status === "emitida") && (
-        <Button variant="ghost" onClick={() => setDialog("void")}>
+        <Button variant="ghost" onClick={() => open("void")}>
           Anular
         </Button>
       )}
@@ -101,12 +103,19 @@ function Order({ order, onChange }: OrderProps) {
         </Button>
       )}
       {arriving && can("compras.recibir") && (
-        <Button icon={PackageCheck} onClick={() => setDialog("receive")}>
+        <Button icon={PackageCheck} onClick={() => open("receive")}>
           Recibir mercadería
         </Button>
       )}
     </>
   );
+}
+
+function Order({ order, onChange }: OrderProps) {
+  const [dialog, setDialog] = useState<Dialog | null>(null);
+  const { status, receipts } = order;
+  const pending = sumOf(order.lines, line => Math.max(0, line.qty_milli - line.received_milli));
+  const close = () => setDialog(null);
   return (
     <>
       <RecordPage
@@ -119,9 +128,9 @@ function Order({ order, onChange }: OrderProps) {
           formatDate(order.issue_date),
           order.expected_date && `llegada estimada ${formatDate(order.expected_date)}`,
         )}
-        actions={actions}
+        actions={<Actions order={order} onChange={onChange} open={setDialog} />}
         notices={
-          voided && (
+          status === "anulada" && (
             <Notice tone="warning" title="Orden anulada">
               {order.void_reason}
             </Notice>
@@ -131,7 +140,9 @@ function Order({ order, onChange }: OrderProps) {
           <>
             <Card title="Totales">
               <Totals items={totalItems(order.totals)} />
-              {arriving && <p className="small muted purchase-below">Pendiente por recibir: {unitsText(pending)}.</p>}
+              {isArriving(order) && (
+                <p className="small muted purchase-below">Pendiente por recibir: {unitsText(pending)}.</p>
+              )}
             </Card>
             {receipts.length > 0 && (
               <Card flush title="Recepciones">

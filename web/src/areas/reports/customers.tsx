@@ -181,6 +181,7 @@ function Tiles({ insights: { rows, total_net_12m_minor, top_share_ppm } }: { ins
 function CustomerDrawer({ customer, costs, onClose }: { customer: CustomerInsight; costs: boolean; onClose(): void }) {
   const { can } = useSession();
   const { uid, state, pending_minor: pending, overdue_minor: overdue } = customer;
+  const purchases = counted(customer.purchases_12m, "compra", "compras");
   const footer = (
     <>
       {can("clientes.ver") && (
@@ -212,10 +213,7 @@ function CustomerDrawer({ customer, costs, onClose }: { customer: CustomerInsigh
             { label: "Compras totales", value: formatInt(customer.purchases) },
             { label: "Primera compra", value: formatDate(customer.first_purchase) },
             { label: "Última compra", value: formatDate(customer.last_purchase) },
-            {
-              label: "Compró en 12 meses",
-              value: `${formatMoney(customer.net_12m_minor)} en ${counted(customer.purchases_12m, "compra", "compras")}`,
-            },
+            { label: "Compró en 12 meses", value: `${formatMoney(customer.net_12m_minor)} en ${purchases}` },
             costs && { label: "Margen en 12 meses", value: formatMoney(customer.margin_12m_minor) },
             { label: "Ticket promedio", value: formatMoney(customer.avg_ticket_minor) },
             {

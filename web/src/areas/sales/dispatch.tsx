@@ -2,7 +2,14 @@ import { useState } from "react";
 import { formatQty, todayIso } from "../../base";
 import type { DispatchRow } from "../../base/api";
 import { call } from "../../core/backend";
-import { DateField, FormDialog, QtyField, useToast } from "../../ui";
+import { Button, DateField, FormDialog, QtyField, useToast } from "../../ui";
+
+/** Only what is set apart in the warehouse can leave it. */
+export const DispatchButton = ({ row, onClick }: { row: DispatchRow; onClick(): void }) => (
+  <Button size="sm" variant="secondary" disabled={row.reserved_milli <= 0} onClick={onClick}>
+    Despachar
+  </Button>
+);
 
 interface DispatchDialogProps {
   row: DispatchRow;

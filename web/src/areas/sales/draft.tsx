@@ -1,20 +1,14 @@
 import { addDays, formatRut, newKey, todayIso } from "../../base";
-import type {
-  BusinessProfile,
-  CustomerSummary,
-  LineInput,
-  QuoteDetail,
-  Receiver,
-  SaleDetail,
-  SaleTerms,
-} from "../../base/api";
+import type { BusinessProfile, CustomerSummary, QuoteDetail, Receiver, SaleDetail, SaleTerms } from "../../base/api";
 import { call } from "../../core/backend";
+import type { DocumentLine } from "../catalog/document-lines";
+import type { DiscountedLine } from "../promotions/promotions";
 import { type Promotion, recognisePromotions } from "../promotions/promotions";
 
 // A quote or a sale while it is being written.
 
 export type Kind = "COT" | "VEN" | "FV";
-export type Line = Required<LineInput> & { key: number; promoted_ppm?: number };
+export type Line = DocumentLine & DiscountedLine;
 /** A reference as it is typed: what is empty counts as none. */
 export interface TypedReference {
   key: number;
@@ -97,13 +91,8 @@ export async function openDraft(
     call("business").catch(() => null),
     customerUid ? call("customer", { uid: customerUid }).catch(() => null) : null,
   ]);
-  const kind = quote
-    ? "COT"
-    : document
-      ? ((document as SaleDetail).doc_type as Kind)
-      : query.tipo === "FV"
-        ? "FV"
-        : "VEN";
+  const type = document && "doc_type" in document ? document.doc_type : query.tipo;
+  const kind = quote ? "COT" : type === "FV" ? "FV" : "VEN";
   const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
   draft.lines = recognisePromotions(promotions, draft.lines, customer);
   return { promotions, kind, uid: uid ?? null, number: document?.number ?? null, draft, business };

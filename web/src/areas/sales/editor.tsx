@@ -1,5 +1,6 @@
+import type { ComponentProps } from "react";
 import { useMemo, useRef, useState } from "react";
-import { documentTotals, formatMoney, formatPpm, lineAmounts, newKey } from "../../base";
+import { documentTotals, formatMoney, lineAmounts } from "../../base";
 import type { CustomerSummary, ProductSummary, Receiver } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -13,13 +14,15 @@ import {
   type LineEditorHandle,
   Loaded,
   TextArea,
-  Totals,
+  useFields,
   useLoad,
   useToast,
 } from "../../ui";
+import { withPicked } from "../catalog/document-lines";
 import { grossFromNet } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
+import { TypedTotals } from "../documents/typed-totals";
 import { followPromotions } from "../promotions/promotions";
 import { type Draft, type Kind, type Line, type Opened, openDraft, receiverOf, withCustomer } from "./draft";
 import { PaymentTermsCard } from "./payment-terms";
@@ -77,7 +80,7 @@ export default function EditorRoute({ uid }: { uid?: string }) {
 }
 
 function Editor({ kind, uid, number, draft: start, business, promotions }: Opened) {
-  const [typed, setDraft] = useState(start);
+  const [typed, change, setDraft] = useFields(start);
   const draft = { ...typed, lines: followPromotions(promotions, typed.lines, typed.customer) };
   const [keepReceiver, setKeepReceiver] = useState(false);
   const products = useRef<HTMLInputElement>(null);
@@ -90,7 +93,6 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
   const rate_ppm = business?.tax_enabled ? business.tax_rate_ppm : null;
   const columns = useMemo(() => columnsFor(rate_ppm), [rate_ppm]);
   const totals = documentTotals(draft.lines, rate_ppm);
-  const change = (part: Partial<Draft>) => setDraft(old => ({ ...old, ...part }));
 
   // Whoever has said for whom goes on to what.
   const choose = (next: Draft) => {
@@ -99,46 +101,20 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
   };
   const add = (product: ProductSummary | null, text: string) => {
     if (product) costs.current.set(product.uid, product.cost_e4);
-    const there = product && draft.lines.find(line => line.product_uid === product.uid);
-    const line = there
-      ? { ...there, qty_milli: there.qty_milli + 1000 }
-      : {
-          key: newKey(),
-          product_uid: product?.uid ?? null,
-          description: product?.name ?? text,
-          qty_milli: 1000,
-          unit_price_minor: product?.price_minor ?? 0,
-          discount_ppm: 0,
-          taxable: product?.taxable ?? true,
-        };
-    change({ lines: there ? draft.lines.map(old => (old === there ? line : old)) : [...draft.lines, line] });
+    const { line, lines: next } = withPicked(draft.lines, product, text, product?.price_minor ?? 0);
+    change({ lines: next });
     lines.current?.focus(line.key, "qty_milli");
   };
 
   async function save() {
-    const input = {
-      customer_uid: customer?.uid ?? null,
-      issue_date: draft.issue_date ?? "",
-      notes: draft.notes,
-      lines: draft.lines.map(({ key, promoted_ppm, ...line }) => line),
-    };
     if (quote) {
-      const saved = await call("save_quote", {
-        input: { ...input, prospect_name: draft.prospect, valid_until: draft.valid_until },
-        uid,
-      });
+      const saved = await call("save_quote", { input: quoteInput(draft), uid });
       toast("success", `${saved.number} guardada.`);
-      navigate(`/cotizaciones/${saved.uid}`, true);
-      return;
+      return navigate(`/cotizaciones/${saved.uid}`, true);
     }
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) });
-    const terms = {
-      ...draft.terms,
-      references: draft.references.map(({ key, ...reference }) => reference),
-      receiver: kind === "FV" ? draft.receiver : null,
-    };
-    const saved = await call("save_sale", { input: { ...input, doc_type: kind, terms }, uid });
+    const saved = await call("save_sale", { input: saleInput(draft, kind), uid });
     toast("success", `${saved.number} guardada como borrador. Ahora puedes marcarla como efectuada.`);
     navigate(`/ventas/${saved.uid}`, true);
   }
@@ -164,33 +140,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
         </>
       }
     >
-      <Card>
-        <div className="document-head">
-          <CustomerPicker
-            customer={customer}
-            onChange={next => choose(withCustomer(draft, next))}
-            walkIn={!quote}
-            autoFocus={quote && !customer && !draft.prospect}
-            {...(quote && {
-              prospect: draft.prospect,
-              onProspect: (prospect: string | null) => choose({ ...draft, prospect }),
-            })}
-          />
-          <div className="document-dates">
-            <DateField label="Fecha" value={draft.issue_date} onChange={issue_date => change({ issue_date })} />
-            {quote && (
-              <DateField
-                label="Válida hasta"
-                value={draft.valid_until}
-                onChange={valid_until => change({ valid_until })}
-              />
-            )}
-          </div>
-        </div>
-        {!quote && !customer && (
-          <p className="small muted sale-hint">Sin cliente = venta a cliente ocasional (solo al contado).</p>
-        )}
-      </Card>
+      <Head quote={quote} draft={draft} change={change} onChoose={choose} />
       <Card flush title="Productos y servicios">
         <LineEditor
           ref={lines}
@@ -209,25 +159,14 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
         </LineEditor>
       </Card>
       {!quote && (
-        <>
-          <PaymentTermsCard
-            terms={draft.terms}
-            onChange={terms => change({ terms: { ...draft.terms, ...terms } })}
-            issueDate={draft.issue_date}
-            customerUid={customer?.uid ?? null}
-            total={totals.total_minor}
-          />
-          {kind === "FV" && customer && draft.receiver && (
-            <ReceiverCard
-              receiver={draft.receiver}
-              onChange={receiver => change({ receiver: { ...draft.receiver!, ...receiver } })}
-              differs={JSON.stringify(draft.receiver) !== JSON.stringify(receiverOf(customer))}
-              keep={keepReceiver}
-              onKeep={setKeepReceiver}
-            />
-          )}
-          <ReferencesCard references={draft.references} onChange={references => change({ references })} />
-        </>
+        <SaleConditions
+          kind={kind}
+          draft={draft}
+          change={change}
+          total={totals.total_minor}
+          keep={keepReceiver}
+          onKeep={setKeepReceiver}
+        />
       )}
       <Card>
         <TextArea
@@ -242,34 +181,102 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
   );
 }
 
-interface SummaryProps {
-  totals: ReturnType<typeof documentTotals>;
-  rate_ppm: number | null;
-  ruleSource?: string | null;
+interface PartProps {
+  draft: Draft;
+  change(part: Partial<Draft>): void;
 }
 
-function Summary({ totals, rate_ppm, ruleSource }: SummaryProps) {
+function Head({ quote, draft, change, onChoose }: PartProps & { quote: boolean; onChoose(next: Draft): void }) {
+  const { customer, prospect } = draft;
+  return (
+    <Card>
+      <div className="document-head">
+        <CustomerPicker
+          customer={customer}
+          onChange={next => onChoose(withCustomer(draft, next))}
+          walkIn={!quote}
+          autoFocus={quote && !customer && !prospect}
+          {...(quote && { prospect, onProspect: prospect => onChoose({ ...draft, prospect }) })}
+        />
+        <div className="document-dates">
+          <DateField label="Fecha" value={draft.issue_date} onChange={issue_date => change({ issue_date })} />
+          {quote && (
+            <DateField
+              label="Válida hasta"
+              value={draft.valid_until}
+              onChange={valid_until => change({ valid_until })}
+            />
+          )}
+        </div>
+      </div>
+      {!quote && !customer && (
+        <p className="small muted sale-hint">Sin cliente = venta a cliente ocasional (solo al contado).</p>
+      )}
+    </Card>
+  );
+}
+
+interface SaleConditionsProps extends PartProps {
+  kind: Kind;
+  total: number;
+  /** What is typed about the receiver goes into the customer's file too. */
+  keep: boolean;
+  onKeep(keep: boolean): void;
+}
+
+function SaleConditions({ kind, draft, change, total, keep, onKeep }: SaleConditionsProps) {
+  const { customer, receiver, terms } = draft;
+  return (
+    <>
+      <PaymentTermsCard
+        terms={terms}
+        onChange={part => change({ terms: { ...terms, ...part } })}
+        issueDate={draft.issue_date}
+        customerUid={customer?.uid ?? null}
+        total={total}
+      />
+      {kind === "FV" && customer && receiver && (
+        <ReceiverCard
+          receiver={receiver}
+          onChange={part => change({ receiver: { ...receiver, ...part } })}
+          differs={JSON.stringify(receiver) !== JSON.stringify(receiverOf(customer))}
+          keep={keep}
+          onKeep={onKeep}
+        />
+      )}
+      <ReferencesCard references={draft.references} onChange={references => change({ references })} />
+    </>
+  );
+}
+
+function Summary(props: Omit<ComponentProps<typeof TypedTotals>, "taxLabel">) {
   const { term } = usePrefs();
-  const taxed = rate_ppm !== null;
+
   return (
     <Card title="Resumen">
-      <Totals
-        items={[
-          totals.discount_minor > 0 && { label: "Descuentos", value: `− ${formatMoney(totals.discount_minor)}` },
-          !taxed && { label: "Subtotal", value: formatMoney(totals.exempt_minor) },
-          taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
-          taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
-          taxed && {
-            label: `${term("impuesto")} (${formatPpm(rate_ppm, 2)})`,
-            value: formatMoney(totals.tax_minor),
-            title: ruleSource ?? undefined,
-          },
-          { label: "Total", value: formatMoney(totals.total_minor), strong: true },
-        ]}
-      />
+      <TypedTotals {...props} taxLabel={term("impuesto")} />
       <p className="small faint sale-legend">DOCUMENTO INTERNO — NO TRIBUTARIO</p>
     </Card>
   );
+}
+
+const commonInput = ({ customer, issue_date, notes, lines }: Draft) => ({
+  customer_uid: customer?.uid ?? null,
+  issue_date: issue_date ?? "",
+  notes,
+  lines: lines.map(({ key, promoted_ppm, ...line }) => line),
+});
+
+const quoteInput = (draft: Draft) => ({
+  ...commonInput(draft),
+  prospect_name: draft.prospect,
+  valid_until: draft.valid_until,
+});
+
+function saleInput(draft: Draft, kind: Kind) {
+  const references = draft.references.map(({ key, ...reference }) => reference);
+  const terms = { ...draft.terms, references, receiver: kind === "FV" ? draft.receiver : null };
+  return { ...commonInput(draft), doc_type: kind, terms };
 }
 
 /** The customer's file with what was typed for this document. */

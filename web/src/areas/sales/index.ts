@@ -2,6 +2,7 @@ import { ShoppingBag } from "lucide-react";
 import type { Area } from "../../core/area";
 import { call } from "../../core/backend";
 import { onDemand } from "../../core/on-demand";
+import { redirect } from "../../core/router";
 
 const Editor = onDemand(() => import("./editor"));
 
@@ -26,7 +27,7 @@ export default {
     "/ventas/nueva": Editor,
     "/ventas/:uid": onDemand(() => import("./sale")),
     "/ventas/:uid/editar": Editor,
-    "/cotizaciones": onDemand(() => import("./open-quotes")),
+    "/cotizaciones": redirect(() => "/ventas?tab=cotizaciones"),
     "/cotizaciones/nueva": Editor,
     "/cotizaciones/:uid": onDemand(() => import("./quote")),
     "/cotizaciones/:uid/editar": Editor,

@@ -1,7 +1,7 @@
 import { formatDate, formatMoney, formatPpm, formatQty } from "../../base";
 import type { DocLine, DocTotals } from "../../base/api";
 import { usePrefs } from "../../core/prefs";
-import { Card, type Column, Table, type Total, Totals } from "../../ui";
+import { Card, type Column, Table, Totals } from "../../ui";
 
 const COLUMNS: Column<DocLine>[] = [
   { key: "description", header: "Descripción", render: line => line.description },
@@ -24,27 +24,6 @@ export const LinesTable = ({ document }: { document: { lines: DocLine[]; notes: 
   </Card>
 );
 
-/**
- * The amounts that lead to a document's total, in the words of the chosen view.
- * Without tax there is nothing to split.
- */
-export function useTotalItems(
-  totals: DocTotals,
-  rate_ppm: number | null,
-  ruleSource?: string | null,
-): (Total | false)[] {
-  const { term } = usePrefs();
-  const rate = rate_ppm === null ? "" : ` (${formatPpm(rate_ppm, 2)})`;
-  const taxed = totals.tax_minor > 0;
-  return [
-    totals.discount_minor > 0 && { label: "Descuentos", value: `− ${formatMoney(totals.discount_minor)}` },
-    taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
-    taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
-    taxed && { label: term("impuesto") + rate, value: formatMoney(totals.tax_minor), title: ruleSource ?? undefined },
-    { label: "Total", value: formatMoney(totals.total_minor), strong: true },
-  ];
-}
-
 interface TotalsCardProps {
   document: { totals: DocTotals; paid_minor: number; due_date: string | null };
   rate_ppm: number | null;
@@ -52,13 +31,20 @@ interface TotalsCardProps {
   balance?: number;
 }
 
+/** In the words of the chosen view. Without tax there is nothing to split. */
 export function TotalsCard({ document: { totals, paid_minor, due_date }, rate_ppm, balance }: TotalsCardProps) {
-  const items = useTotalItems(totals, rate_ppm);
+  const { term } = usePrefs();
+  const rate = rate_ppm === null ? "" : ` (${formatPpm(rate_ppm, 2)})`;
+  const taxed = totals.tax_minor > 0;
   return (
     <Card title="Montos">
       <Totals
         items={[
-          ...items,
+          totals.discount_minor > 0 && { label: "Descuentos", value: `− ${formatMoney(totals.discount_minor)}` },
+          taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
+          taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
+          taxed && { label: term("impuesto") + rate, value: formatMoney(totals.tax_minor) },
+          { label: "Total", value: formatMoney(totals.total_minor), strong: true },
           balance !== undefined && { label: "Pagado", value: formatMoney(paid_minor), tone: "success" },
           balance !== undefined && {
             label: "Saldo",

@@ -16,14 +16,12 @@ export default function QuotePage({ uid }: { uid: string }) {
   return <Loaded from={quote}>{data => <Quote quote={data} onChange={quote.set} />}</Loaded>;
 }
 
-function Quote({
-  quote,
-  onChange,
-}: {
+interface QuoteProps {
   quote: QuoteDetail;
-
   onChange(quote: QuoteDetail): void;
-}) {
+}
+
+function Actions({ quote, onChange }: QuoteProps) {
   const { can } = useSession();
   const toast = useToast();
   const mark = useAction(
@@ -39,10 +37,10 @@ function Quote({
     { errorAsToast: true },
   );
 
-  const { status, totals } = quote;
+  const { status } = quote;
   // An expired quote can still be renewed, accepted and converted.
   const open = ["borrador", "enviada", "aceptada", "vencida"].includes(status) && can("ventas.crear");
-  const actions = (
+  return (
     <>
       {open && (
         <Button variant="ghost" disabled={mark.busy} onClick={() => mark.run("rechazada")}>
@@ -75,6 +73,11 @@ function Quote({
       )}
     </>
   );
+}
+
+function Quote({ quote, onChange }: QuoteProps) {
+  const { status, totals } = quote;
+  const taxed = totals.tax_minor > 0;
   const converted = quote.sale_uid && (
     <Notice
       tone="success"
@@ -99,16 +102,15 @@ function Quote({
         `emitida ${formatDate(quote.issue_date)}`,
         quote.valid_until && `válida hasta ${formatDate(quote.valid_until)}`,
       )}
-      actions={actions}
+      actions={<Actions quote={quote} onChange={onChange} />}
       notices={converted}
       side={
         <Card title="Total">
           <Totals
             items={[
-              totals.tax_minor > 0 && { label: "Neto", value: formatMoney(totals.net_minor) },
-              totals.tax_minor > 0 &&
-                totals.exempt_minor > 0 && { label: "Exento", value: formatMoney(totals.exempt_minor) },
-              totals.tax_minor > 0 && { label: "IVA", value: formatMoney(totals.tax_minor) },
+              taxed && { label: "Neto", value: formatMoney(totals.net_minor) },
+              taxed && totals.exempt_minor > 0 && { label: "Exento", value: formatMoney(totals.exempt_minor) },
+              taxed && { label: "IVA", value: formatMoney(totals.tax_minor) },
               { label: "Total", value: formatMoney(totals.total_minor), strong: true },
             ]}
           />

@@ -29,7 +29,7 @@ import { ShipmentsCard } from "../shipments/card";
 import { balanceOf, DispatchStatusBadge, isEffected } from "./badges";
 import { DocumentConditions } from "./conditions";
 import { EffectSaleDialog, MarkDocumentedDialog, RegisterPaymentDialog, VoidSaleDialog } from "./dialogs";
-import { DispatchDialog } from "./dispatch";
+import { DispatchButton, DispatchDialog } from "./dispatch";
 import { LinesTable, TotalsCard } from "./lines";
 import { SaleDocumentPrint } from "./print";
 import "./sales.css";
@@ -56,7 +56,6 @@ interface SaleProps {
 function Sale({ sale, business, onChange, onReload }: SaleProps) {
   const { can } = useSession();
   const [dialog, setDialog] = useState<Dialog | null>(null);
-  const draft = isDraft(sale);
   const effected = isEffected(sale);
   const balance = balanceOf(sale);
   const dialogProps = {
@@ -68,34 +67,6 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
     },
   };
 
-  const actions = (
-    <>
-      {sale.commercial_state !== "anulada" && can("ventas.anular") && (
-        <Button variant="ghost" onClick={() => setDialog("void")}>
-          Anular
-        </Button>
-      )}
-      {effected && (
-        <PrintButton
-          name={sale.number}
-          paper={business => (
-            <SaleDocumentPrint kind={sale.doc_type === "FV" ? "FV" : "VEN"} document={sale} business={business} />
-          )}
-        />
-      )}
-      {draft && can("ventas.crear") && (
-        <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/ventas/${sale.uid}/editar`)}>
-          Editar
-        </Button>
-      )}
-      {draft && can("ventas.efectuar") && (
-        <Button autoFocus onClick={() => setDialog("effect")}>
-          Venta efectuada
-        </Button>
-      )}
-      {balance > 0 && can("cobros.registrar") && <Button onClick={() => setDialog("pay")}>Registrar pago</Button>}
-    </>
-  );
   return (
     <>
       <RecordPage
@@ -108,7 +79,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
           </>
         }
         subtitle={joined(" · ", sale.customer_name, formatDate(sale.issue_date), sale.payment_method)}
-        actions={actions}
+        actions={<Actions sale={sale} open={setDialog} />}
         notices={<Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />}
         side={
           <>
@@ -129,24 +100,46 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
         {sale.terms && <DocumentConditions sale={sale} terms={sale.terms} />}
         {sale.dispatch.length > 0 && <PendingCard rows={sale.dispatch} onDone={onReload} />}
         {effected && <ShipmentsCard sale={sale} onDone={onReload} />}
-        {sale.payments.length > 0 && (
-          <Card flush title="Pagos recibidos">
-            {sale.payments.map(payment => (
-              <Row key={payment.number}>
-                <span className="mono">{payment.number}</span>
-                <span className="muted">{formatDate(payment.date)}</span>
-                <span className="grow">{payment.method}</span>
-                <strong>{formatMoney(payment.amount_minor)}</strong>
-              </Row>
-            ))}
-          </Card>
-        )}
+        {sale.payments.length > 0 && <PaymentsCard {...sale} />}
         <History entries={sale.timeline} />
       </RecordPage>
       {dialog === "effect" && <EffectSaleDialog {...dialogProps} />}
       {dialog === "pay" && <RegisterPaymentDialog {...dialogProps} />}
       {dialog === "document" && <MarkDocumentedDialog {...dialogProps} />}
       {dialog === "void" && <VoidSaleDialog {...dialogProps} />}
+    </>
+  );
+}
+
+function Actions({ sale, open }: { sale: SaleDetail; open(dialog: Dialog): void }) {
+  const { can } = useSession();
+  const draft = isDraft(sale);
+  return (
+    <>
+      {sale.commercial_state !== "anulada" && can("ventas.anular") && (
+        <Button variant="ghost" onClick={() => open("void")}>
+          Anular
+        </Button>
+      )}
+      {isEffected(sale) && (
+        <PrintButton
+          name={sale.number}
+          paper={business => (
+            <SaleDocumentPrint kind={sale.doc_type === "FV" ? "FV" : "VEN"} document={sale} business={business} />
+          )}
+        />
+      )}
+      {draft && can("ventas.crear") && (
+        <Button variant="secondary" icon={Pencil} onClick={() => navigate(`/ventas/${sale.uid}/editar`)}>
+          Editar
+        </Button>
+      )}
+      {draft && can("ventas.efectuar") && (
+        <Button autoFocus onClick={() => open("effect")}>
+          Venta efectuada
+        </Button>
+      )}
+      {balanceOf(sale) > 0 && can("cobros.registrar") && <Button onClick={() => open("pay")}>Registrar pago</Button>}
     </>
   );
 }
@@ -220,11 +213,7 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
             />
           </span>
           <DispatchStatusBadge row={row} />
-          {can("ventas.efectuar") && (
-            <Button size="sm" variant="secondary" disabled={row.reserved_milli <= 0} onClick={() => setOpen(row)}>
-              Despachar
-            </Button>
-          )}
+          {can("ventas.efectuar") && <DispatchButton row={row} onClick={() => setOpen(row)} />}
         </Row>
       ))}
       {open && (
@@ -240,6 +229,19 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
     </Card>
   );
 }
+
+const PaymentsCard = ({ payments }: SaleDetail) => (
+  <Card flush title="Pagos recibidos">
+    {payments.map(payment => (
+      <Row key={payment.number}>
+        <span className="mono">{payment.number}</span>
+        <span className="muted">{formatDate(payment.date)}</span>
+        <span className="grow">{payment.method}</span>
+        <strong>{formatMoney(payment.amount_minor)}</strong>
+      </Row>
+    ))}
+  </Card>
+);
 
 const share = (part: number, whole: number) => (whole > 0 ? formatPpm(Math.round((part / whole) * 1_000_000)) : "—");
 

@@ -1,10 +1,10 @@
 import { Copy } from "lucide-react";
-import { useId, useState } from "react";
+import { useId } from "react";
 import type { Shipment, ShipmentInput, ShipmentStatus } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, DateField, Drawer, FormPanel, TextArea, TextField, useToast } from "../../ui";
+import { Button, DateField, Drawer, FormPanel, TextArea, TextField, useFields, useToast } from "../../ui";
 import { RegionField } from "../customers/region-field";
 import { ALL_STATUSES, CARRIERS, SHIPMENT_STATUSES, type ShipmentPreset } from "./shipment";
 import "./shipments.css";
@@ -20,8 +20,7 @@ interface ShipmentEditorProps {
 export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentEditorProps) {
   const { can } = useSession();
   const toast = useToast();
-  const [form, setForm] = useState<ShipmentInput>(shipment ?? { status: "no_despachado", ...preset });
-  const set = (change: Partial<ShipmentInput>) => setForm(old => ({ ...old, ...change }));
+  const [form, set] = useFields<ShipmentInput>(shipment ?? { status: "no_despachado", ...preset });
   const saleNumber = shipment?.sale_number ?? preset?.sale_number;
 
   const frame = {

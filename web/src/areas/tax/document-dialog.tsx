@@ -1,32 +1,42 @@
-import { useState } from "react";
 import type { PurchaseKind, TaxDirection } from "../../base/api";
 import { call } from "../../core/backend";
-import { Checkbox, DateField, FormDialog, MoneyField, SelectField, TextField, WholeField } from "../../ui";
+import {
+  Checkbox,
+  DateField,
+  FormDialog,
+  figure,
+  MoneyField,
+  SelectField,
+  TextField,
+  useFields,
+  WholeField,
+} from "../../ui";
 import type { Month } from "./drafts";
 import { documentTypeName } from "./f29";
 import { KIND_OPTIONS, SIDES } from "./labels";
 
-export function DocumentDialog({
-  view,
-  show,
-  direction,
-  onClose,
-}: Month & { direction: TaxDirection; onClose(): void }) {
+const blank = (direction: TaxDirection) => ({
+  sii_type: SIDES[direction].usualType,
+  doc_count: 1 as number | null,
+  folio: "",
+  issue_date: null as string | null,
+  counterpart_name: "",
+  counterpart_rut: "",
+  net_minor: 0,
+  exempt_minor: 0,
+  tax_minor: 0,
+  purchase_kind: (direction === "compra" ? "giro" : null) as PurchaseKind | null,
+  not_of_business: false,
+});
+
+interface DocumentDialogProps extends Month {
+  direction: TaxDirection;
+  onClose(): void;
+}
+
+export function DocumentDialog({ view, show, direction, onClose }: DocumentDialogProps) {
   const side = SIDES[direction];
-  const [form, setForm] = useState({
-    sii_type: side.usualType,
-    doc_count: 1 as number | null,
-    folio: "",
-    issue_date: null as string | null,
-    counterpart_name: "",
-    counterpart_rut: "",
-    net_minor: 0,
-    exempt_minor: 0,
-    tax_minor: 0,
-    purchase_kind: (direction === "compra" ? "giro" : null) as PurchaseKind | null,
-    not_of_business: false,
-  });
-  const change = (change: Partial<typeof form>) => setForm({ ...form, ...change });
+  const [form, change] = useFields(blank(direction));
   const text = (key: "folio" | "counterpart_name" | "counterpart_rut") => ({
     optional: true,
     value: form[key],
@@ -34,8 +44,7 @@ export function DocumentDialog({
   });
   const amount = (key: "net_minor" | "exempt_minor" | "tax_minor") => ({
     placeholder: "$0",
-    value: form[key] || null,
-    onChange: (amount: number | null) => change({ [key]: amount ?? 0 }),
+    ...figure(form, change, key),
   });
   const save = async () => {
     show(await call("add_tax_document", { period: view.period, input: { ...form, direction } }));

@@ -1,8 +1,8 @@
 import { Copy } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { type ReactNode } from "react";
 import type { F29View, Note } from "../../base/api";
 import { backend } from "../../core/backend";
-import { Button, classes, Notice, useToast, useUnsaved } from "../../ui";
+import { Button, classes, Notice, useFields, useToast, useUnsaved } from "../../ui";
 
 // What the screens of both forms share.
 
@@ -21,10 +21,10 @@ export interface Typed<Inputs> {
 }
 
 export function useTyped<Inputs>(saved: Inputs): Typed<Inputs> {
-  const [inputs, setInputs] = useState(saved);
+  const [inputs, change] = useFields(saved);
   const changed = !sameValues(inputs, saved);
   useUnsaved(changed);
-  return { inputs, changed, change: change => setInputs({ ...inputs, ...change }) };
+  return { inputs, changed, change };
 }
 
 function sameValues(one: unknown, other: unknown): boolean {

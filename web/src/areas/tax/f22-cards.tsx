@@ -6,6 +6,7 @@ import {
   Button,
   Card,
   DecimalField,
+  figure,
   IconButton,
   MoneyField,
   SelectField,
@@ -33,9 +34,15 @@ const BOX_17_TOTALS = [
   { code: 1440, label: "Base imponible" },
 ];
 
+const CodeCell = ({ code }: { code: number }) => (
+  <td>
+    <span className="tax-code">{code}</span>
+  </td>
+);
+
 export function Box17Card(year: Year) {
   const { view, change } = year;
-  const { extra, art21, incentive } = view.inputs;
+  const { extra, incentive } = view.inputs;
   const replace = (place: number, by: F22Line[]) =>
     change({ extra: extra.flatMap((line, at) => (at === place ? by : line)) });
   return (
@@ -65,32 +72,12 @@ export function Box17Card(year: Year) {
                 onRemove={() => replace(place, [])}
               />
             ))}
-            <tr>
-              <td>
-                <span className="tax-code">1422</span>
-              </td>
-              <td colSpan={2}>
-                <TwoLines
-                  main="Impuesto a la renta, multas e intereses fiscales pagados"
-                  sub="Se rebajan como egreso y se vuelven a agregar (código 1431)"
-                />
-              </td>
-              <td>
-                <MoneyField
-                  aria-label="Código 1422"
-                  placeholder="$0"
-                  value={art21 || null}
-                  onChange={amount => change({ art21: amount ?? 0 })}
-                />
-              </td>
-            </tr>
+            <TaxesPaidRow {...year} />
           </tbody>
           <tfoot>
             {BOX_17_TOTALS.filter(({ code }) => code !== 1432 || incentive).map(({ code, label }) => (
               <tr key={code}>
-                <td>
-                  <span className="tax-code">{code}</span>
-                </td>
+                <CodeCell code={code} />
                 <td colSpan={2}>{label}</td>
                 <td className="right">{formatMoney(view.result.codes[code] ?? 0)}</td>
               </tr>
@@ -117,9 +104,7 @@ function DerivedRow({ line, view, change }: Year & { line: DerivedLine }) {
   const { code, label, count, source, amount, used, overridden } = line;
   return (
     <tr>
-      <td>
-        <span className="tax-code">{code}</span>
-      </td>
+      <CodeCell code={code} />
       <td>
         <TwoLines main={label} sub={count > 0 ? `${groupDigits(count)} documento(s) · ${source}` : source} />
       </td>
@@ -137,6 +122,21 @@ function DerivedRow({ line, view, change }: Year & { line: DerivedLine }) {
     </tr>
   );
 }
+
+const TaxesPaidRow = ({ view, change }: Year) => (
+  <tr>
+    <CodeCell code={1422} />
+    <td colSpan={2}>
+      <TwoLines
+        main="Impuesto a la renta, multas e intereses fiscales pagados"
+        sub="Se rebajan como egreso y se vuelven a agregar (código 1431)"
+      />
+    </td>
+    <td>
+      <MoneyField aria-label="Código 1422" placeholder="$0" {...figure(view.inputs, change, "art21")} />
+    </td>
+  </tr>
+);
 
 function AddedRow({ line, onChange, onRemove }: { line: F22Line; onChange(line: F22Line): void; onRemove(): void }) {
   return (
@@ -267,16 +267,12 @@ const BALANCES: { key: keyof Registers; label: string; hint?: string }[] = [
 
 export function BalancesCard({ view, change }: Year) {
   const { registers } = view.inputs;
+  const set = (part: Partial<Registers>) => change({ registers: { ...registers, ...part } });
   return (
     <Card title="Saldos del F22 anterior y movimientos del año" subtitle="Se ingresan una vez al año.">
       <div className="columns">
         {BALANCES.map(({ key, ...texts }) => (
-          <MoneyField
-            key={key}
-            {...texts}
-            value={registers[key] || null}
-            onChange={amount => change({ registers: { ...registers, [key]: amount ?? 0 } })}
-          />
+          <MoneyField key={key} {...texts} {...figure(registers, set, key)} />
         ))}
       </div>
     </Card>

@@ -10,6 +10,7 @@ import {
   Card,
   Checkbox,
   DecimalField,
+  figure,
   Loaded,
   MoneyField,
   Notice,
@@ -149,10 +150,8 @@ const RULES = {
 
 function ValuesCard({ view: { inputs }, change }: Year) {
   const toast = useToast();
-  const param = (key: keyof F22Params) => ({
-    value: inputs.params[key] || null,
-    onChange: (value: number | null) => change({ params: { ...inputs.params, [key]: value ?? 0 } }),
-  });
+  const param = (key: keyof F22Params) =>
+    figure(inputs.params, part => change({ params: { ...inputs.params, ...part } }), key);
   const fillFromRules = () => {
     if (!backend.ruleValue?.(RULES.idpc_rate_ppm))
       return toast(
@@ -173,8 +172,7 @@ function ValuesCard({ view: { inputs }, change }: Year) {
           <MoneyField
             label="Rebajas al impuesto (código 19)"
             hint="Créditos que te indique tu contador"
-            value={inputs.rebates || null}
-            onChange={rebates => change({ rebates: rebates ?? 0 })}
+            {...figure(inputs, change, "rebates")}
           />
         </div>
         <Checkbox

@@ -136,7 +136,7 @@ function ppmMonths({ year, inputs, declared_ppm }: Figures): PpmMonth[] {
   });
 }
 
-export function calculateF22(input: F22CalcInput): F22Result {
+function calculateF22(input: F22CalcInput): F22Result {
   const draft = new Draft(input);
   draft.readjustPpm();
   draft.addBox17();

@@ -2,7 +2,7 @@ import { formatMoney, formatMonth, formatPpm } from "../../base";
 import type { F29Inputs, F29View } from "../../base/api";
 import { call } from "../../core/backend";
 import { Link } from "../../core/router";
-import { Checkbox, MoneyField, SettingsSection, useToast } from "../../ui";
+import { Checkbox, figure, MoneyField, SettingsSection, useToast } from "../../ui";
 import { withAmount } from "./codes";
 import type { Month, Typed } from "./drafts";
 
@@ -135,8 +135,7 @@ function Ppm({ view: { profile, period }, inputs, change }: Fields) {
         <MoneyField
           label="Crédito imputable al PPM (68)"
           hint="PPM voluntario u otros créditos que te indique tu contador"
-          value={inputs.ppm_credit || null}
-          onChange={credit => change({ ppm_credit: credit ?? 0 })}
+          {...figure(inputs, change, "ppm_credit")}
         />
       </div>
       <p className="small muted">

@@ -5,7 +5,7 @@ import { type Codes, MOST_PESOS, Sheet } from "./codes";
 
 // The monthly return of VAT and PPM, box by box, as the program calculates it in f29.cpp.
 
-export type F29Doc = Omit<F29DocView, "origin" | "id" | "folio" | "issue_date" | "counterpart" | "reference">;
+type F29Doc = Omit<F29DocView, "origin" | "id" | "folio" | "issue_date" | "counterpart" | "reference">;
 
 export interface F29CalcInput {
   docs: readonly F29Doc[];

@@ -1,9 +1,18 @@
-import { useState } from "react";
 import { choices } from "../../base";
 import type { TaxProfile } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Loaded, Notice, PercentField, SelectField, SettingsSection, useLoad, useToast, WholeField } from "../../ui";
+import {
+  Loaded,
+  Notice,
+  PercentField,
+  SelectField,
+  SettingsSection,
+  useFields,
+  useLoad,
+  useToast,
+  WholeField,
+} from "../../ui";
 import { REGIME_LABELS } from "./labels";
 
 const UTM_DECIMALS = [
@@ -27,8 +36,7 @@ export function ProfileTab({ onSaved }: { onSaved(): void }) {
 function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void }) {
   const toast = useToast();
   const editable = useSession().can("contabilidad.editar");
-  const [profile, setProfile] = useState(stored);
-  const change = (change: Partial<TaxProfile>) => setProfile({ ...profile, ...change });
+  const [profile, change, setProfile] = useFields(stored);
   const save = async () => {
     setProfile(await call("save_tax_profile", { profile }));
     toast("success", "Configuración tributaria guardada.");

@@ -5,7 +5,7 @@ import { MOST_PESOS } from "./codes";
 
 // Reads the register of purchases or sales that the user downloads from the tax authority, as rcv.cpp does.
 
-export type RcvRow = ReturnType<typeof documentOf>;
+type RcvRow = ReturnType<typeof documentOf>;
 
 /** The authority writes UTF-8, and a spreadsheet that saved the file again may not. */
 export function decodeRegister(bytes: ArrayBuffer | Uint8Array) {
