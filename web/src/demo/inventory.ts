@@ -5,7 +5,7 @@ import { supplierOf } from "./customers";
 import { byUid, change, found, type Operations, refuse, required, sorted, text } from "./operation";
 import { newUid, nextNumber, part } from "./state";
 import {
-  averageCost,
+  activeReservations,
   goodOf,
   goods,
   goodsByName,
@@ -22,12 +22,21 @@ import { me } from "./users";
 
 export const inventory = part(() => ({ documents: [] as StockDocument[] }));
 
+/** The main one first, the archived ones last. */
+const listedWarehouses = () =>
+  sorted(stock.warehouses, one => `${Number(one.archived)}${Number(!one.is_default)}${one.name}`);
+
 const warehouseRows = () =>
-  stock.warehouses.map((warehouse, place) => ({
+  listedWarehouses().map(warehouse => ({
     ...warehouse,
-    stock_value_minor: sumOf(goods(), good => stockValueAt(place, good)),
+    stock_value_minor: sumOf(goods(), good => stockValueAt(stock.warehouses.indexOf(warehouse), good)),
     products_with_stock: goods().filter(good => onHand(good, warehouse.uid) !== 0).length,
   }));
+
+function openWarehouse(uid: string) {
+  const warehouse = warehouseOf(uid);
+  return warehouse.archived ? refuse("La bodega está archivada.", "bodega") : warehouse;
+}
 
 const warehouseName = (name: string) => required(name, "El nombre de la bodega es obligatorio.", "nombre");
 
@@ -42,13 +51,13 @@ function productInventory(uid: string, warehouse?: string | null): ProductInvent
   );
   return {
     product: productView(product),
-    by_warehouse: stock.warehouses
+    by_warehouse: listedWarehouses()
       .filter(one => !one.archived)
       .map(({ uid, name }) => ({
         warehouse_uid: uid,
         warehouse_name: name,
         on_hand_milli: onHand(product, uid),
-        avg_cost_e4: averageCost(product, uid),
+        avg_cost_e4: movementsOf(product, uid).at(-1)?.avg_cost_after_e4 ?? 0,
       })),
     kardex: kardex.reverse(),
     analysis: product.kind === "producto" ? stockRow(product) : null,
@@ -73,7 +82,7 @@ function begin(
     lines: lines.length,
     created_by: me().display_name,
   };
-  inventory.documents.unshift(document);
+  inventory.documents.push(document);
   return { document, source: { type, uid: document.uid, number: document.number, date } };
 }
 
@@ -101,10 +110,9 @@ export const inventoryOperations = {
     return productInventory(uid);
   }),
 
-  stock_documents: () => inventory.documents,
+  stock_documents: () => sorted(inventory.documents, one => one.date).reverse(),
   add_stock: change("inventario.ingreso", ({ input }) => {
-    const { uid: warehouse_uid, name, archived } = warehouseOf(input.warehouse_uid);
-    if (archived) refuse("La bodega está archivada.", "bodega");
+    const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
     const reason = joined(
       " · ",
       input.supplier_uid && supplierOf(input.supplier_uid).name,
@@ -122,7 +130,7 @@ export const inventoryOperations = {
     return { number: source.number, moved_lines: input.lines.length };
   }),
   transfer_stock: change("inventario.transferir", ({ input }) => {
-    const [from, to] = [warehouseOf(input.from_uid), warehouseOf(input.to_uid)];
+    const [from, to] = [openWarehouse(input.from_uid), openWarehouse(input.to_uid)];
     if (from === to) refuse("Elige bodegas de origen y destino distintas.", "bodegas");
     const { source } = begin("TRA", "transferencia", input, `${from.name} → ${to.name}`);
     for (const { product_uid, qty_milli } of input.lines) {
@@ -155,8 +163,9 @@ export const inventoryOperations = {
       "Escribe el motivo del ajuste (queda en el kárdex y la auditoría).",
       "motivo",
     );
-    const { uid: warehouse_uid, name } = warehouseOf(input.warehouse_uid);
+    const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
     const counting = input.kind === "conteo";
+    if (counting && input.lines.some(line => line.qty_milli < 0)) refuse("Una cantidad contada no puede ser negativa.");
     const { document, source } = begin("AJU", counting ? "conteo" : "ajuste", input, `${name} · ${reason}`);
     document.lines = 0;
     for (const line of input.lines) {
@@ -197,6 +206,8 @@ export const inventoryOperations = {
       refuse("La bodega principal no se archiva: elige otra como principal primero.", "principal");
     if (goods().some(good => onHand(good, uid) !== 0))
       refuse("La bodega tiene stock: transfiérelo antes de archivarla.", "con_stock");
+    if (activeReservations().some(one => one.warehouse_uid === uid))
+      refuse("La bodega tiene ventas por despachar: despáchalas antes de archivarla.", "con_stock");
     warehouse.archived = true;
     return warehouseRows();
   }),

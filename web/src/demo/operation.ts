@@ -65,8 +65,9 @@ const inSpanish = new Intl.Collator("es").compare;
 export const sorted = <T>(list: readonly T[], key: (one: T) => string) =>
   [...list].sort((a, b) => inSpanish(key(a), key(b)));
 
-export const newestFirst = <T extends { issue_date: string; number: string }>(list: readonly T[]) =>
-  sorted(list, one => one.issue_date + one.number).reverse();
+/** Within a day, the one that was made later. */
+export const newestFirst = <T extends { issue_date: string }>(list: readonly T[]) =>
+  sorted(list, one => one.issue_date).reverse();
 
 /** Adds to a record's history. */
 export const tell = (record: { timeline: TimelineEntry[] }, text: string) =>

@@ -181,6 +181,8 @@ export const purchaseOperations = {
       totals,
       notes: text(input.notes),
     };
+    if (fields.expected_date && fields.expected_date < fields.issue_date)
+      refuse("La fecha de llegada no puede ser anterior a la orden.");
     if (uid) {
       const order = orderOf(uid);
       if (order.status !== "borrador")

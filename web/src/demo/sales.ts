@@ -25,7 +25,6 @@ import {
   refuse,
   required,
   saved,
-  sorted,
   tell,
   text,
   texts,
@@ -235,15 +234,17 @@ function addSale(
 
 function dueDate(sale: Sale, input: EffectInput) {
   if (!sale.customer_uid) refuse("Para vender a crédito elige un cliente: necesitamos saber quién te debe.", "credito");
-  return required(input.due_date || sale.terms?.due_date, "Indica la fecha en que te pagarán.", "vencimiento");
+  const due = required(input.due_date || sale.terms?.due_date, "Indica la fecha en que te pagarán.", "vencimiento");
+  return due < sale.issue_date ? refuse("La fecha de pago no puede ser anterior a la venta.", "vencimiento") : due;
 }
 
 function requireStock(sale: Sale) {
+  const warehouse = defaultWarehouse();
   const short = sale.lines.filter(({ product_uid }) => {
     const good = goodOf(product_uid);
     const guarded = good?.stock_policy === "bloquear" || (good?.stock_policy === "general" && !stock.allow_negative);
     const wanted = sumOf(sale.lines, line => (line.product_uid === product_uid ? line.qty_milli : 0));
-    return guarded && onHand(good, defaultWarehouse()) - reserved(good) < wanted;
+    return guarded && onHand(good, warehouse) - reserved(good, warehouse) < wanted;
   });
   if (short.length > 0)
     refuse(
@@ -286,6 +287,11 @@ function collect(sale: Sale, amount_minor: number, method: string, date: string,
   );
 }
 
+function saleToDocument(uid: string) {
+  const sale = saleOf(uid);
+  return isLive(sale) ? sale : refuse("Solo se documentan ventas efectuadas.", "estado");
+}
+
 const VIEWS: Record<string, (row: SaleListRow) => boolean> = {
   por_cobrar: row => isLive(row) && row.payment_state !== "pagada",
   pendientes_doc: row => isLive(row) && row.documentation_state === "pendiente",
@@ -295,8 +301,7 @@ const VIEWS: Record<string, (row: SaleListRow) => boolean> = {
 
 export const saleOperations = {
   list_quotes: ({ query }) =>
-    sorted(selling.quotes, one => one.number)
-      .reverse()
+    newestFirst(selling.quotes)
       .map(quoteRow)
       .filter(row => finds(query, row.number, row.customer_name)),
   quote: ({ uid }) => quoteDetail(quoteOf(uid)),
@@ -308,6 +313,8 @@ export const saleOperations = {
     };
     if (!fields.customer_uid && !fields.prospect_name)
       refuse("Elige un cliente o escribe el nombre del interesado.", "cliente");
+    if (fields.valid_until && fields.valid_until < fields.issue_date)
+      refuse("La validez no puede ser anterior a la fecha de la cotización.");
     if (uid) {
       const quote = quoteOf(uid);
       if (quote.status === "convertida" || quote.status === "anulada")
@@ -327,6 +334,7 @@ export const saleOperations = {
   set_quote_status: change("cotizacion.estado", ({ uid, status }) => {
     const quote = quoteOf(uid);
     if (quote.status === "convertida") refuse("La cotización ya se convirtió en venta.", "bloqueada");
+    if (quote.status === "anulada") refuse("Esta cotización ya no cambia de estado.", "bloqueada");
     return quoteDetail(Object.assign(quote, { status }));
   }),
   convert_quote: change("cotizacion.convertir", ({ uid }) => {
@@ -412,15 +420,14 @@ export const saleOperations = {
     return settled(sale);
   }),
   mark_documented: change("venta.documentar", ({ uid, reference }) => {
-    const sale = saleOf(uid);
-    if (!isLive(sale)) refuse("Solo se documentan ventas efectuadas.", "estado");
+    const sale = saleToDocument(uid);
     const ref = { ...texts(reference, ["doc_kind", "external_number", "issue_date", "observation"]), marked_at: now() };
     Object.assign(sale, { documentation_state: "documentada", external_ref: ref });
     tell(sale, joined(" Nº ", joined(" · ", "Marcada como documentada", ref.doc_kind), ref.external_number));
     return settled(sale);
   }),
   set_documentation_not_applicable: change("venta.no_aplica", ({ uid }) => {
-    const sale = saleOf(uid);
+    const sale = saleToDocument(uid);
     sale.documentation_state = "no_aplica";
     tell(sale, "Documentación tributaria: no aplica");
     return settled(sale);

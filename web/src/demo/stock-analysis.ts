@@ -36,18 +36,21 @@ function salesSpeed(movements: Movement[]) {
   const first = addDays(clock.today, 1 - WINDOW_DAYS);
   const days = Array.from({ length: WINDOW_DAYS }, () => [] as Movement[]);
   for (const movement of movements) days[daysBetween(first, movement.date)]?.push(movement);
-  let held = sumOf(movements, one => (one.date < first ? one.qty_milli : 0));
+  const before = movements.filter(one => one.date < first);
+  const earlier = new Set(before.map(one => one.source_uid)); // voiding one of these takes nothing from the window
+  let held = sumOf(before, one => one.qty_milli);
   let [sold_milli, days_with_stock] = [0, 0];
   for (const day of days) {
     const ofSales = day.filter(one => one.source_type === "VEN" || one.source_type === "FV");
     if (held > 0 || ofSales.some(one => one.kind === "salida")) days_with_stock++;
-    sold_milli -= sumOf(ofSales, one => one.qty_milli);
+    sold_milli -= sumOf(ofSales, one => (one.qty_milli > 0 && earlier.has(one.source_uid) ? 0 : one.qty_milli));
     held += sumOf(day, one => one.qty_milli);
   }
   return { sold_milli: Math.max(sold_milli, 0), days_with_stock };
 }
 
-const shown = (value: number, decimals = 2) => value.toFixed(decimals).replace(".", ",");
+/** With a decimal point, as the program writes them: the screen puts them into its own form. */
+const shown = (value: number, decimals = 2) => value.toFixed(decimals);
 
 /** `position` is in units, `speed` in units a day. */
 function advice(position: number, speed: number | null, settings: ReorderView): StockAdvice {

@@ -52,8 +52,13 @@ export const averageCost = (product: Product, warehouse: string) =>
 
 export const activeReservations = () => stock.reservations.filter(one => one.status === "activa");
 
-export const reserved = (product: Product) =>
-  sumOf(activeReservations(), one => (one.product_uid === product.uid ? one.qty_milli - one.dispatched_milli : 0));
+export const reserved = (product: Product, warehouse?: string) =>
+  sumOf(
+    activeReservations().filter(
+      one => one.product_uid === product.uid && (!warehouse || one.warehouse_uid === warehouse),
+    ),
+    one => one.qty_milli - one.dispatched_milli,
+  );
 
 /** Halves go to the even neighbour, as the program rounds costs. Neither number is negative. */
 export function divideEven(value: bigint, by: bigint) {
@@ -127,7 +132,8 @@ export function takeBack(source: Source) {
   const moved = stock.movements.filter(one => one.source_uid === source.uid);
   for (const { product_uid, warehouse_uid, qty_milli, unit_cost_e4, document } of moved) {
     const back = { ...source, number: document, warehouse_uid, reason: `Anulación de ${source.number}` };
-    moveStock(productOf(product_uid), "ajuste", -qty_milli, back, unit_cost_e4 || undefined);
+    const soldBeforeBought = qty_milli < 0 && unit_cost_e4 === 0; // these come back at today's cost
+    moveStock(productOf(product_uid), "ajuste", -qty_milli, back, soldBeforeBought ? undefined : unit_cost_e4);
   }
   return moved.length > 0;
 }

@@ -116,3 +116,44 @@ test("names stand in the same order as in the program", () =>
     await call("search_products", { query: "" });
     await call("search_suppliers", { query: "" });
   }));
+
+test("a gift that is voided, and goods reserved in a warehouse that is no longer the main one, as in the program", () =>
+  expectAlike(async call => {
+    const { drill, ladder, books } = await shop(call);
+    const line = { description: "x", qty_milli: 7_000, taxable: true };
+    const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Sur" } });
+    const given = [{ ...line, product_uid: drill.uid, unit_cost_minor: 0 }];
+    const gift = await call("register_purchase", {
+      input: { supplier_uid, issue_date: TODAY, receive_stock: true, lines: given },
+    });
+    await call("void_purchase", { uid: gift.uid, reason: "No era un regalo" });
+    await books();
+
+    const { uid: customer_uid } = await call("add_customer", { input: { name: "Ana" } });
+    const sold = [{ ...line, product_uid: ladder.uid, unit_price_minor: 9_990, discount_ppm: 0 }];
+    const { uid } = await call("save_sale", {
+      input: { doc_type: "VEN", customer_uid, issue_date: TODAY, lines: sold },
+    });
+    const effect = (due_date: string) => call("effect_sale", { uid, input: { mode: "credito", method: "", due_date } });
+    await expect(effect("2026-03-13")).rejects.toThrow();
+    await effect(TODAY);
+    const [from, to] = await call("create_warehouse", { name: "Sala" });
+    const all = [drill, ladder].map(product => ({ product_uid: product.uid, qty_milli: 7_000 }));
+    await call("transfer_stock", { input: { from_uid: from!.uid, to_uid: to!.uid, date: TODAY, lines: all } });
+    await call("set_default_warehouse", { uid: to!.uid });
+    await expect(call("archive_warehouse", { uid: from!.uid })).rejects.toThrow();
+    await books();
+  }));
+
+test("the advice writes its figures with the decimal point that the screen reads", () =>
+  expectAlike(async call => {
+    const { drill } = await shop(call);
+    const warehouse_uid = (await call("warehouses", {}))[0]!.uid;
+    const line = { product_uid: drill.uid, qty_milli: 1_000 };
+    await call("add_stock", { input: { warehouse_uid, date: "2026-02-22", lines: [line] } });
+    const lines = [{ ...line, description: "Taladro", unit_price_minor: 9_990, discount_ppm: 0, taxable: true }];
+    const { uid } = await call("save_sale", { input: { doc_type: "VEN", issue_date: TODAY, lines } });
+    await call("effect_sale", { uid, input: { mode: "contado", method: "Efectivo" } });
+    const { analysis } = await call("product_inventory", { uid: drill.uid });
+    expect(analysis?.advice.explanation).toContain("velocidad 0.05"); // one unit in twenty days
+  }));
