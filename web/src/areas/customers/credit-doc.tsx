@@ -4,7 +4,18 @@ import { formatDate, joined } from "../../base";
 import type { CreditDocInput, CreditDocStatus } from "../../base/api";
 import { Link } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Badge, Button, DateField, DetailList, SelectField, TextArea, type Tone, TwoLines, useAction } from "../../ui";
+import {
+  Badge,
+  Button,
+  DateField,
+  DetailList,
+  SelectField,
+  submits,
+  TextArea,
+  type Tone,
+  TwoLines,
+  useAction,
+} from "../../ui";
 import { AttachDialog } from "../documents/attach";
 
 const STATUSES: { value: string; label: string; tone: Tone }[] = [
@@ -95,35 +106,40 @@ function DocForm({ customer, doc, onSave, onAttached }: DocFormProps) {
     },
     { done: `«${doc.label}» adjuntado.`, errorAsToast: true },
   );
+  // Attaching saves the rest too, and a date that cannot be read would be saved as none.
+  const chooseFile = ({ form }: HTMLButtonElement) => setAttaching(form!.reportValidity());
+
   return (
     <>
-      <div className="columns">
-        <SelectField label="Estado" options={STATUSES} value={status} onChange={setStatus} />
-        <DateField label="Fecha del documento" optional value={issuedOn} onChange={setIssuedOn} />
-        {status === "verificado" && (
-          <DateField label="Verificado el" optional value={verifiedOn} onChange={setVerifiedOn} />
-        )}
-        <TextArea
-          className="wide"
-          label="Nota"
-          optional
-          rows={2}
-          maxLength={1000}
-          placeholder="Ej. código de verificación, quién lo envió, observaciones…"
-          value={note}
-          onChange={setNote}
-        />
-      </div>
-      <div className="actions">
-        {can("documentos.subir") && (
-          <Button size="sm" variant="secondary" icon={Paperclip} onClick={() => setAttaching(true)}>
-            {doc.attachment_uid ? "Reemplazar archivo" : "Subir archivo"}
+      <form className="stack" onSubmit={submits(save.run)}>
+        <div className="columns">
+          <SelectField label="Estado" options={STATUSES} value={status} onChange={setStatus} />
+          <DateField label="Fecha del documento" optional value={issuedOn} onChange={setIssuedOn} />
+          {status === "verificado" && (
+            <DateField label="Verificado el" optional value={verifiedOn} onChange={setVerifiedOn} />
+          )}
+          <TextArea
+            className="wide"
+            label="Nota"
+            optional
+            rows={2}
+            maxLength={1000}
+            placeholder="Ej. código de verificación, quién lo envió, observaciones…"
+            value={note}
+            onChange={setNote}
+          />
+        </div>
+        <div className="actions">
+          {can("documentos.subir") && (
+            <Button size="sm" variant="secondary" icon={Paperclip} onClick={event => chooseFile(event.currentTarget)}>
+              {doc.attachment_uid ? "Reemplazar archivo" : "Subir archivo"}
+            </Button>
+          )}
+          <Button type="submit" size="sm" disabled={save.busy}>
+            Guardar
           </Button>
-        )}
-        <Button size="sm" disabled={save.busy} onClick={() => save.run()}>
-          Guardar
-        </Button>
-      </div>
+        </div>
+      </form>
       {attaching && (
         <AttachDialog
           link={{ entity: "cliente", uid: customer }}

@@ -20,17 +20,16 @@ export const REGIONS = [
   "Magallanes",
 ];
 
-/** A stored region that is none of the sixteen stays a choice. */
-export function RegionField({
-  value,
-  onChange,
-  optional,
-}: {
+interface RegionFieldProps {
   value: string;
   onChange(region: string): void;
   optional?: boolean;
-}) {
+  disabled?: boolean;
+}
+
+/** A stored region that is none of the sixteen stays a choice. */
+export function RegionField(props: RegionFieldProps) {
+  const { value } = props;
   const regions = !value || REGIONS.includes(value) ? REGIONS : [value, ...REGIONS];
-  const options = [{ value: "", label: "—" }, ...regions.map(region => ({ value: region, label: region }))];
-  return <SelectField label="Región" optional={optional} options={options} value={value} onChange={onChange} />;
+  return <SelectField label="Región" options={[{ value: "", label: "—" }, ...regions]} {...props} />;
 }

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, choices, currencyDecimals, formatMoney, mulDiv, todayIso } from "../../base";
+import { addDays, choices, currencyDecimals, formatMoney, todayIso } from "../../base";
 import type { ImportCost, ImportCostKind, ImportDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -19,7 +19,7 @@ import type { Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { costAmountClp } from "./landed-cost";
 import { type DialogProps, rateText, useDone } from "./shared";
-import { BASES, basisChoices, COST_KINDS, costName } from "./terms";
+import { BASES, basisChoices, COST_KINDS, costName, sameFigure } from "./terms";
 
 const KINDS = Object.values(COST_KINDS).map(({ kind, label }) => ({ value: kind, label }));
 const MAY_BE_CREDIT: ImportCostKind[] = ["iva_importacion", "agente_aduana", "otros"];
@@ -54,17 +54,13 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
   const { folder, onClose } = props;
   const done = useDone(props);
   const [form, setForm] = useState(() => formOf(folder, stored));
-  // A rate belongs to the currency that it was typed for. The figure stays: US$180,00 becomes $180, never $18.000.
+  // A rate belongs to the currency that it was typed for.
   const set = (change: Partial<Form>) =>
     setForm(form => {
       const next = { ...form, ...change };
       if (next.currency_code === form.currency_code) return next;
-      const [from, to] = [currencyDecimals(form.currency_code), currencyDecimals(next.currency_code)];
-      return {
-        ...next,
-        amount_minor: form.amount_minor && mulDiv(form.amount_minor, 10 ** to, 10 ** from),
-        rate_e6: null,
-      };
+      const amount_minor = form.amount_minor && sameFigure(form.amount_minor, form.currency_code, next.currency_code);
+      return { ...next, amount_minor, rate_e6: null };
     });
   const { kind } = form;
   const toMoney = useSession().can("dinero.registrar") && !form.is_estimate;

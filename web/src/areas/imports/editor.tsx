@@ -25,6 +25,7 @@ import {
   TextArea,
   TextField,
   Totals,
+  useFields,
   useLoad,
   useToast,
 } from "../../ui";
@@ -35,7 +36,7 @@ import { GoodsEditor } from "./goods-editor";
 import { sheetOfImport } from "./landed-cost";
 import type { Rules } from "./scenarios";
 import { lastRate, readCurrencies, readRules, Warnings } from "./shared";
-import { basisChoices, TRANSPORTS } from "./terms";
+import { basisChoices, sameFigure, TRANSPORTS } from "./terms";
 
 interface Opened {
   /** The import that is being changed. */
@@ -110,16 +111,27 @@ const newLine = (product: ProductSummary | null, text: string, rules: Rules): Li
   hs_code: "",
 });
 
+/** The prices are kept as they were typed, so that passing over CLP in the list of currencies loses no cents. */
+function useLines(stored: ImportDetail | null, currency: string) {
+  const [typed, setTyped] = useState(() => ({
+    currency,
+    lines: (stored?.items ?? []).map((item): Line => ({ ...item, key: newKey(), hs_code: item.hs_code ?? "" })),
+  }));
+  const repriced = (line: Line) => ({
+    ...line,
+    unit_price_minor: sameFigure(line.unit_price_minor, typed.currency, currency),
+  });
+  const lines = typed.currency === currency ? typed.lines : typed.lines.map(repriced);
+  return [lines, (lines: Line[]) => setTyped({ currency, lines })] as const;
+}
+
 function ImportEditor(opened: Opened) {
   const { stored, currencies, rules } = opened;
   const toast = useToast();
   const [supplier, setSupplier] = useState(opened.supplier);
-  const [form, setForm] = useState(() => formOf(opened));
-  const [lines, setLines] = useState<Line[]>(() =>
-    (stored?.items ?? []).map(item => ({ ...item, key: newKey(), hs_code: item.hs_code ?? "" })),
-  );
-  const set = (change: Partial<Form>) => setForm(form => ({ ...form, ...change }));
+  const [form, set] = useFields(() => formOf(opened));
   const currency = form.currency_code;
+  const [lines, setLines] = useLines(stored, currency);
   const currency_decimals = currencies.find(({ code }) => code === currency)?.decimals ?? currencyDecimals(currency);
   const sheet = sheetOfImport({ ...form, currency_decimals }, lines, stored?.costs ?? []);
   const columns = useMemo(() => lineColumns(currency), [currency]);
@@ -267,15 +279,20 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
     rules.notional_ppm === null
       ? "Pregúntale a tu agente el porcentaje."
       : `Demostración: ${formatPpm(rules.notional_ppm, 2)}.`;
+  const freight = form.transport_freight_minor;
+  const chooseCurrency = (code: string) =>
+    set({
+      currency_code: code,
+      rate_e6: code === "CLP" ? null : (lastRate(currencies, code) ?? form.rate_e6),
+      transport_freight_minor: freight && sameFigure(freight, currency, code),
+    });
   return (
     <div className="columns">
       <SelectField
         label="Moneda"
         options={currencies.length ? currencies.map(({ code }) => code) : ["USD", "CLP"]}
         value={currency}
-        onChange={code =>
-          set({ currency_code: code, rate_e6: code === "CLP" ? null : (lastRate(currencies, code) ?? form.rate_e6) })
-        }
+        onChange={chooseCurrency}
       />
       {currency !== "CLP" && (
         <RateField
@@ -326,7 +343,7 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
           "Solo si la factura trae el flete incluido (CPT, CFR) y el documento de transporte muestra otro: " +
           "Aduanas declara ese flete y la diferencia pasa a la mercadería."
         }
-        value={form.transport_freight_minor}
+        value={freight}
         onChange={transport_freight_minor => set({ transport_freight_minor })}
       />
     </div>

@@ -107,7 +107,9 @@ const QUOTE_COLUMNS: Column<QuoteListRow>[] = [
 
 function Quotes() {
   const search = useSearch(query => call("list_quotes", { query }));
-  const first = <Button onClick={() => navigate("/cotizaciones/nueva")}>Crear la primera</Button>;
+  const first = useSession().can("ventas.crear") && (
+    <Button onClick={() => navigate("/cotizaciones/nueva")}>Crear la primera</Button>
+  );
   return (
     <SearchList
       search={search}

@@ -11,6 +11,7 @@ import {
   Modal,
   Notice,
   Spinner,
+  submits,
   TextField,
   useAction,
   useLoad,
@@ -86,13 +87,7 @@ function IdleLockForm({ initial }: { initial: number }) {
     { done: "Guardado.", errorAsToast: true },
   );
   return (
-    <form
-      className="field-line"
-      onSubmit={event => {
-        event.preventDefault();
-        save.run();
-      }}
-    >
+    <form className="field-line" onSubmit={submits(save.run)}>
       <WholeField
         label="Minutos sin actividad"
         hint="0 = no bloquear."

@@ -111,7 +111,7 @@ function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
         {text("address", "Dirección", "Calle, número, depto.")}
         {text("commune", "Comuna")}
         {text("city", "Ciudad")}
-        <RegionField value={form.region ?? ""} onChange={region => set({ region })} />
+        <RegionField value={form.region ?? ""} onChange={region => set({ region })} disabled={readOnly} />
       </div>
       <TextArea
         label="Notas"

@@ -1,0 +1,46 @@
+// @vitest-environment jsdom
+
+import { act } from "react";
+import { expect, test } from "vitest";
+import type { CurrencyRow, ImportDetail } from "../../base/api";
+import { fakeBackend } from "../../core/fake";
+import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
+import ImportEditorPage from "./editor";
+
+const chooseCurrency = (code: string) =>
+  act(async () => {
+    labelled("Moneda").value = code;
+    labelled("Moneda").dispatchEvent(new Event("change", { bubbles: true }));
+  });
+
+test("the prices keep their figure when the import's currency changes, and their cents on the way back", async () => {
+  const { calls } = fakeBackend({
+    currencies: () =>
+      [
+        { code: "CLP", decimals: 0 },
+        { code: "USD", decimals: 2 },
+      ] as CurrencyRow[],
+    incoterms: () => [],
+    search_products: () => [],
+    search_suppliers: () => [],
+    save_import: () => ({ uid: "i1", number: "IMP-000001" }) as ImportDetail,
+  });
+  await draw(<ImportEditorPage />);
+  await type(field("Agregar producto o servicio"), "Taladro");
+  await settle();
+  await press("Enter");
+  await type(field("Precio unit. de Taladro"), "21,40");
+  await type(labelled("Flete según el AWB o BL (USD)"), "180");
+
+  await chooseCurrency("CLP");
+  await click("Crear importación");
+  expect(calls.at(-1)![1]).toMatchObject({
+    input: { items: [{ unit_price_minor: 21 }], transport_freight_minor: 180 },
+  });
+
+  await chooseCurrency("USD");
+  await click("Crear importación");
+  expect(calls.at(-1)![1]).toMatchObject({
+    input: { items: [{ unit_price_minor: 2140 }], transport_freight_minor: 18_000 },
+  });
+});
