@@ -115,37 +115,53 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
           spellCheck={false}
         />
       </label>
-      <ul id="palette-list" role="listbox" aria-label="Resultados">
-        {entries.map((entry, place) => (
-          <li key={entry.group + entry.title + entry.words} role="presentation">
-            {entry.group !== entries[place - 1]?.group && <h2>{entry.group}</h2>}
-            <div
-              id={`palette-${place}`}
-              role="option"
-              aria-selected={place === selected}
-              className="palette-entry"
-              onMouseMove={() => setSelected(place)}
-              onClick={() => run(entry)}
-            >
-              <span className="grow truncate">
-                {entry.title} {entry.subtitle && <small className="muted">{entry.subtitle}</small>}
-              </span>
-              <CornerDownLeft size={14} aria-hidden />
-            </div>
-          </li>
-        ))}
-        {entries.length === 0 && <li className="palette-none">Sin resultados para “{text}”.</li>}
-      </ul>
-      <footer>
-        <span>
-          <Kbd>↑</Kbd>
-          <Kbd>↓</Kbd> moverse
-        </span>
-        <span>
-          <Kbd>Enter</Kbd> abrir
-        </span>
-        <span>Todo se busca en tu computador</span>
-      </footer>
+      <Results text={text} entries={entries} selected={selected} onSelect={setSelected} onRun={run} />
+      <Keys />
     </dialog>
   );
 }
+
+interface ResultsProps {
+  text: string;
+  entries: Entry[];
+  selected: number;
+  onSelect(place: number): void;
+  onRun(entry: Entry): void;
+}
+
+const Results = ({ text, entries, selected, onSelect, onRun }: ResultsProps) => (
+  <ul id="palette-list" role="listbox" aria-label="Resultados">
+    {entries.map((entry, place) => (
+      <li key={entry.group + entry.title + entry.words} role="presentation">
+        {entry.group !== entries[place - 1]?.group && <h2>{entry.group}</h2>}
+        <div
+          id={`palette-${place}`}
+          role="option"
+          aria-selected={place === selected}
+          className="palette-entry"
+          onMouseMove={() => onSelect(place)}
+          onClick={() => onRun(entry)}
+        >
+          <span className="grow truncate">
+            {entry.title} {entry.subtitle && <small className="muted">{entry.subtitle}</small>}
+          </span>
+          <CornerDownLeft size={14} aria-hidden />
+        </div>
+      </li>
+    ))}
+    {entries.length === 0 && <li className="palette-none">Sin resultados para “{text}”.</li>}
+  </ul>
+);
+
+const Keys = () => (
+  <footer>
+    <span>
+      <Kbd>↑</Kbd>
+      <Kbd>↓</Kbd> moverse
+    </span>
+    <span>
+      <Kbd>Enter</Kbd> abrir
+    </span>
+    <span>Todo se busca en tu computador</span>
+  </footer>
+);

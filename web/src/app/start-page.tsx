@@ -19,7 +19,7 @@ export function StartPage({
       <section className={wide ? "start-card wide" : "start-card"}>
         <header>
           {Icon ? (
-            <span className="start-icon">
+            <span className="icon-tile">
               <Icon size={26} aria-hidden />
             </span>
           ) : (

@@ -29,7 +29,7 @@ export function DropMenu({ face, children, ...rest }: DropMenuProps) {
         ref={panel}
         id={id}
         popover="auto"
-        className="drop-menu"
+        className="dropped drop-menu"
         onBeforeToggle={place}
         onToggle={() => panel.current?.querySelector<HTMLElement>("a, button")?.focus()}
         onClick={() => panel.current?.hidePopover()}

@@ -266,7 +266,7 @@ function Suggestions({ id, label, field, found, options, active, onActive, onPic
     <div
       ref={list}
       popover="manual"
-      className="suggestions"
+      className="dropped suggestions"
       id={`${id} list`}
       role="listbox"
       aria-label={label}

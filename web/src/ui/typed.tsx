@@ -285,7 +285,12 @@ export function DateField({
             <CalendarIcon size={15} aria-hidden />
           </button>
           {open && (
-            <div ref={calendar} popover="manual" className="calendar" onMouseDown={event => event.preventDefault()}>
+            <div
+              ref={calendar}
+              popover="manual"
+              className="dropped calendar"
+              onMouseDown={event => event.preventDefault()}
+            >
               <Calendar
                 value={value}
                 allowed={allowed}

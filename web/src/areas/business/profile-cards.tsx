@@ -25,7 +25,7 @@ export function ProfileCards({ texts, value, onChange }: ProfileCardsProps) {
   return (Object.keys(texts) as CompanyProfile[]).map(profile => {
     const Icon = ICONS[profile];
     return (
-      <label key={profile} className="profile">
+      <label key={profile} className="choice profile">
         <input type="radio" name={name} checked={profile === value} onChange={() => onChange(profile)} />
         <Icon size={22} aria-hidden />
         <strong>{PROFILE_LABELS[profile]}</strong>

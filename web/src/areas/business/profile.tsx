@@ -260,7 +260,7 @@ function AccentCard({ accent, editable, onSaved }: LookProps & { accent: string 
         disabled={!editable || choose.busy}
       >
         {ACCENTS.map(({ id, label }) => (
-          <label key={id}>
+          <label key={id} className="choice">
             <input type="radio" name={name} checked={id === accentOf(accent).id} onChange={() => choose.run(id)} />
             <AccentSwatch accent={id} />
             {id === accentOf(accent).id && <Check size={16} aria-hidden />}

@@ -90,15 +90,8 @@ interface ProductEditorProps {
   onClose(): void;
 }
 
-export function ProductEditor({
-  product,
-  categories,
-  firstCategory,
-  rate,
-  onManage,
-  onSaved,
-  onClose,
-}: ProductEditorProps) {
+export function ProductEditor(props: ProductEditorProps) {
+  const { product, categories, firstCategory, rate, onManage, onSaved, onClose } = props;
   const { can } = useSession();
   const toast = useToast();
   const known = categories.some(category => category.uid === firstCategory);
@@ -124,25 +117,7 @@ export function ProductEditor({
       onSave={save}
       onClose={onClose}
     >
-      {!product && (
-        <Segmented
-          label="Tipo"
-          value={form.kind}
-          onChange={kind => change({ kind, unit: kind === "servicio" ? "sv" : "un" })}
-          options={choices({ producto: "Producto (lleva stock)", servicio: "Servicio" })}
-        />
-      )}
-      <div className="columns">
-        <TextField className="wide" label="Nombre" autoFocus value={form.name} onChange={name => change({ name })} />
-        <TextField
-          label="Código"
-          optional={!product}
-          placeholder={product ? undefined : "Se genera si lo dejas vacío"}
-          value={form.sku}
-          onChange={sku => change({ sku })}
-        />
-        <SelectField label="Unidad" options={UNITS} value={form.unit} onChange={unit => change({ unit })} />
-      </div>
+      <Identity form={form} change={change} stored={!!product} />
       <CategoryChooser
         categories={categories}
         chosen={form.categories}
@@ -169,33 +144,66 @@ export function ProductEditor({
           onChange={change}
         />
       )}
-      {goods && (
-        <div className="columns">
-          <QtyField
-            label={product ? "Stock mínimo" : "Stock inicial"}
-            optional
-            suffix={form.unit}
-            value={form.stock}
-            onChange={stock => change({ stock })}
-            hint={
-              product
-                ? "Bajo este nivel el producto aparece en “Poco stock”."
-                : "Lo que tienes hoy en bodega. Después el stock se mueve solo con ventas y compras."
-            }
-          />
-          <SelectField
-            label="Si no hay stock"
-            options={STOCK_POLICIES}
-            value={form.policy}
-            hint={policyOf(form.policy).hint}
-            onChange={policy => change({ policy })}
-          />
-        </div>
-      )}
+      {goods && <Stock form={form} change={change} stored={!!product} />}
       {costs && <MarginNote price={form.price} cost={cost} />}
     </FormPanel>
   );
 }
+
+interface PartProps {
+  form: ProductForm;
+  change(part: Partial<ProductForm>): void;
+  /** The product exists already. */
+  stored: boolean;
+}
+
+const Identity = ({ form, change, stored }: PartProps) => (
+  <>
+    {!stored && (
+      <Segmented
+        label="Tipo"
+        value={form.kind}
+        onChange={kind => change({ kind, unit: kind === "servicio" ? "sv" : "un" })}
+        options={choices({ producto: "Producto (lleva stock)", servicio: "Servicio" })}
+      />
+    )}
+    <div className="columns">
+      <TextField className="wide" label="Nombre" autoFocus value={form.name} onChange={name => change({ name })} />
+      <TextField
+        label="Código"
+        optional={!stored}
+        placeholder={stored ? undefined : "Se genera si lo dejas vacío"}
+        value={form.sku}
+        onChange={sku => change({ sku })}
+      />
+      <SelectField label="Unidad" options={UNITS} value={form.unit} onChange={unit => change({ unit })} />
+    </div>
+  </>
+);
+
+const Stock = ({ form, change, stored }: PartProps) => (
+  <div className="columns">
+    <QtyField
+      label={stored ? "Stock mínimo" : "Stock inicial"}
+      optional
+      suffix={form.unit}
+      value={form.stock}
+      onChange={stock => change({ stock })}
+      hint={
+        stored
+          ? "Bajo este nivel el producto aparece en “Poco stock”."
+          : "Lo que tienes hoy en bodega. Después el stock se mueve solo con ventas y compras."
+      }
+    />
+    <SelectField
+      label="Si no hay stock"
+      options={STOCK_POLICIES}
+      value={form.policy}
+      hint={policyOf(form.policy).hint}
+      onChange={policy => change({ policy })}
+    />
+  </div>
+);
 
 function MarginNote({ price, cost }: { price: number | null; cost: number | null }) {
   if (!price || !cost) return null;

@@ -4,7 +4,7 @@ import { counted, formatDays, formatMoney } from "../../base";
 import type { CreditDocInput, CustomerCredit } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Badge, Button, Card, classes, Loaded, TwoLines, useAction, useLoad, useToast } from "../../ui";
+import { Badge, Button, Card, classes, Loaded, Meter, TwoLines, useAction, useLoad, useToast } from "../../ui";
 import { CreditDocRow } from "./credit-doc";
 import "./credit.css";
 
@@ -142,12 +142,7 @@ function Documents({ uid, credit, company, onSave, onAttached }: DocumentsProps)
           {docs_ready} de {docs_applicable} recibidos
         </small>
       </div>
-      <progress
-        className="credit-progress"
-        value={docs_ready}
-        max={docs_applicable || 1}
-        aria-label="Documentos recibidos"
-      />
+      <Meter label="Documentos recibidos" tone="success" value={docs_ready} max={docs_applicable} />
       <div>
         {credit.docs
           .filter(doc => company || !doc.company_only)

@@ -38,7 +38,7 @@ import {
   startingScenarios,
   withRates,
 } from "./scenarios";
-import { lastRate, readCurrencies, readRules, TRANSPORT_ICONS, Warnings } from "./shared";
+import { lastRate, readCurrencies, readRules, row, TRANSPORT_ICONS, Warnings } from "./shared";
 
 const newLine = (product: ProductSummary | null | undefined, text: string): GoodsLine => ({
   key: newKey(),
@@ -199,7 +199,7 @@ function ScenarioTab({ scenario, sheet, cheapest }: Costed & { cheapest: boolean
 
 function Landed({ scenario, sheet, limits, goods, knowsLimits }: Costed & { goods: Goods; knowsLimits: boolean }) {
   const platform = scenario.mode === "plataforma";
-  const row = (label: string, amount: number) => ({ label, value: formatMoney(amount) });
+
   const notional = sheet.notional_insurance_clp;
   const vat = formatMoney(sheet.vat_clp);
   return (

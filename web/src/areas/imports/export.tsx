@@ -68,7 +68,9 @@ const lineColumns = (currency: string, seesCosts: boolean): (LineColumn<Line> | 
 
 const newCost = (label: string, amount: number | null = null) => ({ key: newKey(), label, amount });
 
-const COST_COLUMNS: LineColumn<ReturnType<typeof newCost>>[] = [
+type Cost = ReturnType<typeof newCost>;
+
+const COST_COLUMNS: LineColumn<Cost>[] = [
   { kind: "text", field: "label", header: "Concepto" },
   { kind: "money", field: "amount", header: "Monto", width: "9rem", optional: true },
 ];
@@ -86,11 +88,9 @@ function Simulation({ currencies }: { currencies: CurrencyRow[] }) {
   ]);
   const columns = useMemo(() => lineColumns(currency, seesCosts), [currency, seesCosts]);
   const foreign = currencies.map(({ code }) => code).filter(code => code !== "CLP");
-  const missing = missingSellerCosts(
-    incoterm,
-    costs.map(cost => cost.label),
-  );
-  const addCosts = (labels: string[]) => setCosts([...costs, ...labels.map(label => newCost(label))]);
+  const labels = costs.map(cost => cost.label);
+  const missing = missingSellerCosts(incoterm, labels);
+  const addMissing = () => setCosts([...costs, ...missing.map(label => newCost(label))]);
   const sale = {
     currency_decimals: currencyDecimals(currency),
     rate_e6: rate_e6 ?? 0,
@@ -130,7 +130,7 @@ function Simulation({ currencies }: { currencies: CurrencyRow[] }) {
                 <span className="grow">
                   Vendiendo {incoterm} también pagas: {missing.join(", ").toLowerCase()}.
                 </span>
-                <Button size="sm" variant="secondary" onClick={() => addCosts(missing)}>
+                <Button size="sm" variant="secondary" onClick={addMissing}>
                   Agregar a los costos
                 </Button>
               </div>
@@ -140,28 +140,32 @@ function Simulation({ currencies }: { currencies: CurrencyRow[] }) {
         <Card flush title="Productos">
           <GoodsEditor columns={columns} lines={items} onChange={setItems} newLine={newLine} />
         </Card>
-        <Card
-          flush
-          title="Costos de exportar (en pesos)"
-          actions={
-            <Button size="sm" variant="secondary" icon={Plus} onClick={() => addCosts(["Otro costo"])}>
-              Agregar
-            </Button>
-          }
-        >
-          <LineEditor
-            label="Costos de exportar"
-            columns={COST_COLUMNS}
-            lines={costs}
-            onChange={setCosts}
-            lineName={cost => cost.label}
-          />
-        </Card>
+        <Costs costs={costs} onChange={setCosts} />
       </div>
       <Result sale={sale} currency={currency} seesCosts={seesCosts} />
     </div>
   );
 }
+
+const Costs = ({ costs, onChange }: { costs: Cost[]; onChange(costs: Cost[]): void }) => (
+  <Card
+    flush
+    title="Costos de exportar (en pesos)"
+    actions={
+      <Button size="sm" variant="secondary" icon={Plus} onClick={() => onChange([...costs, newCost("Otro costo")])}>
+        Agregar
+      </Button>
+    }
+  >
+    <LineEditor
+      label="Costos de exportar"
+      columns={COST_COLUMNS}
+      lines={costs}
+      onChange={onChange}
+      lineName={cost => cost.label}
+    />
+  </Card>
+);
 
 function Result({ sale, currency, seesCosts }: { sale: ExportSale; currency: string; seesCosts: boolean }) {
   const { revenue_minor, revenue_clp, goods_cost_clp, costs_clp, profit_clp, margin_ppm, breakeven_revenue_clp } =

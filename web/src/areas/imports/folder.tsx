@@ -36,7 +36,7 @@ import { pesosOf } from "../catalog/pricing";
 import { AttachmentsPanel } from "../documents/attach";
 import { CostsCard } from "./costs";
 import { EtaDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
-import { type FolderProps, rateText, StageBadge, Warnings } from "./shared";
+import { type FolderProps, rateText, row, StageBadge, Warnings } from "./shared";
 import { Stepper } from "./stepper";
 import { BASES, isOpen, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
 
@@ -330,7 +330,6 @@ function Delay({ old_eta, new_eta, reason, changed_by, changed_at }: EtaChange) 
 }
 
 function Calculation({ calc, vat_ppm, notional_insurance_ppm, allocation_basis }: ImportDetail) {
-  const row = (label: string, amount: number) => ({ label, value: formatMoney(amount) });
   const percent = (ppm: number | null) => (ppm === null ? "" : ` (${formatPpm(ppm, 2).replace(" ", "\u00A0")})`);
   const { customs_fob_clp, customs_freight_clp } = calc;
   const notional = calc.notional_insurance_clp > 0;

@@ -1,5 +1,5 @@
 import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-react";
-import { formatQty, mulDiv } from "../../base";
+import { formatMoney, formatQty, mulDiv } from "../../base";
 import type { CurrencyRow, ImportDetail, ImportStage, TransportMode } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { Badge, type Tone, useToast } from "../../ui";
@@ -37,6 +37,9 @@ export const Warnings = ({ notes }: { notes: readonly string[] }) =>
       {note}
     </p>
   ));
+
+/** A step of a calculation, for `Totals`. */
+export const row = (label: string, amount: number) => ({ label, value: formatMoney(amount) });
 
 /** To the hundredth of a peso. */
 export const rateText = (rate_e6: number | null) =>

@@ -77,63 +77,15 @@ export default function StockPositions() {
 }
 
 function Positions({ overview }: { overview: InventoryOverview }) {
-  const { can } = useSession();
   const [query, setQuery] = useQuery();
-  const { rows, window_days, total_value_minor: cost, total_sale_value_minor: sale } = overview;
+  const { rows, window_days } = overview;
   const search = useFilter(rows, row => `${row.name} ${row.sku}`);
-  const stocked = rows.filter(row => row.on_hand_milli > 0).length;
   const status = query.filtro as StockStatus | undefined;
   const show = (filtro: StockStatus | null) => setQuery({ filtro });
 
-  const tile = (
-    wanted: StockStatus,
-    label: string,
-    tone: "danger" | "warning" | undefined,
-    icon: typeof Boxes,
-    hint?: string,
-  ) => {
-    const count = rows.filter(row => row.status === wanted).length;
-    return (
-      <StatTile
-        label={label}
-        value={count}
-        tone={count ? tone : undefined}
-        icon={icon}
-        hint={hint}
-        active={status === wanted}
-        onClick={() => show(wanted)}
-      />
-    );
-  };
   return (
     <>
-      <div className="tiles stock-tiles">
-        {can("costos.ver") && (
-          <StatTile
-            label="Total invertido"
-            value={formatMoney(cost)}
-            icon={Wallet}
-            onClick={() => show(null)}
-            hint={`Stock × costo · ${counted(stocked, "producto", "productos")} con stock`}
-          />
-        )}
-        <StatTile
-          label="Valor total neto"
-          value={formatMoney(sale)}
-          tone="success"
-          icon={TrendingUp}
-          onClick={() => show(null)}
-          hint={
-            cost > 0
-              ? `A precio de venta sin IVA · ganarías ${formatMoney(sale - cost)}`
-              : "Stock × precio de venta, sin IVA"
-          }
-        />
-        {tile("sin_stock", "Sin stock", "danger", CircleOff)}
-        {tile("riesgo_quiebre", "Riesgo de quiebre", "warning", AlertTriangle, "Se acaba antes de reponer")}
-        {tile("bajo_minimo", "Bajo el mínimo", "warning", Boxes)}
-        {tile("sin_movimiento", "Sin movimiento", "warning", Clock, `${window_days} días sin vender`)}
-      </div>
+      <Tiles overview={overview} status={status} show={show} />
       <SearchList
         search={search}
         searchLabel="Buscar producto"
@@ -163,5 +115,66 @@ function Positions({ overview }: { overview: InventoryOverview }) {
         }
       />
     </>
+  );
+}
+
+interface TilesProps {
+  overview: InventoryOverview;
+  status?: StockStatus;
+  show(status: StockStatus | null): void;
+}
+
+function Tiles({ overview, status, show }: TilesProps) {
+  const { can } = useSession();
+  const { rows, window_days, total_value_minor: cost, total_sale_value_minor: sale } = overview;
+  const stocked = rows.filter(row => row.on_hand_milli > 0).length;
+  const tile = (
+    wanted: StockStatus,
+    label: string,
+    tone: "danger" | "warning" | undefined,
+    icon: typeof Boxes,
+    hint?: string,
+  ) => {
+    const count = rows.filter(row => row.status === wanted).length;
+    return (
+      <StatTile
+        label={label}
+        value={count}
+        tone={count ? tone : undefined}
+        icon={icon}
+        hint={hint}
+        active={status === wanted}
+        onClick={() => show(wanted)}
+      />
+    );
+  };
+  return (
+    <div className="tiles stock-tiles">
+      {can("costos.ver") && (
+        <StatTile
+          label="Total invertido"
+          value={formatMoney(cost)}
+          icon={Wallet}
+          onClick={() => show(null)}
+          hint={`Stock × costo · ${counted(stocked, "producto", "productos")} con stock`}
+        />
+      )}
+      <StatTile
+        label="Valor total neto"
+        value={formatMoney(sale)}
+        tone="success"
+        icon={TrendingUp}
+        onClick={() => show(null)}
+        hint={
+          cost > 0
+            ? `A precio de venta sin IVA · ganarías ${formatMoney(sale - cost)}`
+            : "Stock × precio de venta, sin IVA"
+        }
+      />
+      {tile("sin_stock", "Sin stock", "danger", CircleOff)}
+      {tile("riesgo_quiebre", "Riesgo de quiebre", "warning", AlertTriangle, "Se acaba antes de reponer")}
+      {tile("bajo_minimo", "Bajo el mínimo", "warning", Boxes)}
+      {tile("sin_movimiento", "Sin movimiento", "warning", Clock, `${window_days} días sin vender`)}
+    </div>
   );
 }

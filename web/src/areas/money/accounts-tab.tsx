@@ -87,7 +87,7 @@ function AccountCard({ account, onOpen }: { account: MoneyAccount; onOpen(): voi
   const { label, icon: Icon } = ACCOUNT_KINDS[account.kind];
   return (
     <button type="button" className="account-card" onClick={onOpen}>
-      <span className="account-icon">
+      <span className="icon-tile">
         <Icon size={20} aria-hidden />
       </span>
       <span className="two-lines grow">

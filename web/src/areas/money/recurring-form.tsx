@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { choices, todayIso } from "../../base";
 import type { Frequency, RecurringItem } from "../../base/api";
 import { call } from "../../core/backend";
@@ -10,6 +9,7 @@ import {
   Segmented,
   SelectField,
   TextField,
+  useFields,
   useLoad,
   useToast,
   WholeField,
@@ -29,20 +29,84 @@ const FREQUENCY_OPTIONS = Object.entries(FREQUENCIES).map(([value, { label }]) =
   label,
 }));
 
+const formOf = (item?: RecurringItem) => ({
+  direction: item?.direction ?? "egreso",
+  description: item?.description ?? "",
+  amount_minor: item?.amount_minor ?? null,
+  category_id: item?.category_id ?? null,
+  frequency: item?.frequency ?? "mensual",
+  day_of_period: item ? item.day_of_period : Number(todayIso().slice(8)),
+  starts_on: (item?.starts_on ?? todayIso()) as string | null,
+  ends_on: item?.ends_on ?? null,
+  active: item?.active ?? true,
+});
+
+type Form = ReturnType<typeof formOf>;
+
+/** Without what was typed into fields that are no longer shown. */
+const inputOf = (form: Form) => ({
+  ...form,
+  category_id: form.direction === "egreso" ? form.category_id : null,
+  amount_minor: form.amount_minor!,
+  day_of_period: form.frequency === "semanal" ? null : form.day_of_period,
+  starts_on: form.starts_on!,
+});
+
 export function RecurringForm({ item, onSaved, onClose }: RecurringFormProps) {
   const toast = useToast();
-  const categories = useLoad(() => call("expense_categories"), []).data ?? [];
-  const [direction, setDirection] = useState(item?.direction ?? "egreso");
-  const [description, setDescription] = useState(item?.description ?? "");
-  const [amount, setAmount] = useState(item?.amount_minor ?? null);
-  const [category, setCategory] = useState(String(item?.category_id ?? ""));
-  const [frequency, setFrequency] = useState(item?.frequency ?? "mensual");
-  const [day, setDay] = useState(item ? item.day_of_period : Number(todayIso().slice(8)));
-  const [from, setFrom] = useState<string | null>(item?.starts_on ?? todayIso());
-  const [to, setTo] = useState(item?.ends_on ?? null);
-  const [active, setActive] = useState(item?.active ?? true);
-  const out = direction === "egreso";
+  const [form, set] = useFields(() => formOf(item));
+  const out = form.direction === "egreso";
 
+  async function save() {
+    onSaved(await call("save_recurring", { input: { id: item?.id, ...inputOf(form) } }));
+    toast("success", "Recurrente guardado.");
+    onClose();
+  }
+
+  return (
+    <FormPanel
+      title={item ? "Editar recurrente" : "Nuevo recurrente"}
+      action="Guardar"
+      disabled={!form.description.trim() || !form.amount_minor || !form.starts_on}
+      onSave={save}
+      onClose={onClose}
+    >
+      <Segmented
+        label="Dirección"
+        options={DIRECTIONS}
+        value={form.direction}
+        onChange={direction => set({ direction })}
+      />
+      <TextField
+        label="Descripción"
+        value={form.description}
+        onChange={description => set({ description })}
+        placeholder={out ? "Ej. arriendo del local" : "Ej. mantención mensual de un cliente"}
+        maxLength={120}
+        autoFocus
+      />
+      <div className="columns">
+        <MoneyField label="Monto" value={form.amount_minor} onChange={amount_minor => set({ amount_minor })} />
+        {out && <Category form={form} set={set} item={item} />}
+      </div>
+      <Schedule form={form} set={set} />
+      <Checkbox
+        label="Activo"
+        hint="Si lo pausas, deja de aparecer en el calendario y en la proyección."
+        checked={form.active}
+        onChange={active => set({ active })}
+      />
+    </FormPanel>
+  );
+}
+
+interface PartProps {
+  form: Form;
+  set(change: Partial<Form>): void;
+}
+
+function Category({ form, set, item }: PartProps & { item?: RecurringItem }) {
+  const categories = useLoad(() => call("expense_categories"), []).data ?? [];
   const options = [
     { value: "", label: "Sin categoría" },
     ...categories.map(({ id, name }) => ({ value: String(id), label: name })),
@@ -50,68 +114,40 @@ export function RecurringForm({ item, onSaved, onClose }: RecurringFormProps) {
   if (item?.category && !categories.some(({ id }) => id === item.category_id)) {
     options.push({ value: String(item.category_id), label: item.category }); // archived since
   }
-
-  async function save() {
-    const input = {
-      id: item?.id,
-      direction,
-      description,
-      category_id: out && category ? Number(category) : null,
-      amount_minor: amount!,
-      frequency,
-      day_of_period: frequency === "semanal" ? null : day,
-      starts_on: from!,
-      ends_on: to,
-      active,
-    };
-    onSaved(await call("save_recurring", { input }));
-    toast("success", "Recurrente guardado.");
-    onClose();
-  }
   return (
-    <FormPanel
-      title={item ? "Editar recurrente" : "Nuevo recurrente"}
-      action="Guardar"
-      disabled={!description.trim() || !amount || !from}
-      onSave={save}
-      onClose={onClose}
-    >
-      <Segmented label="Dirección" options={DIRECTIONS} value={direction} onChange={setDirection} />
-      <TextField
-        label="Descripción"
-        value={description}
-        onChange={setDescription}
-        placeholder={out ? "Ej. arriendo del local" : "Ej. mantención mensual de un cliente"}
-        maxLength={120}
-        autoFocus
-      />
-      <div className="columns">
-        <MoneyField label="Monto" value={amount} onChange={setAmount} />
-        {out && <SelectField label="Categoría" optional value={category} onChange={setCategory} options={options} />}
-      </div>
-      <div className="columns">
-        <SelectField label="Frecuencia" value={frequency} onChange={setFrequency} options={FREQUENCY_OPTIONS} />
-        {frequency !== "semanal" && (
-          <WholeField
-            label="Día del mes"
-            min={1}
-            max={31}
-            value={day}
-            onChange={setDay}
-            hint="Si el mes tiene menos días, se usa el último."
-          />
-        )}
-      </div>
-      <div className="columns">
-        <DateField label="Desde" value={from} onChange={setFrom} />
-        <DateField label="Hasta" optional value={to} onChange={setTo} />
-      </div>
-      <Checkbox
-        label="Activo"
-        hint="Si lo pausas, deja de aparecer en el calendario y en la proyección."
-        checked={active}
-        onChange={setActive}
-      />
-    </FormPanel>
+    <SelectField
+      label="Categoría"
+      optional
+      options={options}
+      value={String(form.category_id ?? "")}
+      onChange={id => set({ category_id: id ? Number(id) : null })}
+    />
   );
 }
+
+const Schedule = ({ form, set }: PartProps) => (
+  <>
+    <div className="columns">
+      <SelectField
+        label="Frecuencia"
+        options={FREQUENCY_OPTIONS}
+        value={form.frequency}
+        onChange={frequency => set({ frequency })}
+      />
+      {form.frequency !== "semanal" && (
+        <WholeField
+          label="Día del mes"
+          hint="Si el mes tiene menos días, se usa el último."
+          min={1}
+          max={31}
+          value={form.day_of_period}
+          onChange={day_of_period => set({ day_of_period })}
+        />
+      )}
+    </div>
+    <div className="columns">
+      <DateField label="Desde" value={form.starts_on} onChange={starts_on => set({ starts_on })} />
+      <DateField label="Hasta" optional value={form.ends_on} onChange={ends_on => set({ ends_on })} />
+    </div>
+  </>
+);

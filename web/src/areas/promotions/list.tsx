@@ -133,7 +133,7 @@ function PromotionCard({ promotion, onChange, onEdit, onDelete }: PromotionCardP
   return (
     <section className="card promotion">
       <div className="promotion-head">
-        <span className="promotion-icon">
+        <span className="icon-tile">
           <Icon size={19} aria-hidden />
         </span>
         <span className="two-lines grow">

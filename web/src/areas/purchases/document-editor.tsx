@@ -15,6 +15,7 @@ import {
   SelectField,
   TextArea,
   TextField,
+  useFields,
   useLoad,
   useToast,
 } from "../../ui";
@@ -55,33 +56,40 @@ function linesOf(order: PurchaseOrderDetail) {
     : order.lines.map(editable);
 }
 
-function DocumentEditor({ order, earlier, supplier: known }: Opened) {
+const blank = (supplier: Supplier | null) => ({
+  supplier,
+  date: todayIso() as string | null,
+  /** Only when it was typed. */
+  due: null as string | null,
+  kind: TAX_DOCUMENT_KINDS[0]!,
+  number: "",
+  notes: "",
+});
+
+type Form = ReturnType<typeof blank>;
+
+function DocumentEditor({ order, earlier, supplier }: Opened) {
   const { can } = useSession();
   const rate_ppm = useVatRate();
   const toast = useToast();
-  const [supplier, setSupplier] = useState(known);
-  const [date, setDate] = useState<string | null>(todayIso());
-  const [due, setDue] = useState<string | null>(null); // only when it was typed
-  const [kind, setKind] = useState(TAX_DOCUMENT_KINDS[0]!);
-  const [number, setNumber] = useState("");
-  const [notes, setNotes] = useState("");
+  const [form, set] = useFields(() => blank(supplier));
   const [lines, setLines] = useState(() => (order ? linesOf(order) : []));
   const [atOnce, setAtOnce] = useState<AtOnce>({ receives: true, pays: false, paid: USUAL_PAYMENT });
-  const terms = supplier?.payment_terms_days ?? 0;
+
   const mayReceive = !order && can("compras.recibir");
 
   async function save() {
     const saved = await call("register_purchase", {
       input: {
-        supplier_uid: chosen(supplier).uid,
-        doc_kind: kind,
-        doc_number: number,
-        issue_date: date ?? "",
-        due_date: due,
+        supplier_uid: chosen(form.supplier).uid,
+        doc_kind: form.kind,
+        doc_number: form.number,
+        issue_date: form.date ?? "",
+        due_date: form.due,
         order_uid: order?.uid ?? null,
         receive_stock: mayReceive && atOnce.receives,
         lines: asInput(lines),
-        notes,
+        notes: form.notes,
         paid_method: atOnce.pays ? atOnce.paid.method : null,
         paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
       },
@@ -106,51 +114,11 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
         </>
       }
     >
-      <Card>
-        <div className="stack">
-          <div className="document-head">
-            {order ? (
-              <FieldFrame label="Proveedor">
-                <div className="box">
-                  <strong>{order.supplier_name}</strong>
-                </div>
-              </FieldFrame>
-            ) : (
-              <SupplierPicker supplier={supplier} onChange={setSupplier} autoFocus={!supplier} />
-            )}
-            <div className="document-dates">
-              <DateField label="Fecha del documento" value={date} onChange={setDate} />
-              <DateField
-                label="Vence"
-                value={due ?? (date && addDays(date, terms))}
-                onChange={setDue}
-                hint={terms > 0 && `Plazo del proveedor: ${formatDays(terms)}`}
-              />
-            </div>
-          </div>
-          <div className="columns">
-            <SelectField label="Tipo de documento" value={kind} onChange={setKind} options={TAX_DOCUMENT_KINDS} />
-            <TextField
-              label="Número"
-              optional
-              placeholder="Ej. 8841"
-              value={number}
-              onChange={setNumber}
-              autoFocus={!!order}
-            />
-          </div>
-          {order && (
-            <p className="small muted">
-              Asociado a la orden {order.number}. Se copiaron las cantidades{" "}
-              {order.receipts.length > 0 ? "recibidas" : "pedidas"}.
-            </p>
-          )}
-        </div>
-      </Card>
+      <Head order={order} form={form} set={set} />
       <LinesCard
         lines={lines}
         setLines={setLines}
-        supplierUid={supplier?.uid}
+        supplierUid={form.supplier?.uid}
         above={earlier.length > 0 && <Earlier documents={earlier} />}
       />
       <Card>
@@ -158,11 +126,69 @@ function DocumentEditor({ order, earlier, supplier: known }: Opened) {
           label="Observaciones"
           optional
           placeholder="Notas internas sobre esta compra"
-          value={notes}
-          onChange={setNotes}
+          value={form.notes}
+          onChange={notes => set({ notes })}
         />
       </Card>
     </EditorPage>
+  );
+}
+
+interface HeadProps {
+  order: PurchaseOrderDetail | null;
+  form: Form;
+  set(change: Partial<Form>): void;
+}
+
+function Head({ order, form: { supplier, date, due, kind, number }, set }: HeadProps) {
+  const terms = supplier?.payment_terms_days ?? 0;
+  return (
+    <Card>
+      <div className="stack">
+        <div className="document-head">
+          {order ? (
+            <FieldFrame label="Proveedor">
+              <div className="box">
+                <strong>{order.supplier_name}</strong>
+              </div>
+            </FieldFrame>
+          ) : (
+            <SupplierPicker supplier={supplier} onChange={supplier => set({ supplier })} autoFocus={!supplier} />
+          )}
+          <div className="document-dates">
+            <DateField label="Fecha del documento" value={date} onChange={date => set({ date })} />
+            <DateField
+              label="Vence"
+              value={due ?? (date && addDays(date, terms))}
+              onChange={due => set({ due })}
+              hint={terms > 0 && `Plazo del proveedor: ${formatDays(terms)}`}
+            />
+          </div>
+        </div>
+        <div className="columns">
+          <SelectField
+            label="Tipo de documento"
+            value={kind}
+            onChange={kind => set({ kind })}
+            options={TAX_DOCUMENT_KINDS}
+          />
+          <TextField
+            label="Número"
+            optional
+            placeholder="Ej. 8841"
+            value={number}
+            onChange={number => set({ number })}
+            autoFocus={!!order}
+          />
+        </div>
+        {order && (
+          <p className="small muted">
+            Asociado a la orden {order.number}. Se copiaron las cantidades{" "}
+            {order.receipts.length > 0 ? "recibidas" : "pedidas"}.
+          </p>
+        )}
+      </div>
+    </Card>
   );
 }
 

@@ -130,7 +130,7 @@ function Beginning() {
           .filter(item => item.text)
           .map(item => (
             <Link key={item.id} to={item.path}>
-              <span>
+              <span className="icon-tile">
                 <item.icon size={18} aria-hidden />
               </span>
               <strong>{item.label}</strong>

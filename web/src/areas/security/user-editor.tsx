@@ -75,6 +75,7 @@ export function UserEditor({ user, roles: all, onSaved, onClose }: UserEditorPro
         {all.map(({ code, name, permissions }) => (
           <Checkbox
             key={code}
+            className="choice"
             label={<strong>{name}</strong>}
             hint={ROLE_TEXTS[code] ?? `${permissions.length} permisos`}
             checked={roles.includes(code)}

@@ -170,7 +170,7 @@ function StatusChoice({ value, onChange, disabled }: StatusChoiceProps) {
         {ALL_STATUSES.map(status => {
           const { label, tone, icon: Icon } = SHIPMENT_STATUSES[status];
           return (
-            <label key={status} className={tone}>
+            <label key={status} className={`choice ${tone}`}>
               <input type="radio" name={name} checked={status === value} onChange={() => onChange(status)} />
               <Icon size={17} aria-hidden />
               {label}
