@@ -21,7 +21,41 @@ interface Start {
   uid?: string;
 }
 
+/** Opens this business; else the one that the window was started for, the last one or the oldest. */
+async function openBusiness(wanted?: string) {
+  const start: Start = {};
+  try {
+    start.info = await call("app_info");
+    const { companies } = start.info;
+    const launched = wanted ?? (await call("launch_company").catch(() => null));
+    const last = (await backend.stored().catch(() => null))?.lastCompany;
+    const listed = (uid: unknown) => companies.find(company => company.uid === uid);
+    start.uid = (listed(launched) ?? listed(last) ?? companies[0])?.uid;
+    if (start.uid) start.session = await call("open_company", { uid: start.uid, auditLater: true });
+    if (start.uid && start.uid !== last) backend.store({ lastCompany: start.uid }).catch(() => {});
+  } catch (error) {
+    start.error = errorText(error);
+  }
+  return start;
+}
+
 const SCREEN_FIRST_MS = 500;
+
+/**
+ * Reads the session again when a refusal puts it in doubt, and once the audit log is proven,
+ * which waits until the first screen stands.
+ */
+function useSessionKeptTrue(session: SessionInfo | undefined, readAgain: () => unknown) {
+  const doubted = useEffectEvent(() => void readAgain());
+  useEffect(() => onSessionDoubted(() => doubted()), []);
+
+  const unproven = session?.audit ? undefined : session;
+  useEffect(() => {
+    const tell = () => doubted();
+    const timer = unproven && setTimeout(() => call("verify_audit").then(tell, tell), SCREEN_FIRST_MS);
+    return () => clearTimeout(timer);
+  }, [unproven]);
+}
 
 /** From the loaded page to an open business with somebody signed in. */
 export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
@@ -30,20 +64,7 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
   const [locked, setLocked] = useState(false);
 
   const open = useCallback(async (wanted?: string) => {
-    const next: Start = {};
-    try {
-      next.info = await call("app_info");
-      const { companies } = next.info;
-      const launched = wanted ?? (await call("launch_company").catch(() => null));
-      const last = (await backend.stored().catch(() => null))?.lastCompany;
-      const listed = (uid: unknown) => companies.find(company => company.uid === uid);
-      next.uid = (listed(launched) ?? listed(last) ?? companies[0])?.uid;
-      if (next.uid) next.session = await call("open_company", { uid: next.uid, auditLater: true });
-      if (next.uid && next.uid !== last) backend.store({ lastCompany: next.uid }).catch(() => {});
-    } catch (error) {
-      next.error = errorText(error);
-    }
-    setStart(next);
+    setStart(await openBusiness(wanted));
     setLocked(false);
   }, []);
   useLayoutEffect(() => void open(), [open]);
@@ -60,15 +81,7 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
     [],
   );
   // A locked screen is signed out on purpose, and keeps its user's work.
-  const doubted = useEffectEvent(() => locked || refresh());
-  useEffect(() => onSessionDoubted(() => doubted()), []);
-  // The audit log is proven once the first screen stands. The session then tells the outcome, whichever it is.
-  const unproven = session?.audit ? undefined : session;
-  useEffect(() => {
-    const tell = () => void doubted();
-    const timer = unproven && setTimeout(() => call("verify_audit").then(tell, tell), SCREEN_FIRST_MS);
-    return () => clearTimeout(timer);
-  }, [unproven]);
+  useSessionKeptTrue(session, () => locked || refresh());
   // Who takes over from another user begins at home, not on a page that may be closed to him.
   const worker = useRef<string>(null);
   if (session?.user) worker.current = session.user.uid;
