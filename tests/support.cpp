@@ -57,6 +57,17 @@ TestBusiness::TestBusiness(string_view profile) {
     db().script("PRAGMA synchronous = OFF");  // no test cuts the power
 }
 
+string TestBusiness::last_note() {
+    return value<string>("SELECT after_json ->> 'texto' FROM audit_log ORDER BY id DESC LIMIT 1");
+}
+
+void TestBusiness::hold_only(vector<string> rights) {
+    std::ranges::sort(rights);
+    program.company().user->permissions = rights;
+}
+
+void TestBusiness::forbid(string_view right) { std::erase(program.company().user->permissions, right); }
+
 path tests_folder() { return TESTS_FOLDER; }
 
 json::value shared_cases(string_view name) {
@@ -67,6 +78,23 @@ json::value shared_cases(string_view name) {
 string at(const json::value& value, string_view pointer) {
     const json::value& found = value.at_pointer(pointer);
     return found.is_string() ? string(found.get_string()) : json::serialize(found);
+}
+
+json::value changed(json::value value, const json::value& changes) {
+    if (!value.is_object() || !changes.is_object()) return changes;
+    for (auto& [key, change] : changes.get_object()) value.get_object()[key] = changed(value.get_object()[key], change);
+    return value;
+}
+
+string repeated(string_view text, int times) {
+    string all;
+    while (times-- > 0) all += text;
+    return all;
+}
+
+string file_content(const path& file) {
+    std::ifstream stream(file, std::ios::binary);
+    return {std::istreambuf_iterator(stream), {}};
 }
 
 }  // namespace orvane

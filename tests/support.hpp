@@ -45,6 +45,8 @@ struct TestProgram {
     json::value call(string_view name, string_view args = "{}");   // the answer; a refusal fails the test
     string refused(string_view name, string_view args = "{}");     // the refusal's message; an answer fails the test
     json::value reply(string_view name, string_view args = "{}");  // {"ok": …} or {"refused": …}
+    json::value ask(string_view name, const json::object& args = {}) { return call(name, json::serialize(args)); }
+    string denied(string_view name, const json::object& args) { return refused(name, json::serialize(args)); }
 };
 
 // One with a business open, its clock standing at 2025-03-14 15:00 in Santiago.
@@ -57,6 +59,10 @@ struct TestBusiness : TestProgram {
     T value(string_view sql, const Args&... args) {
         return db().value<T>(sql, args...);
     }
+
+    string last_note();                     // of the audit log
+    void hold_only(vector<string> rights);  // the signed-in user
+    void forbid(string_view right);
 };
 
 path tests_folder();
@@ -70,7 +76,10 @@ string refusal(const Work& work) {  // what it refuses with, or nothing
     return "";
 }
 
-string at(const json::value& value,
-          string_view pointer);  // "/lines/0/total_minor" as text: numbers in digits, texts as they are
+// "/lines/0/total_minor" as text: numbers in digits, texts as they are.
+string at(const json::value& value, string_view pointer);
+json::value changed(json::value value, const json::value& changes);  // the changes laid over it, object within object
+string repeated(string_view text, int times);
+string file_content(const path& file);
 
 }  // namespace orvane

@@ -20,7 +20,7 @@ optional<Date> parse_date(string_view text) {
     for (size_t at = 0; at < text.size(); ++at) {
         if (at == 4 || at == 7) {
             ++part;
-        } else if (text[at] < '0' || text[at] > '9') {
+        } else if (!is_digit(text[at])) {
             return nullopt;
         } else {
             parts[part] = parts[part] * 10 + (text[at] - '0');

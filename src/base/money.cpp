@@ -67,4 +67,16 @@ string qty_text(int64_t milli) {
     return text.erase(text.find_last_not_of('0') + 1);
 }
 
+string decimal_text(int64_t value, int decimals, char point) {
+    string text = fmt::format("{:0{}}", std::abs(value), decimals + 1);
+    text.insert(text.end() - decimals, point);
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.back() == point) text.pop_back();
+    return value < 0 ? "-" + text : text;
+}
+
+string counted(int64_t count, string_view one, string_view many) {
+    return fmt::format("{} {}", group_digits(count), count == 1 ? one : many);
+}
+
 }  // namespace orvane

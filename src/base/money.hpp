@@ -3,6 +3,8 @@
 
 #include "base/prelude.hpp"
 
+#include <algorithm>
+
 namespace orvane {
 
 using Wide = __int128;  // holds every product of two amounts, quantities or costs
@@ -14,6 +16,13 @@ enum class Rounding { nearest, even, up, down, floor };
 Wide divide(Wide value, Wide by, Rounding rounding);
 inline Wide div_round(Wide value, Wide by) { return divide(value, by, Rounding::nearest); }
 int64_t checked(Wide value);  // the same number in 64 bits
+// For what a view shows: a figure beyond all range stops at its end, where `checked` would cost the whole view.
+inline int64_t capped(Wide value) { return int64_t(std::clamp<Wide>(value, -INT64_MAX, INT64_MAX)); }
+
+template <class Number>
+Number not_below_zero(Number value) {
+    return std::max<Number>(value, 0);
+}
 
 int64_t power_of_ten(int decimals);  // how many minor units make one
 
@@ -27,9 +36,11 @@ int64_t to_clp(int64_t amount_minor, int decimals, int64_t rate_e6);
 // A document's amount: pesos stay, any other currency has two decimals, and without a rate it has no value.
 optional<int64_t> amount_in_clp(int64_t amount_minor, string_view currency_code, optional<int64_t> rate_e6);
 
-string group_digits(int64_t amount);  // 10.000
-string format_pesos(int64_t amount);  // $10.000, -$10.000
-string format_clp(int64_t amount);    // the same with a typographic minus: −$10.000
-string qty_text(int64_t milli);       // 12500 is 12,5
+string group_digits(int64_t amount);                                 // 10.000
+string format_pesos(int64_t amount);                                 // $10.000, -$10.000
+string format_clp(int64_t amount);                                   // the same with a typographic minus: −$10.000
+string qty_text(int64_t milli);                                      // 12500 is 12,5
+string decimal_text(int64_t value, int decimals, char point = ',');  // (47500, 4) is 4,75; no groups
+string counted(int64_t count, string_view one, string_view many);    // 1 venta, 2.000 ventas
 
 }  // namespace orvane

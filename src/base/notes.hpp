@@ -7,8 +7,7 @@
 
 namespace orvane {
 
-enum class NoteSeverity { info, aviso, falta };
-TEXTS(NoteSeverity, info, aviso, falta)
+ENUM(NoteSeverity, info, aviso, falta)
 
 struct Note {
     optional<uint32_t> code;  // the box of a tax form
@@ -24,7 +23,7 @@ struct Notes {
     RECORD(notes, complete)
 
     void add(Note note) { insert(notes.end(), std::move(note)); }
-    void add_first(Note note) { insert(notes.begin(), std::move(note)); }
+    void add_first(NoteSeverity severity, string text) { insert(notes.begin(), {nullopt, severity, std::move(text)}); }
     void info(string text, optional<uint32_t> code = {}) { add({code, NoteSeverity::info, std::move(text)}); }
     void aviso(string text, optional<uint32_t> code = {}) { add({code, NoteSeverity::aviso, std::move(text)}); }
     void falta(string text, optional<uint32_t> code = {}) { add({code, NoteSeverity::falta, std::move(text)}); }

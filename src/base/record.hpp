@@ -127,9 +127,15 @@ optional<T> read_stored(const optional<string>& text) {
     } catch (const Unreadable&) { return nullopt; }
 }
 
+template <class T>
+T stored_or_default(const optional<string>& text) {
+    return read_stored<T>(text).value_or(T{});
+}
+
 void write_text(string_view text, string& to);  // as a JSON string
 
-// An enumeration that travels as its texts: TEXTS(CompanyProfile, emprendedor, negocio, empresa) after its declaration.
+// An enumeration that travels as its texts: ENUM(CompanyProfile, emprendedor, negocio, empresa). One whose texts are
+// not its names is declared by hand and followed by TEXTS(…).
 template <class T>
 concept Texts = requires(T value) {
     texts_of(value);
@@ -146,6 +152,13 @@ optional<T> find_text(string_view text) {
     for (size_t i = 0; i < texts.size(); ++i)
         if (texts[i] == text) return T(i);
     return nullopt;
+}
+
+template <Texts T>
+T require_choice(string_view text, string_view refusal) {
+    auto choice = find_text<T>(text);
+    if (!choice) refuse("{}", refusal);
+    return *choice;
 }
 
 }  // namespace orvane
@@ -187,3 +200,7 @@ optional<T> find_text(string_view text) {
         static const std::vector<std::string> texts = {ORVANE_EACH(ORVANE_TEXT, __VA_ARGS__)}; \
         return texts;                                                                          \
     }
+
+#define ENUM(type, ...)              \
+    enum class type { __VA_ARGS__ }; \
+    TEXTS(type, __VA_ARGS__)

@@ -26,8 +26,7 @@ Rut normalize_rut(string_view text) {
     if (count_chars(clean) == 1) refuse("el número del RUT no es válido");
     char check = clean.back();
     clean.pop_back();
-    auto digit = [](char byte) { return '0' <= byte && byte <= '9'; };
-    if (!std::ranges::all_of(clean, digit) || (!digit(check) && check != 'K'))
+    if (!std::ranges::all_of(clean, is_digit) || (!is_digit(check) && check != 'K'))
         refuse("el RUT tiene caracteres no válidos");
     uint64_t number = 0;
     for (char byte : clean) number = std::min<uint64_t>(number * 10 + (byte - '0'), UINT32_MAX + 1ull);

@@ -155,6 +155,10 @@ string require_name(string_view text) {
     return name;
 }
 
+string require_void_reason(string_view reason) {
+    return require_text(reason, 500, "escribe el motivo de la anulación");
+}
+
 string require_text(string_view text, size_t most, string_view refusal) {
     string kept = trim(text);
     if (kept.empty() || count_chars(kept) > most) refuse("{}", refusal);

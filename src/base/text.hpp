@@ -20,11 +20,14 @@ optional<string> fts_match_terms(string_view query);  // every word as the begin
 vector<string> split(string_view text, char separator);
 string join(const vector<string>& texts, string_view separator);
 
+inline bool is_digit(char byte) { return '0' <= byte && byte <= '9'; }
+
 // An empty date or uid counts as none.
 inline bool given(const optional<string>& text) { return text && !text->empty(); }
 
 // The field checks of every form. The label comes with its article: "la nota".
 string require_name(string_view name);
+string require_void_reason(string_view reason);
 string require_text(string_view text, size_t most, string_view refusal);  // trimmed; one refusal for empty and too long
 optional<string> optional_text(const optional<string>& value, size_t most, string_view label);
 optional<string> trimmed(const optional<string>& text);  // a blank one is none

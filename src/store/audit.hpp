@@ -13,6 +13,9 @@ struct AuditEntry {
     optional<string> entity_id, before_json, after_json, reason;
 };
 
+// A few texts under their names, as an entry keeps them: {"archivo":"boleta.pdf"}
+inline string audit_json(const map<string, string>& texts) { return to_json(texts); }
+
 struct AuditCheck {
     int64_t entries = 0;
     bool ok = true;

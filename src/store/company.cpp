@@ -40,11 +40,6 @@ struct NumberRow {
     RECORD(prefix, number, width)
 };
 
-struct Note {
-    string texto;
-    RECORD(texto)
-};
-
 struct NamedUser {
     int64_t id;
     string uid, username, display_name;
@@ -64,6 +59,11 @@ void refresh_user(OpenCompany& company) {
 }
 
 }  // namespace
+
+CompanyProfile stored_profile(Database& db) {
+    string profile = meta(db, "profile").value_or("emprendedor");
+    return require_choice<CompanyProfile>(profile, "perfil desconocido: " + profile);
+}
 
 vector<string> role_codes(Database& db, int64_t user_id) {
     return db.rows<string>(
@@ -133,7 +133,7 @@ string Change::new_uid() { return orvane::new_uid(); }
 
 void Change::note(string_view action, string_view entity, const string& uid, const string& text,
                   optional<string> reason) {
-    audit(action, entity, uid, {}, to_json(Note{text}), std::move(reason));
+    audit(action, entity, uid, {}, audit_json({{"texto", text}}), std::move(reason));
 }
 
 void Change::audit(string_view action, string_view entity, optional<string> entity_id, optional<string> before_json,

@@ -7,8 +7,9 @@
 
 namespace orvane {
 
-enum class CompanyProfile { emprendedor, negocio, empresa };
-TEXTS(CompanyProfile, emprendedor, negocio, empresa)
+ENUM(CompanyProfile, emprendedor, negocio, empresa)
+
+CompanyProfile stored_profile(Database& db);  // refuses one that this program does not know
 
 struct SignedInUser {
     int64_t id;
@@ -33,14 +34,12 @@ struct OpenCompany {
     // changes users or roles through this one resets it.
     optional<int64_t> user_read_at_version = {};
 
-    Database connect() const {
-        return {db.file(), OpenMode::existing, key.bytes};
-    }                                                           // one more connection, for another thread
     const SignedInUser& signed_in() const;                      // refuses when nobody is
     const SignedInUser& require(string_view permission) const;  // and when he may not
-    OpenCompany twin() const {
-        return {uid, name, profile, folder, key, connect(), user};
-    }  // for long work on another thread
+
+    // For another thread: one more connection, or the whole business for long work.
+    Database connect() const { return {db.file(), OpenMode::existing, key.bytes}; }
+    OpenCompany twin() const { return {uid, name, profile, folder, key, connect(), user}; }
 };
 
 class View {
@@ -78,10 +77,15 @@ public:
         return company.db.value<T>(sql, args...);
     }
 
+    template <class Visit>  // for more rows than are worth keeping
+    void each_row(string_view sql, Database::Params params, const Visit& visit) const {
+        company.db.select(sql, params, [&](Row& row) { return visit(row), true; });
+    }
+
     optional<json::value> setting(string_view key) const;  // none also when what is stored cannot be read
     template <Record T>
     T setting(string_view key) const {  // or its default
-        return read_stored<T>(row<string>("SELECT value_json FROM settings WHERE key = ?1", key)).value_or(T{});
+        return stored_or_default<T>(row<string>("SELECT value_json FROM settings WHERE key = ?1", key));
     }
 };
 
@@ -90,9 +94,9 @@ public:
     explicit Change(OpenCompany& company) : View(company, Transaction::writing) {}
 
     template <class... Args>
-    int64_t run(string_view sql, const Args&... args) {
+    int64_t run(string_view sql, const Args&... args) {  // how many rows it changed
         return company.db.run(sql, args...);
-    }  // changed rows
+    }
     template <class... Args>
     int64_t insert(string_view sql, const Args&... args) {  // the new row's id
         company.db.run(sql, args...);

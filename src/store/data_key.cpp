@@ -1,6 +1,7 @@
 #include "store/data_key.hpp"
 
 #include "base/random.hpp"
+#include "base/text.hpp"
 
 #include <cstring>
 
@@ -37,7 +38,7 @@ optional<DataKey> parse_recovery_key(string_view typed) {
     size_t characters = 0;
     for (char byte : typed) {
         if ('a' <= byte && byte <= 'z') byte -= 32;
-        if (!('A' <= byte && byte <= 'Z') && !('0' <= byte && byte <= '9')) continue;
+        if (!('A' <= byte && byte <= 'Z') && !is_digit(byte)) continue;
         size_t value = alphabet.find(byte);
         if (value == string_view::npos || ++characters > key_characters) return nullopt;
         for (size_t i = 0; i < 5; ++i) {

@@ -1,6 +1,6 @@
 #include "store/database.hpp"
 
-#include "base/capped.hpp"
+#include "base/money.hpp"
 #include "base/clock.hpp"
 #include "base/random.hpp"
 #include "platform/folders.hpp"
@@ -155,7 +155,7 @@ struct Database::Statement {
     Prepared::node_type loan;
     sqlite3_stmt* handle;
 
-    Statement(Database& db, string_view sql, std::initializer_list<Param> params)
+    Statement(Database& db, string_view sql, Params params)
         : db(db), loan(db.take(sql)), handle(loan.mapped().get()) {
         if (size_t needed = sqlite3_bind_parameter_count(handle); needed != params.size())
             query_failed(
@@ -241,7 +241,7 @@ Database::Prepared::node_type Database::take(string_view sql) {
     return idle_.extract(known);
 }
 
-void Database::select(string_view sql, std::initializer_list<Param> params, const Visit& visit) {
+void Database::select(string_view sql, Params params, const Visit& visit) {
     Statement statement(*this, sql, params);
     while (statement.step()) {
         StatementRow row(statement.handle);
@@ -268,7 +268,7 @@ bool Database::read_first(string_view sql, Params params, const Type& type, void
     return there;
 }
 
-int64_t Database::execute(string_view sql, std::initializer_list<Param> params) {
+int64_t Database::execute(string_view sql, Params params) {
     Statement statement(*this, sql, params);
     while (statement.step()) {}
     return sqlite3_changes64(handle());

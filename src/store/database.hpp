@@ -64,8 +64,9 @@ public:
         return execute(sql, {Param(args)...});
     }
 
+    using Params = std::initializer_list<Param>;
     using Visit = function<bool(Row&)>;  // false ends the reading
-    void select(string_view sql, std::initializer_list<Param> params, const Visit& visit);
+    void select(string_view sql, Params params, const Visit& visit);
     void script(const string& sql);  // many statements, nothing bound
     int64_t last_id() const;
     bool in_transaction() const;
@@ -80,11 +81,10 @@ private:
     using Prepared = map<string, unique_ptr<sqlite3_stmt, Close>, std::less<>>;
     struct Statement;
     // The templates above only name their types; the work is done here, once for all of them.
-    using Params = std::initializer_list<Param>;
     void read_all(string_view sql, Params params, const Type& type, void* list, void* (*append)(void* list));
     bool read_first(string_view sql, Params params, const Type& type, void* into);
     Prepared::node_type take(string_view sql);
-    int64_t execute(string_view sql, std::initializer_list<Param> params);
+    int64_t execute(string_view sql, Params params);
 
     path file_;
     unique_ptr<sqlite3, Close> db_;

@@ -50,6 +50,10 @@ Database open_registry(const path& data_folder) {
     }
 }
 
+bool is_listed(Database& registry, const string& uid) {
+    return registry.value<bool>("SELECT EXISTS (SELECT 1 FROM companies WHERE uid = ?1)", uid);
+}
+
 // An empty file would open as a new business, and any key would fit it.
 Database open_existing(const path& file, const DataKey& key) {
     std::error_code error;
@@ -87,10 +91,8 @@ void write_birth(Database& db, const CompanyRef& company) {
     db.run(
         "INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)",
         new_uid(), company.created_at);
-    string after = "{\"nombre\":";
-    write_text(company.name, after);
-    after += fmt::format(",\"perfil\":\"{}\"}}", text_of(company.profile));
-    append_audit(db, {"dueno", "empresa.crear", "empresa", company.uid, {}, after, {}});
+    string after = audit_json({{"nombre", company.name}, {"perfil", string(text_of(company.profile))}});
+    append_audit(db, {"dueno", "empresa.crear", "empresa", company.uid, {}, after});
     transaction.commit();
 }
 
@@ -118,7 +120,7 @@ void Program::remove_abandoned() {
         std::make_shared<vector<UnfinishedFolder>>(UnfinishedFolder::abandoned(place.data_folder / "companies"));
     for (auto& folder : *left) {
         string uid = folder.folder.filename().string();
-        if (registry.value<bool>("SELECT EXISTS (SELECT 1 FROM companies WHERE uid = ?1)", uid)) folder.keep();
+        if (is_listed(registry, uid)) folder.keep();
         else forget_key(keys, uid);
     }
     std::ranges::move(UnfinishedFolder::abandoned(backups_folder(), unnamed_backup), std::back_inserter(*left));
@@ -131,7 +133,7 @@ void Program::list_lost() {
     for (auto& entry : std::filesystem::directory_iterator(place.data_folder / "companies", error)) {
         path folder = entry.path(), file = folder / "company.db";
         string uid = folder.filename().string();
-        if (registry.value<bool>("SELECT EXISTS (SELECT 1 FROM companies WHERE uid = ?1)", uid)) continue;
+        if (is_listed(registry, uid)) continue;
         if (UnfinishedFolder::is(folder) || !std::filesystem::exists(file, error)) continue;
         CompanyRef company{uid, "Empresa recuperada", CompanyProfile::empresa, now_text()};
         try {
@@ -226,11 +228,7 @@ OpenCompany open_company(Program& program, const string& uid) {
     Database db = open_existing(folder / "company.db", key);
     db.script(large_cache);
     migrate(db);
-    string profile = meta(db, "profile").value_or("emprendedor");
-    auto known = find_text<CompanyProfile>(profile);
-    if (!known) refuse("perfil desconocido: {}", profile);
-    string name = meta(db, "company_name").value_or("");
-    return {uid, std::move(name), *known, std::move(folder), key, std::move(db)};
+    return {uid, meta(db, "company_name").value_or(""), stored_profile(db), std::move(folder), key, std::move(db)};
 }
 
 void recover_key(Program& program, const string& uid, const string& recovery) {

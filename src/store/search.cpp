@@ -12,8 +12,6 @@
 namespace orvane {
 namespace {
 
-bool is_digit(char byte) { return '0' <= byte && byte <= '9'; }
-
 string without_points_in_numbers(string_view text) {
     string plain;
     for (size_t i = 0; i < text.size(); ++i) {

@@ -53,7 +53,6 @@ struct Books : Shop {
         }
         return texts;
     }
-    string last_note() { return value<string>("SELECT after_json ->> 'texto' FROM audit_log ORDER BY id DESC"); }
 };
 
 }  // namespace orvane

@@ -3,10 +3,8 @@
 namespace orvane {
 namespace {
 
-enum class Size { small, large };
-TEXTS(Size, small, large)
-enum class Colour { rojo, verde, azul };
-TEXTS(Colour, rojo, verde, azul)
+ENUM(Size, small, large)
+ENUM(Colour, rojo, verde, azul)
 
 struct Amounts {
     int64_t net, tax;

@@ -36,8 +36,7 @@ TEST(Notes, AreSaidOnceAndWhatIsMissingLeavesTheResultIncomplete) {
     EXPECT_EQ(to_json(notes), R"({"notes":[{"code":null,"severity":"aviso","text":"revisa"}],"complete":false})");
 }
 
-enum class PlanKind { none, paid };
-TEXTS(PlanKind, none, paid)
+ENUM(PlanKind, none, paid)
 
 struct Plan {
     PlanKind kind;

@@ -5,12 +5,6 @@
 namespace orvane {
 namespace {
 
-string repeated(string_view text, int times) {
-    string all;
-    while (times-- > 0) all += text;
-    return all;
-}
-
 TEST(Text, CountsAndCutsCharactersNotBytes) {
     EXPECT_EQ(count_chars("ñandú €"), 7u);
     EXPECT_EQ(first_chars("ñandú", 2), "ña");

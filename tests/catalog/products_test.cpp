@@ -17,7 +17,6 @@ struct Catalog : testing::Test, TestBusiness {
             text("uid"), text("name"), text("sku"), text("unit"), text("price_minor"), text("taxable"),
             text("min_milli"), text("category_uid"), members);
     }
-    void forbid(string_view permission) { std::erase(program.company().user->permissions, permission); }
     string category(string_view name) { return value<string>("SELECT uid FROM categories WHERE name = ?1", name); }
 };
 

@@ -105,7 +105,7 @@ TEST(Customers, TheCardTellsWhatHeBuys) {
               "4 4000 2400 2025-03-10 5");
     EXPECT_EQ(at(customer, "/recent/0/number") + at(customer, "/recent/3/number"), "V4V1");
 
-    std::erase(business.program.company().user->permissions, "ventas.ver");
+    business.forbid("ventas.ver");
     EXPECT_EQ(at(business.call("customer", card), "/sales_count") + at(business.call("customer", card), "/recent"),
               "0[]");
     EXPECT_EQ(business.refused("customer", R"({"uid":"x"})"), "No se encontró el cliente");

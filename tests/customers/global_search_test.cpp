@@ -39,7 +39,7 @@ TEST(GlobalSearch, FindsEveryKindThatTheUserMaySee) {
     EXPECT_EQ(search("  ") + search("12 "),
               "cliente: Sol Naciente (RUT 12345678-5)\n");  // two digits are no document number
 
-    std::erase(business.program.company().user->permissions, "ventas.ver");
+    business.forbid("ventas.ver");
     EXPECT_EQ(search("00012"), "orden_compra: OC-000012 · Molinos del Sol ()\n");
 }
 

@@ -43,7 +43,7 @@ TEST(Dispatch, RefusalsCarryACodeAndAMessage) {
     TestBusiness business;
     EXPECT_EQ(answer(business, R"({"call":"open_company","args":{"uid":"x"}})"),
               R"({"refused":{"code":"no_encontrado","message":"No se encontró la empresa"}})");
-    business.program.company().user->permissions = {"ventas.ver"};
+    business.hold_only({"ventas.ver"});
     EXPECT_EQ(answer(business, R"({"call":"audit_log","args":{"query":"","beforeId":null}})"),
               R"({"refused":{"code":"sin_permiso","message":"No tienes permiso para ver la auditoría"}})");
     business.program.company().user.reset();

@@ -76,7 +76,7 @@ TEST(ExpenseInsights, WarnOfWagesThatCountTwice) {
               business.value<string>("SELECT '' || employer_cost_minor FROM payslips"));
     EXPECT_THAT(at(seen(), "/notes"), testing::HasSubstr("no se cuenten dos veces"));
 
-    std::erase(business.program.company().user->permissions, "remuneraciones.ver");
+    business.forbid("remuneraciones.ver");
     EXPECT_EQ(show(seen(), {"payroll_included", "avg_payroll_minor", "avg_expenses_minor"}), "false 0 10000");
     EXPECT_THAT(at(seen(), "/notes"), testing::Not(testing::HasSubstr("dos veces")));
 }

@@ -24,17 +24,8 @@ inline string show(const json::value& value, const vector<string>& members) {
     return join(texts, " ");
 }
 
-inline string repeated(string_view text, int times) {
-    string all;
-    while (times-- > 0) all += text;
-    return all;
-}
-
 struct Spender : Shop {
     string bank = account("banco", "Banco", 1'000'000);
-
-    json::value ask(string_view name, const json::object& args) { return call(name, json::serialize(args)); }
-    string denied(string_view name, const json::object& args) { return refused(name, json::serialize(args)); }
 
     string account(string_view kind, string_view name, int64_t opening = 0) {
         ask("create_money_account", {{"input", {{"kind", kind}, {"name", name}, {"opening_minor", opening}}}});
@@ -75,14 +66,6 @@ struct Spender : Shop {
         string sale = draft(line, R"(,"customer_uid":"u-ana")", date);
         effect(sale, "credito", "Transferencia", '"' + due + '"');
         return sale;
-    }
-
-    void hold_only(vector<string> rights) {
-        std::ranges::sort(rights);
-        program.company().user->permissions = rights;
-    }
-    string last_note() {
-        return value<string>("SELECT json_extract(after_json, '$.texto') FROM audit_log ORDER BY id DESC LIMIT 1");
     }
 };
 

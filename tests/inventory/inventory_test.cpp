@@ -53,10 +53,6 @@ struct Inventory : testing::Test {
             " JOIN warehouses w ON w.id = b.warehouse_id WHERE p.uid = ?1 AND w.uid = ?2",
             uid, warehouse);
     }
-    string last_note() {
-        return business.value<string>(
-            "SELECT json_extract(after_json, '$.texto') FROM audit_log ORDER BY id DESC LIMIT 1");
-    }
 };
 
 TEST_F(Inventory, WarehousesAreNamedPromotedAndArchived) {
@@ -71,7 +67,7 @@ TEST_F(Inventory, WarehousesAreNamedPromotedAndArchived) {
     EXPECT_EQ(business.refused("archive_warehouse", uid(main)),
               "La bodega principal no se archiva: elige otra como principal primero");
     business.call("set_default_warehouse", uid(room));
-    EXPECT_EQ(last_note(), "Sala de ventas es ahora la bodega principal");
+    EXPECT_EQ(business.last_note(), "Sala de ventas es ahora la bodega principal");
     business.call("add_stock", entry(line("silla", 1000)));
     EXPECT_EQ(business.refused("archive_warehouse", uid(main)),
               "La bodega tiene stock: transfiérelo antes de archivarla");
@@ -94,7 +90,8 @@ TEST_F(Inventory, EntriesMoveTheAverageCost) {
     auto answer = business.call("add_stock", entry(line("silla", 10'000, "1000") + "," + line("clavo", 1500, "0"),
                                                    R"("supplier_uid":" norte ","reference":"guía 88","notes":" ",)"));
     EXPECT_EQ(json::serialize(answer), R"({"number":"ING-000001","moved_lines":2})");
-    EXPECT_EQ(last_note(), "ING-000001 en Bodega principal: 2 productos · $10.000 neto · Maderas Norte · guía 88");
+    EXPECT_EQ(business.last_note(),
+              "ING-000001 en Bodega principal: 2 productos · $10.000 neto · Maderas Norte · guía 88");
     business.call("add_stock", entry(line("silla", 10'000, "1200")));
     business.call("add_stock", entry(line("silla", 5'000)));  // at the average
     EXPECT_EQ(balance("silla", main), "25000 a 11000000");
@@ -133,7 +130,7 @@ TEST_F(Inventory, TransfersCarryTheirCost) {
     business.call("transfer_stock", transfer(line("silla", 4'000)));
     EXPECT_EQ(balance("silla", main), "0 a 20000000");
     EXPECT_EQ(balance("silla", room), "4000 a 20000000");
-    EXPECT_EQ(last_note(), "TRA-000001: Bodega principal → Sala de ventas (1 productos)");
+    EXPECT_EQ(business.last_note(), "TRA-000001: Bodega principal → Sala de ventas (1 productos)");
 
     business.call("add_stock", entry(line("silla", 15'000, "1100")));
     auto overview = business.call("inventory_overview");  // 15 u at 1.100 and 4 u at 2.000
@@ -147,7 +144,7 @@ TEST_F(Inventory, CountsAndAdjustmentsCorrectTheStock) {
     string counted = line("silla", 8'000) + "," + line("clavo", 3'000);
     EXPECT_EQ(json::serialize(business.call("adjust_stock", adjustment("conteo", counted))),
               R"({"number":"AJU-000001","moved_lines":1})");
-    EXPECT_EQ(last_note(), "AJU-000001 en Bodega principal: 1 productos · merma");
+    EXPECT_EQ(business.last_note(), "AJU-000001 en Bodega principal: 1 productos · merma");
     EXPECT_EQ(business.value<string>("SELECT reason FROM audit_log ORDER BY id DESC LIMIT 1"), "merma");
     EXPECT_EQ(business.refused("adjust_stock", adjustment("conteo", counted)),
               "Lo contado coincide con el stock registrado: no hay nada que ajustar");
@@ -243,7 +240,7 @@ TEST_F(Inventory, SalesSpeedCountsDaysWithStock) {
 TEST_F(Inventory, WhetherSalesMayExceedTheStock) {
     EXPECT_EQ(json::serialize(business.call("inventory_settings")), R"({"allow_negative":true})");
     business.call("update_inventory_settings", R"({"settings":{"allow_negative":false}})");
-    EXPECT_EQ(last_note(), "No se permite vender sin stock");
+    EXPECT_EQ(business.last_note(), "No se permite vender sin stock");
     EXPECT_EQ(json::serialize(business.call("inventory_settings")), R"({"allow_negative":false})");
     business.db().run("UPDATE settings SET value_json = '{\"allow_negative\":0}' WHERE key = 'inventario'");
     EXPECT_EQ(json::serialize(business.call("inventory_settings")), R"({"allow_negative":true})");

@@ -30,11 +30,6 @@ struct MoneyBusiness : TestBusiness {
 };
 
 string uid_args(const string& uid) { return fmt::format(R"({{"uid":"{}"}})", uid); }
-string times(string_view text, int count) {
-    string all;
-    while (count-- > 0) all += text;
-    return all;
-}
 
 TEST(MoneyAccounts, AreChecked) {
     MoneyBusiness business;
@@ -46,21 +41,21 @@ TEST(MoneyAccounts, AreChecked) {
     for (auto& [input, refusal] : vector<Case>{
              {R"("kind":"Caja","name":"","opening_minor":0)", "Tipo de cuenta no válido"},
              {name + R"("  ")", "El nombre de la cuenta es obligatorio (hasta 80 caracteres)"},
-             {name + "\"" + times("ñ", 81) + "\"", "El nombre de la cuenta es obligatorio (hasta 80 caracteres)"},
+             {name + "\"" + repeated("ñ", 81) + "\"", "El nombre de la cuenta es obligatorio (hasta 80 caracteres)"},
              {rest + "10000000000001", "El saldo inicial no es válido"},
              {rest + "-9223372036854775808", "El saldo inicial no es válido"},
              {rest + R"(0,"opening_date":"2024-02-30")", "La fecha del saldo inicial no es una fecha válida"},
-             {rest + R"(0,"account_label":")" + times("1", 61) + "\"", "La referencia admite hasta 60 caracteres"},
+             {rest + R"(0,"account_label":")" + repeated("1", 61) + "\"", "La referencia admite hasta 60 caracteres"},
              {rest + R"(0,"account_label":"CC 123-456-789")",
               "Por seguridad anota solo los últimos 4 dígitos de la cuenta, no el número completo"},
-             {rest + R"(0,"bank_name":")" + times("b", 61) + "\"", "El banco admite hasta 60 caracteres"},
+             {rest + R"(0,"bank_name":")" + repeated("b", 61) + "\"", "El banco admite hasta 60 caracteres"},
          })
         EXPECT_EQ(business.refused("create_money_account", R"({"input":{)" + input + "}}"), refusal);
 
     auto accounts = business.call("create_money_account",
-                                  R"({"input":{)" + name + "\" " + times("ñ", 80) +
+                                  R"({"input":{)" + name + "\" " + repeated("ñ", 80) +
                                       R"( ","account_label":"CC 12345678","opening_date":"","bank_name":" "}})");
-    EXPECT_EQ(at(accounts, "/0/name"), times("ñ", 80));
+    EXPECT_EQ(at(accounts, "/0/name"), repeated("ñ", 80));
     EXPECT_EQ(at(accounts, "/0/account_label") + at(accounts, "/0/opening_date") + at(accounts, "/0/bank_name"),
               "CC 12345678nullnull");
 }
@@ -89,7 +84,7 @@ TEST(MoneyAccounts, MoneyMovesBetweenThem) {
              {business.transfer(bank, cash, 1), "Una de las cuentas está archivada"},
              {business.transfer(bank, wallet, 0), "El monto debe ser mayor que cero"},
              {business.transfer(bank, wallet, 10'000'000'000'001), "El monto debe ser mayor que cero"},
-             {business.transfer(bank, wallet, 1, R"(,"notes":")" + times("n", 201) + "\""),
+             {business.transfer(bank, wallet, 1, R"(,"notes":")" + repeated("n", 201) + "\""),
               "La nota admite hasta 200 caracteres"},
          })
         EXPECT_EQ(business.refused("transfer_money", args), refusal);

@@ -6,13 +6,6 @@
 
 namespace orvane {
 
-// The changes laid over a value, object within object.
-inline json::value changed(json::value value, const json::value& changes) {
-    if (!value.is_object() || !changes.is_object()) return changes;
-    for (auto& [key, change] : changes.get_object()) value.get_object()[key] = changed(value.get_object()[key], change);
-    return value;
-}
-
 inline json::value plain_indicators() {
     json::value indicators =
         json::parse(R"({"afp":[{"name":"Modelo","rate_ppm":105800},{"name":"Hábitat","rate_ppm":112700}],

@@ -89,7 +89,7 @@ TEST(Payslips, AnEmittedOneStaysAsItWasUntilItIsVoided) {
 TEST(Payslips, WhoMayNotSeeThemChangesNone) {
     Employer business;
     int64_t ana = business.hire();
-    std::erase(business.program.company().user->permissions, "remuneraciones.ver");
+    business.forbid("remuneraciones.ver");
     business.refused("save_payslip", business.slip_args(ana, R"("month":{})"));
     EXPECT_EQ(business.value<int64_t>("SELECT count(*) FROM payslips"), 0);
 }

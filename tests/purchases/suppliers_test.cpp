@@ -53,7 +53,7 @@ TEST(Suppliers, TheirPageCountsRegisteredPurchases) {
         at(supplier, "/purchases/0/number") + at(supplier, "/purchases/7/number") + at(supplier, "/orders/0/status"),
         "COM-9COM-2borrador");
 
-    std::erase(business.program.company().user->permissions, "compras.ver");
+    business.forbid("compras.ver");
     supplier = business.call("supplier", args);
     EXPECT_EQ(at(supplier, "/purchases_count") + at(supplier, "/last_purchase_date") + at(supplier, "/purchases") +
                   at(supplier, "/orders"),

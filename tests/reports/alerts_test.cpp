@@ -171,9 +171,9 @@ TEST(Alerts, TheUrgentComeFirstAndEachUserSeesHisOwn) {
     EXPECT_EQ(shop.call("dashboard").at("alerts"), shop.call("alerts"));
 
     shop.call("update_alert_settings", shop.settings(R"("documentar")"));
-    shop.only({"ventas.ver"});
+    shop.hold_only({"ventas.ver"});
     EXPECT_EQ(shop.kinds(), (Lines{"cobros_vencidos", "clientes_riesgo"}));
-    shop.only({"costos.ver", "productos.ver"});
+    shop.hold_only({"costos.ver", "productos.ver"});
     EXPECT_EQ(shop.kinds(), Lines{"detenidos"});
 }
 

@@ -46,7 +46,7 @@ TEST(Dashboard, WhatComesNextAndWhoSeesIt) {
               (Lines{"2025-03-14|cobro", "2025-03-14|pago", "2025-03-15|pago", "2025-03-16|cobro", "2025-03-16|pago",
                      "2025-03-23|cobro"}));
 
-    shop.only({"inventario.ver"});
+    shop.hold_only({"inventario.ver"});
     home = shop.call("dashboard");
     EXPECT_EQ(each(home.at("low_stock"), {"name", "on_hand_milli"}), Lines{"mesa|2000"});
     EXPECT_EQ(at(home, "/series/11/sales_minor") + at(home, "/upcoming_payments"), "0[]");

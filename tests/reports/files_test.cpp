@@ -14,10 +14,7 @@ struct Exporting : TestBusiness {
     string saving(const path& name, string_view base64) const {
         return fmt::format(R"({{"reportId":"iva","path":"{}","bytes":"{}"}})", (folder / name).string(), base64);
     }
-    string content(const path& name) const {
-        std::ifstream file(folder / name);
-        return {std::istreambuf_iterator(file), {}};
-    }
+    string content(const path& name) const { return file_content(folder / name); }
     vector<string> exports() {
         return db().rows<string>("SELECT entity_id || after_json FROM audit_log WHERE action = 'reporte.exportar'");
     }

@@ -20,7 +20,7 @@ TEST(Reports, ARequestIsCheckedInOrder) {
     EXPECT_EQ(shop.report("iva", "2015-01-01", "2025-01-08").at("rows").as_array().size(), 121u);
     EXPECT_EQ(cells(shop.call("report", R"({"params":{"id":"iva"}})"), {"from", "to"}), "2025-03-01|2025-03-14");
 
-    shop.only({"reportes.ver", "dinero.ver"});
+    shop.hold_only({"reportes.ver", "dinero.ver"});
     Lines available;
     for (auto catalogue = shop.call("report_catalog"); auto& entry : catalogue.as_array())
         if (entry.at("available").as_bool()) available.push_back(at(entry, "/id"));

@@ -11,12 +11,6 @@ inline string ago(int days) { return add_days("2025-03-14", -days); }
 struct Trade : Shop {
     string supplier = at(call("add_supplier", R"({"input":{"name":"Sur","payment_terms_days":30}})"), "/uid");
 
-    void only(vector<string> rights) {
-        std::ranges::sort(rights);
-        program.company().user->permissions = rights;
-    }
-    void forbid(string_view right) { std::erase(program.company().user->permissions, right); }
-
     void client(const string& name) {  // its uid is its name
         db().run("INSERT INTO customers (uid, name, created_at) VALUES (?1, ?1, '')", name);
     }

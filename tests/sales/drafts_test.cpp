@@ -7,14 +7,9 @@ namespace orvane {
 namespace {
 
 string line(string_view change) {  // a good line but for one member
-    auto good =
-        json::parse(
-            R"({"product_uid":null,"description":"Corte","qty_milli":1000,"unit_price_minor":100,"discount_ppm":0,)"
-            R"("taxable":true})")
-            .as_object();
-    auto changes = json::parse(change);
-    for (auto& [name, value] : changes.as_object()) good[name] = value;
-    return json::serialize(good);
+    auto good = json::parse(R"({"product_uid":null,"description":"Corte","qty_milli":1000,"unit_price_minor":100,)"
+                            R"("discount_ppm":0,"taxable":true})");
+    return json::serialize(changed(good, json::parse(change)));
 }
 
 TEST(SaleDraft, RefusesWrongLines) {

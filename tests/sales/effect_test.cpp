@@ -138,7 +138,7 @@ TEST(Costs, StayHiddenFromWhoMayNotSeeThem) {
     shop.product("Silla", 2500, 10, 1200);
     string uid = shop.draft(Shop::line("Silla", 3, 2500));
     shop.effect(uid);
-    std::erase(shop.program.company().user->permissions, "costos.ver");
+    shop.forbid("costos.ver");
     auto sale = shop.sale(uid);
     EXPECT_EQ(at(sale, "/cost_minor"), "0");
     EXPECT_EQ(at(sale, "/lines/0/unit_cost_e4"), "null");

@@ -88,7 +88,7 @@ TEST_F(PromotionsTest, ListsWhatTheirRulesReach) {
                   at(all, "/2/products/0/cost_e4"),
               "Broca 2000 3000000");
 
-    std::erase(business.program.company().user->permissions, "costos.ver");
+    business.forbid("costos.ver");
     EXPECT_EQ(at(business.call("promotions"), "/2/products/0/cost_e4"), "0");
 }
 

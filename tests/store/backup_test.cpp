@@ -16,12 +16,6 @@ namespace fs = std::filesystem;
 
 constexpr const char* password = "caballo azul";
 
-string content(const path& file) {
-    std::stringstream text;
-    text << std::ifstream(file, std::ios::binary).rdbuf();
-    return text.str();
-}
-
 void put(const path& file, string_view text) {
     fs::create_directories(file.parent_path());
     std::ofstream(file, std::ios::binary) << text;
@@ -83,21 +77,21 @@ TEST_F(Backup, ComesBackAsItWasWritten) {
     OpenedBackup opened = read();
     EXPECT_EQ(opened.manifest, written);
     EXPECT_EQ(opened.key.bytes, key.bytes);
-    EXPECT_EQ(content(out / "company.db"), content(source.database));
-    EXPECT_EQ(content(out / "documents" / "1f" / "b.bin"), "dos");
-    EXPECT_EQ(content(out / names[2]), "uno");
+    EXPECT_EQ(file_content(out / "company.db"), file_content(source.database));
+    EXPECT_EQ(file_content(out / "documents" / "1f" / "b.bin"), "dos");
+    EXPECT_EQ(file_content(out / names[2]), "uno");
     EXPECT_FALSE(fs::exists(out / "keys"));  // the key stays in memory
 
-    string first = content(file);
+    string first = file_content(file);
     EXPECT_EQ(first.substr(0, 10), string("ORVANEBK\x01\0", 10));
     write_backup(source, password, file, progress);
-    EXPECT_NE(content(file).substr(10, 28), first.substr(10, 28));
+    EXPECT_NE(file_content(file).substr(10, 28), first.substr(10, 28));
 }
 
 TEST_F(Backup, WithAnyByteChangedOrMissingIsRefusedBeforeAnythingIsUnpacked) {
     put(source.database, "d");
     write_backup(source, password, file, progress);
-    string good = content(file);
+    string good = file_content(file);
     constexpr const char *foreign = "el archivo no es un respaldo de ORVANE",
                          *damaged = "contraseña incorrecta o archivo dañado";
     auto changed = [&](size_t at, char by) {
@@ -149,7 +143,7 @@ TEST_F(Backup, MadeByHandIsRefusedWithItsReason) {
     };
     Files good = {{"company.db", "d"}, {"keys/data.key", key_text + "\n"}};
     EXPECT_EQ(refused(archive(good, listing(good))), "");
-    EXPECT_EQ(content(out / "company.db"), "d");
+    EXPECT_EQ(file_content(out / "company.db"), "d");
 
     for (string name : {"a/../../fuera", "a\\..\\..\\fuera"}) {
         Files files = good;

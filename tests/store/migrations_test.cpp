@@ -23,11 +23,7 @@ path old_database(const path& folder, int last) {
     for (auto& entry : std::filesystem::directory_iterator(tests_folder() / "../src/store/migrations"))
         if (isdigit(entry.path().filename().string()[0])) scripts.push_back(entry.path());
     std::ranges::sort(scripts);
-    for (int i = 0; i < last; ++i) {
-        std::stringstream script;
-        script << std::ifstream(scripts.at(i)).rdbuf();
-        db.script(script.str());
-    }
+    for (int i = 0; i < last; ++i) db.script(file_content(scripts.at(i)));
     db.script(fmt::format("PRAGMA user_version = {}", last));
     return file;
 }

@@ -17,12 +17,6 @@ vector<path> files_in(const path& folder) {
     return files;
 }
 
-string content(const path& file) {
-    std::stringstream text;
-    text << std::ifstream(file, std::ios::binary).rdbuf();
-    return text.str();
-}
-
 constexpr const char* damaged = "el documento guardado está dañado o no corresponde a esta empresa";
 
 TEST(Vault, KeepsEachContentOnceAndGivesNothingAway) {
@@ -38,8 +32,8 @@ TEST(Vault, KeepsEachContentOnceAndGivesNothingAway) {
     for (auto& file : files) {
         EXPECT_EQ(file.parent_path().filename(), file.stem().string().substr(0, 2));
         EXPECT_EQ(file.string().find(id), string::npos);
-        EXPECT_EQ(content(file).substr(0, 9), "ORVANEAT\x01");
-        EXPECT_EQ(content(file).find("arriendo"), string::npos);
+        EXPECT_EQ(file_content(file).substr(0, 9), "ORVANEAT\x01");
+        EXPECT_EQ(file_content(file).find("arriendo"), string::npos);
     }
 }
 
@@ -49,7 +43,7 @@ TEST(Vault, RefusesWhatWasChangedAnywhereAndHealsIt) {
     Vault vault(temporary.folder, key);
     string id = vault.store(bytes("factura"));
     path file = files_in(temporary.folder / "documents").at(0);
-    string good = content(file);
+    string good = file_content(file);
     ASSERT_EQ(good.size(), 21 + 7 + 16);
     vector<string> bad = {"", good.substr(0, 36), good + "x"};
     for (size_t at = 0; at < good.size(); ++at) bad.push_back(good), bad.back()[at] ^= 1;

@@ -54,7 +54,6 @@ struct Taxpayer : Shop {
             "/uid");
     }
     void rewrite_sales(const string& sql) { db().script("DROP TRIGGER sales_lock_amounts; " + sql); }
-    string last_note() { return value<string>("SELECT after_json ->> 'texto' FROM audit_log ORDER BY id DESC"); }
 };
 
 // One text for each item of a list, made of the members named.

@@ -226,7 +226,6 @@ struct TwoShops : testing::Test, Employer {
     map<string, std::multiset<string>> done;
     map<string, int> in_doubt;
 
-    json::value ask(string_view command, const object& args = {}) { return call(command, json::serialize(args)); }
     json::value give(string_view command, string_view members) {
         return call(command, fmt::format(R"({{"input":{{{}}}}})", members));
     }

@@ -5,15 +5,9 @@
 
 namespace orvane {
 
-// clang-format off
-enum class Concept {
-    caja, bancos, clientes, iva_credito, mercaderias, importaciones, proveedores, acreedores, iva_debito, rem_por_pagar,
-    retenciones, capital, aportes, ventas, sobrantes, costo_ventas, mermas, remuneraciones, compras_otros, otros_gastos
-};
-// clang-format on
-TEXTS(Concept, caja, bancos, clientes, iva_credito, mercaderias, importaciones, proveedores, acreedores, iva_debito,
-      rem_por_pagar, retenciones, capital, aportes, ventas, sobrantes, costo_ventas, mermas, remuneraciones,
-      compras_otros, otros_gastos)
+ENUM(Concept, caja, bancos, clientes, iva_credito, mercaderias, importaciones, proveedores, acreedores, iva_debito,
+     rem_por_pagar, retenciones, capital, aportes, ventas, sobrantes, costo_ventas, mermas, remuneraciones,
+     compras_otros, otros_gastos)
 
 struct AccountingConcept {
     Concept key;

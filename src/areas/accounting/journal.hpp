@@ -2,7 +2,7 @@
 #pragma once
 
 #include "areas/accounting/chart.hpp"
-#include "base/capped.hpp"
+#include "base/money.hpp"
 
 namespace orvane {
 

@@ -5,8 +5,7 @@
 
 namespace orvane {
 
-enum class AccountNature { activo, pasivo, patrimonio, ingreso, gasto, orden };
-TEXTS(AccountNature, activo, pasivo, patrimonio, ingreso, gasto, orden)
+ENUM(AccountNature, activo, pasivo, patrimonio, ingreso, gasto, orden)
 
 struct LedgerAccount {
     int64_t id;
@@ -35,11 +34,9 @@ struct AccountingMap {
     RECORD(concepts, groups)
 };
 
-enum class EntryOrigin { automatico, manual, apertura, cierre };
-TEXTS(EntryOrigin, automatico, manual, apertura, cierre)
+ENUM(EntryOrigin, automatico, manual, apertura, cierre)
 
-enum class EntryStatus { calculado, contabilizado, reversado };  // the first is never stored
-TEXTS(EntryStatus, calculado, contabilizado, reversado)
+ENUM(EntryStatus, calculado, contabilizado, reversado)  // the first is never stored
 
 struct JournalLine {
     string account_code, account_name;
@@ -74,8 +71,7 @@ struct ManualEntryInput {
     RECORD(date, description, lines)
 };
 
-enum class AccountingPeriodStatus { abierto, cerrado };
-TEXTS(AccountingPeriodStatus, abierto, cerrado)
+ENUM(AccountingPeriodStatus, abierto, cerrado)
 
 struct AccountingPeriod {
     string period;

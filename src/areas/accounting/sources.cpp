@@ -16,7 +16,7 @@ struct Posting {
     vector<PostedLine> lines = {};
 
     void post(const LedgerAccount& account, int64_t amount, optional<string_view> memo = {}) {
-        if (amount != 0) lines.push_back({&account, std::max<int64_t>(amount, 0), std::max<int64_t>(-amount, 0), memo});
+        if (amount != 0) lines.push_back({&account, not_below_zero(amount), not_below_zero(-amount), memo});
     }
     void debit(Concept key, int64_t amount) { post(chart.concept_account(key), amount); }
     void credit(Concept key, int64_t amount) { debit(key, -amount); }
@@ -173,7 +173,7 @@ const Source purchases{
                "  WHERE i.purchase_id = d.id AND p.track_stock = 1)",
     .post = [](Row& row, Posting& entry) {
         auto [total, tax, of_goods] = in_pesos<3>(row);
-        int64_t net = total - tax, goods = std::clamp<int64_t>(of_goods, 0, std::max<int64_t>(net, 0));
+        int64_t net = total - tax, goods = std::clamp<int64_t>(of_goods, 0, not_below_zero(net));
         entry.debit(mercaderias, goods);
         entry.debit(compras_otros, net - goods);
         entry.debit(iva_credito, tax);
@@ -318,7 +318,7 @@ vector<JournalEntry> build_automatic_entries(const View& view, const Chart& char
         string sql = fmt::format("SELECT 'auto:' || {}, {}, {}, {}, '{}', {}, {}, 'calculado', {} FROM {}", source->key,
                                  source->date, source->reference, source->description, text_of(source->origin),
                                  source->type, source->link, source->figures, source->rows);
-        view.company.db.select(sql, {from, to}, [&](Row& row) {
+        view.each_row(sql, {from, to}, [&](Row& row) {
             JournalEntry entry;
             type_of<JournalEntry>().column(row, &entry);
             posting.lines.clear();
@@ -327,7 +327,6 @@ vector<JournalEntry> build_automatic_entries(const View& view, const Chart& char
             for (auto& [account, debit, credit, memo] : posting.lines)
                 entry.lines.push_back({account->code, account->name, debit, credit, optional<string>(memo)});
             if (!entry.lines.empty()) entries.push_back(std::move(entry));
-            return true;
         });
     }
     std::ranges::sort(entries, {}, [](auto& entry) { return std::tie(entry.date, entry.key); });
@@ -339,12 +338,11 @@ void each_automatic_posting(const View& view, const Chart& chart, const string& 
     Posting posting{chart};
     for (auto* source : sources) {
         string sql = fmt::format("SELECT {}, {} FROM {}", source->date, source->figures, source->rows);
-        view.company.db.select(sql, {from, to}, [&](Row& row) {
+        view.each_row(sql, {from, to}, [&](Row& row) {
             string_view date = row.text();
             posting.lines.clear();
             source->post(row, posting);
             if (!posting.lines.empty()) visit(date, posting.lines);
-            return true;
         });
     }
 }

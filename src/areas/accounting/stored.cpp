@@ -43,10 +43,9 @@ vector<JournalEntry> read_entries(const View& view, string_view which, Param fir
         " JOIN accounting_accounts a ON a.id = l.account_id"
         " WHERE {} ORDER BY e.id, l.id",
         which);
-    view.company.db.select(lines, {first, last}, [&](Row& row) {
+    view.each_row(lines, {first, last}, [&](Row& row) {
         entry = std::ranges::find(entry, entries.end(), row.text(), &JournalEntry::key);
         type_of<JournalLine>().column(row, &entry->lines.emplace_back());
-        return true;
     });
     return entries;
 }

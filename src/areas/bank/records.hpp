@@ -25,18 +25,7 @@ struct StatementImportResult {
     RECORD(statement_uid, added, duplicates, auto_matched)
 };
 
-enum class ReconcileKind {
-    vincular,
-    vincular_traspaso,
-    traspaso,
-    cobrar,
-    pagar_compra,
-    pagar_gasto,
-    gasto,
-    ignorar,
-    deshacer
-};
-TEXTS(ReconcileKind, vincular, vincular_traspaso, traspaso, cobrar, pagar_compra, pagar_gasto, gasto, ignorar, deshacer)
+ENUM(ReconcileKind, vincular, vincular_traspaso, traspaso, cobrar, pagar_compra, pagar_gasto, gasto, ignorar, deshacer)
 
 struct ReconcileAction {
     string kind;
@@ -58,8 +47,7 @@ struct MatchSuggestion {
     RECORD(action, target_uid, label, detail, score, category_id, category)
 };
 
-enum class RecordedKind { pago, traspaso };
-TEXTS(RecordedKind, pago, traspaso)
+ENUM(RecordedKind, pago, traspaso)
 
 struct LineMatch {
     RecordedKind kind;
@@ -68,8 +56,7 @@ struct LineMatch {
     RECORD(kind, label, link)
 };
 
-enum class LineStatus { pendiente, conciliado, ignorado };
-TEXTS(LineStatus, pendiente, conciliado, ignorado)
+ENUM(LineStatus, pendiente, conciliado, ignorado)
 
 struct StatementLine {
     string uid, date, description;

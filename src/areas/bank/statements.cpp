@@ -1,6 +1,5 @@
 // Storing what the page read from the bank's file. A movement that the account holds already is not stored again.
 #include "areas/bank/bank.hpp"
-#include "base/counted.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
 #include "base/money.hpp"

@@ -31,7 +31,7 @@ void copy_database(OpenCompany& company, const path& file) {
 string slug(const string& name) {
     string text;
     for (char c : normalize_match_text(name)) {
-        bool plain = ('a' <= c && c <= 'z') || ('0' <= c && c <= '9');
+        bool plain = ('a' <= c && c <= 'z') || is_digit(c);
         if (plain) text += c;
         else if (!text.empty() && text.back() != '-') text += '-';
     }
@@ -125,11 +125,6 @@ struct RestoredCompany {
     CompanyRef ref;
 };
 
-struct Origin {
-    string creado, desde_respaldo, empresa_original;
-    RECORD(creado, desde_respaldo, empresa_original)
-};
-
 void check_counts(Database& db, const Manifest& manifest) {
     if (db.value<int64_t>("PRAGMA user_version") != manifest.schema_version) return;
     auto counts = count_rows(db);
@@ -144,21 +139,15 @@ CompanyRef adopt(Database& db, const string& uid, const Manifest& manifest, cons
     constexpr size_t longest_name = 200;
     string now = now_text(), mark = fmt::format(" (restaurada {})", now.substr(0, 10));
     string name = first_chars(manifest.company_name, longest_name - mark.size()) + mark;
-    string profile = meta(db, "profile").value_or("emprendedor");
-    auto known = find_text<CompanyProfile>(profile);
-    if (!known) refuse("perfil desconocido: {}", profile);
+    CompanyProfile profile = stored_profile(db);
     Transaction transaction(db, Transaction::writing);
     set_meta(db, "company_uid", uid);
     set_meta(db, "company_name", name);
-    append_audit(db, {user_name,
-                      "empresa.restaurar",
-                      "empresa",
-                      uid,
-                      {},
-                      to_json(Origin{manifest.created_at, file_name, manifest.company_uid}),
-                      {}});
+    string origin = audit_json(
+        {{"creado", manifest.created_at}, {"desde_respaldo", file_name}, {"empresa_original", manifest.company_uid}});
+    append_audit(db, {user_name, "empresa.restaurar", "empresa", uid, {}, origin});
     transaction.commit();
-    return {uid, name, *known, now};
+    return {uid, name, profile, now};
 }
 
 RestoredCompany restore(const path& place, const path& file, const string& password, const string& user_name,

@@ -16,7 +16,7 @@ SequenceRow read_sequence(View& view, const string& doc_type) {
 
 string require_prefix(const string& text) {
     string prefix = upper(trim(text));
-    auto allowed = [](char byte) { return ('A' <= byte && byte <= 'Z') || ('0' <= byte && byte <= '9'); };
+    auto allowed = [](char byte) { return ('A' <= byte && byte <= 'Z') || is_digit(byte); };
     if (prefix.empty() || prefix.size() > 6 || !std::ranges::all_of(prefix, allowed))
         refuse("el prefijo debe tener de 1 a 6 letras o números, sin tildes");
     return prefix;

@@ -21,7 +21,7 @@ CostSheetTotals cost_sheet_totals(const CostSheet& sheet, optional<int64_t> vat_
     if (sheet.pesos_include_tax && !vat_ppm)
         totals.notes.push_back("El negocio no tiene tasa de IVA: los montos en pesos se usan tal cual.");
     int64_t taxed = million + (sheet.pesos_include_tax ? vat_ppm.value_or(0) : 0);
-    auto without_tax = [&](int64_t pesos) { return portion(std::max<int64_t>(pesos, 0), million, taxed); };
+    auto without_tax = [&](int64_t pesos) { return portion(not_below_zero(pesos), million, taxed); };
 
     if (sheet.currency.empty() || upper(sheet.currency) == "CLP") {
         totals.purchase_clp = without_tax(sheet.purchase_minor);
@@ -29,11 +29,11 @@ CostSheetTotals cost_sheet_totals(const CostSheet& sheet, optional<int64_t> vat_
         totals.notes.push_back("Falta el tipo de cambio de " + sheet.currency + ": la compra no se sumó.");
     } else {
         int64_t minor_units = multiply(million, power_of_ten(int(sheet.currency_digits)));
-        totals.purchase_clp = portion(std::max<int64_t>(sheet.purchase_minor, 0), sheet.fx_rate_e6, minor_units);
+        totals.purchase_clp = portion(not_below_zero(sheet.purchase_minor), sheet.fx_rate_e6, minor_units);
     }
     totals.freight_clp = without_tax(sheet.freight_minor);
     totals.shipping_clp = without_tax(sheet.shipping_minor);
-    totals.labor_clp = portion(std::max<int64_t>(sheet.labor_minor, 0), 1, 1);  // labour carries no VAT
+    totals.labor_clp = portion(not_below_zero(sheet.labor_minor), 1, 1);  // labour carries no VAT
     totals.other_clp = without_tax(sheet.other_minor);
     totals.total_clp = portion(
         totals.purchase_clp + totals.freight_clp + totals.shipping_clp + totals.labor_clp + totals.other_clp, 1, 1);

@@ -41,11 +41,8 @@ optional<SheetCost> validate_cost_sheet(View& view, const optional<CostSheet>& g
 }
 
 optional<StockPolicy> parse_stock_policy(const optional<string>& text) {
-    string word = trim(text.value_or(""));
-    if (word.empty()) return nullopt;
-    auto policy = find_text<StockPolicy>(word);
-    if (!policy) refuse("regla de stock no válida");
-    return policy;
+    auto word = trimmed(text);
+    return word ? optional(require_choice<StockPolicy>(*word, "regla de stock no válida")) : nullopt;
 }
 
 optional<vector<int64_t>> resolve_extra_categories(const View& view, const optional<vector<string>>& uids) {
@@ -147,9 +144,7 @@ vector<ProductSummary> hide_costs(const View& view, vector<ProductSummary> produ
 }
 
 ProductSummary add_product(Change& change, const NewProduct& input) {
-    auto kind = find_text<ProductKind>(input.kind);
-    if (!kind) refuse("tipo de producto no válido");
-    bool goods = kind == ProductKind::producto;
+    bool goods = require_choice<ProductKind>(input.kind, "tipo de producto no válido") == ProductKind::producto;
     Fields fields = check_fields(change, input);
     int64_t cost_e4 = fields.sheet ? fields.sheet->unit_cost_e4 : input.cost_minor.value_or(0) * e4;
 

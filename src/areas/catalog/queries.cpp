@@ -52,11 +52,10 @@ ProductSummary complete(ProductRow row) {
 template <class... Args>
 vector<ProductSummary> read_products(const View& view, const string& sql, const Args&... args) {
     vector<ProductSummary> products;
-    view.company.db.select(sql, {Param(args)...}, [&](Row& row) {
+    view.each_row(sql, {Param(args)...}, [&](Row& row) {
         ProductRow product;
         type_of<ProductRow>().column(row, &product);
         products.push_back(complete(std::move(product)));
-        return true;
     });
     return products;
 }

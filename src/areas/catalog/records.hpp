@@ -4,11 +4,9 @@
 
 namespace orvane {
 
-enum class ProductKind { producto, servicio };
-TEXTS(ProductKind, producto, servicio)
+ENUM(ProductKind, producto, servicio)
 
-enum class StockPolicy { general, bloquear, vender, reservar };  // what a sale does when there is not enough
-TEXTS(StockPolicy, general, bloquear, vender, reservar)
+ENUM(StockPolicy, general, bloquear, vender, reservar)  // what a sale does when there is not enough
 
 // How a unit cost came about: a batch bought in some currency, and the pesos that were added to it.
 struct CostSheet {

@@ -124,9 +124,7 @@ Job<AttachmentRow> add_attachment(Program& program, const string& file, const op
         if (link)
             change.run("INSERT INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, ?2, ?3)", id,
                        link->entity, linked);
-        string after = "{\"archivo\":";
-        write_text(name, after);
-        change.audit("documento.adjuntar", "documento", uid, {}, after + "}");
+        change.audit("documento.adjuntar", "documento", uid, {}, audit_json({{"archivo", name}}));
         auto added = find_attachment(change, uid);
         change.commit();
         return added;

@@ -5,14 +5,11 @@
 
 namespace orvane {
 
-enum class CommercialState { borrador, cotizada, aceptada, efectuada, cerrada, anulada };
-TEXTS(CommercialState, borrador, cotizada, aceptada, efectuada, cerrada, anulada)
+ENUM(CommercialState, borrador, cotizada, aceptada, efectuada, cerrada, anulada)
 
-enum class PaymentState { sin_pago, abonada, pagada };
-TEXTS(PaymentState, sin_pago, abonada, pagada)
+ENUM(PaymentState, sin_pago, abonada, pagada)
 
-enum class DocumentationState { no_aplica, pendiente, documentada };
-TEXTS(DocumentationState, no_aplica, pendiente, documentada)
+ENUM(DocumentationState, no_aplica, pendiente, documentada)
 
 struct SaleListRow {
     string uid, doc_type, number, customer_name, issue_date;

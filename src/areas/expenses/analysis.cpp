@@ -112,7 +112,7 @@ string first_month_averaged(const string& today, int64_t months, const optional<
 
 optional<int64_t> break_even_sales(int64_t expenses_minor, optional<int64_t> margin_ppm) {
     if (margin_ppm.value_or(0) < 1) return nullopt;
-    return per_million(std::max<int64_t>(expenses_minor, 0), *margin_ppm, Rounding::up);
+    return per_million(not_below_zero(expenses_minor), *margin_ppm, Rounding::up);
 }
 
 ExpenseInsights expense_analysis(const ExpenseFacts& facts) {

@@ -2,7 +2,6 @@
 
 #include "areas/business/profile.hpp"
 #include "areas/money/accounts.hpp"
-#include "areas/purchases/purchases.hpp"
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"

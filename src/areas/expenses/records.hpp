@@ -5,8 +5,7 @@
 
 namespace orvane {
 
-enum class ExpenseBehavior { fijo, variable };
-TEXTS(ExpenseBehavior, fijo, variable)
+ENUM(ExpenseBehavior, fijo, variable)
 
 struct ExpenseCategory {
     int64_t id;
@@ -50,11 +49,9 @@ struct ExpenseFilter {
     RECORD(query, from, to, include_void, category_id)
 };
 
-enum class ExpenseStatus { registrado, anulado };
-TEXTS(ExpenseStatus, registrado, anulado)
+ENUM(ExpenseStatus, registrado, anulado)
 
-enum class ExpensePaymentState { por_pagar, abonado, pagado, anulado };
-TEXTS(ExpensePaymentState, por_pagar, abonado, pagado, anulado)
+ENUM(ExpensePaymentState, por_pagar, abonado, pagado, anulado)
 
 struct ExpenseSummary {
     string uid, number, date;

@@ -21,9 +21,7 @@ ImportCost find_cost(const ImportDetail& import, int64_t id, bool voided_too = f
 }
 
 ImportCost checked_cost(const View& view, const ImportHeader& import, const ImportCostInput& input) {
-    auto kind = find_text<ImportCostKind>(input.kind);
-    if (!kind) refuse("tipo de costo no válido");
-    ImportCost cost{.kind = *kind,
+    ImportCost cost{.kind = require_choice<ImportCostKind>(input.kind, "tipo de costo no válido"),
                     .currency_code = trim(input.currency_code),
                     .amount_minor = input.amount_minor,
                     .rate_e6 = input.rate_e6,

@@ -35,7 +35,7 @@ void check_terms(const View& view, CheckedImport& checked) {
         view.value<optional<string>>("SELECT max(version) FROM incoterm_definitions WHERE code = ?1", input.incoterm);
     if (input.incoterm && !checked.incoterm_version) refuse("el Incoterm {} no está en la guía", *input.incoterm);
     if (!given(input.transport_mode)) input.transport_mode.reset();
-    else if (!find_text<TransportMode>(*input.transport_mode)) refuse("medio de transporte no válido");
+    else require_choice<TransportMode>(*input.transport_mode, "medio de transporte no válido");
     read_allocation_basis(input.allocation_basis);
     if (!is_rate(input.vat_ppm)) refuse("la tasa de IVA de importación debe estar entre 0 % y 100 %");
     if (!is_rate(input.notional_insurance_ppm)) refuse("el seguro teórico debe estar entre 0 % y 100 %");
@@ -104,9 +104,7 @@ ImportDetail create_import(Change& change, const optional<string>& eta) {
 }  // namespace
 
 AllocationBasis read_allocation_basis(string_view text) {
-    auto basis = find_text<AllocationBasis>(text);
-    if (!basis) refuse("criterio de reparto no válido");
-    return *basis;
+    return require_choice<AllocationBasis>(text, "criterio de reparto no válido");
 }
 
 bool is_currency(const View& view, const string& code) {

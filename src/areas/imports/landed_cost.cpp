@@ -75,8 +75,7 @@ private:
 
     void customs_value(const vector<Wide>& goods) {
         if (int64_t ppm = input_.notional_insurance_ppm.value_or(0); ppm > 0) {
-            int64_t insured =
-                std::max<int64_t>(sheet_.customs_fob_clp, 0);  // a mistyped freight may exceed the invoice
+            int64_t insured = not_below_zero(sheet_.customs_fob_clp);  // a mistyped freight may exceed the invoice
             if (has(seguro)) note("Hay un seguro contratado: no se usó el seguro teórico.");
             else spread(mul_div(insured, ppm, 1'000'000), goods, &Line::notional_insurance_clp);
         }
@@ -197,7 +196,7 @@ private:
 LandedCostSheet landed_cost_sheet(const LandedCostInput& input) { return Costing(input).sheet(); }
 
 vector<int64_t> allocate_amount(int64_t amount, vector<Wide> weights) {
-    for (Wide& weight : weights) weight = std::max<Wide>(weight, 0);
+    for (Wide& weight : weights) weight = not_below_zero(weight);
     Wide total = std::accumulate(weights.begin(), weights.end(), Wide(0));
     if (total == 0) std::ranges::fill(weights, 1), total = weights.size();
 

@@ -88,11 +88,10 @@ struct ImportLine {
            received_milli, hs_code, landed_unit_cost_e4, estimated_unit_cost_e4)
 
     // Only products arrive.
-    int64_t pending_milli() const { return product_id ? std::max<int64_t>(goods.qty_milli - received_milli, 0) : 0; }
+    int64_t pending_milli() const { return product_id ? not_below_zero(goods.qty_milli - received_milli) : 0; }
 };
 
-enum class ImportCostStatus { vigente, anulado };
-TEXTS(ImportCostStatus, vigente, anulado)
+ENUM(ImportCostStatus, vigente, anulado)
 
 struct ImportCost {
     int64_t id;

@@ -9,12 +9,11 @@ namespace {
 using enum ImportStage;
 
 ImportStage settable_stage(string_view text) {
-    auto stage = find_text<ImportStage>(text);
-    if (!stage) refuse("etapa no válida");
+    auto stage = require_choice<ImportStage>(text, "etapa no válida");
     if (stage == recibida) refuse("para pasar a Recibida, registra la recepción de la mercadería");
     if (stage == cerrada) refuse("usa “Cerrar importación” para fijar el costo final");
     if (stage == anulada) refuse("usa “Anular” e indica el motivo");
-    return *stage;
+    return stage;
 }
 
 void save_estimate(Change& change, const ImportDetail& import) {

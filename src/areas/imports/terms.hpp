@@ -6,44 +6,15 @@
 namespace orvane {
 
 // In the order of an import's life. Those before `recibida` are set by hand.
-enum class ImportStage {
-    cotizacion,
-    ordenada,
-    pagada,
-    produccion,
-    lista_despacho,
-    embarcada,
-    en_transito,
-    arribada,
-    internacion,
-    transporte_local,
-    recibida,
-    cerrada,
-    anulada
-};
-TEXTS(ImportStage, cotizacion, ordenada, pagada, produccion, lista_despacho, embarcada, en_transito, arribada,
-      internacion, transporte_local, recibida, cerrada, anulada)
+ENUM(ImportStage, cotizacion, ordenada, pagada, produccion, lista_despacho, embarcada, en_transito, arribada,
+     internacion, transporte_local, recibida, cerrada, anulada)
 
-enum class ImportCostKind {
-    flete,
-    seguro,
-    derechos,
-    iva_importacion,
-    agente_aduana,
-    gastos_portuarios,
-    almacenaje,
-    transporte_interno,
-    gastos_bancarios,
-    otros
-};
-TEXTS(ImportCostKind, flete, seguro, derechos, iva_importacion, agente_aduana, gastos_portuarios, almacenaje,
-      transporte_interno, gastos_bancarios, otros)
+ENUM(ImportCostKind, flete, seguro, derechos, iva_importacion, agente_aduana, gastos_portuarios, almacenaje,
+     transporte_interno, gastos_bancarios, otros)
 
-enum class AllocationBasis { valor, peso, volumen, unidades };
-TEXTS(AllocationBasis, valor, peso, volumen, unidades)
+ENUM(AllocationBasis, valor, peso, volumen, unidades)
 
-enum class TransportMode { maritimo, aereo, terrestre, courier, multimodal };
-TEXTS(TransportMode, maritimo, aereo, terrestre, courier, multimodal)
+ENUM(TransportMode, maritimo, aereo, terrestre, courier, multimodal)
 
 struct ImportStageTerm {
     ImportStage stage;

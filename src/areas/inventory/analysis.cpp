@@ -2,8 +2,8 @@
 
 #include "areas/inventory/advice.hpp"
 #include "areas/stock/value.hpp"
-#include "base/capped.hpp"
 #include "base/date.hpp"
+#include "base/money.hpp"
 
 #include <algorithm>
 #include <unordered_map>

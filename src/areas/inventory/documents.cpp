@@ -37,12 +37,7 @@ vector<LineProduct> require_products(const View& view, const vector<Line>& lines
     return products;
 }
 
-string units_text(int64_t milli) {  // 2500 as 2.5
-    string text = fmt::format("{}{}.{:03}", milli < 0 ? "-" : "", std::abs(milli) / 1000, std::abs(milli) % 1000);
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.back() == '.') text.pop_back();
-    return text;
-}
+string units_text(int64_t milli) { return decimal_text(milli, 3, '.'); }
 
 struct Supplier {
     int64_t id;

@@ -62,8 +62,7 @@ struct StockDocumentResult {
     RECORD(number, moved_lines)
 };
 
-enum class StockDocumentKind { ajuste, conteo, transferencia, ingreso };
-TEXTS(StockDocumentKind, ajuste, conteo, transferencia, ingreso)
+ENUM(StockDocumentKind, ajuste, conteo, transferencia, ingreso)
 
 struct StockDocument {
     string uid, number;
@@ -88,8 +87,7 @@ struct ReorderInput {
     RECORD(min_milli, safety_days, target_coverage_days, excess_coverage_days, lead_time_days)
 };
 
-enum class AdviceKind { comprar, no_comprar, exceso, sin_datos };
-TEXTS(AdviceKind, comprar, no_comprar, exceso, sin_datos)
+ENUM(AdviceKind, comprar, no_comprar, exceso, sin_datos)
 
 struct StockAdvice {
     AdviceKind kind;
@@ -98,8 +96,7 @@ struct StockAdvice {
     RECORD(kind, quantity_milli, explanation)
 };
 
-enum class StockStatus { sin_stock, riesgo_quiebre, bajo_minimo, exceso, sin_movimiento, ok };
-TEXTS(StockStatus, sin_stock, riesgo_quiebre, bajo_minimo, exceso, sin_movimiento, ok)
+ENUM(StockStatus, sin_stock, riesgo_quiebre, bajo_minimo, exceso, sin_movimiento, ok)
 
 struct StockRow {
     string uid, sku, name, unit;
@@ -130,8 +127,7 @@ struct WarehouseBalance {
     RECORD(warehouse_uid, warehouse_name, on_hand_milli, avg_cost_e4)
 };
 
-enum class MovementKind { entrada, salida, ajuste, transferencia_entrada, transferencia_salida, inicial };
-TEXTS(MovementKind, entrada, salida, ajuste, transferencia_entrada, transferencia_salida, inicial)
+ENUM(MovementKind, entrada, salida, ajuste, transferencia_entrada, transferencia_salida, inicial)
 
 struct KardexEntry {
     int64_t id;

@@ -8,8 +8,7 @@ namespace orvane {
 
 int64_t require_amount(Wide amount_minor);  // from one peso up to that
 
-enum class AccountKind { caja, banco, billetera };
-TEXTS(AccountKind, caja, banco, billetera)
+ENUM(AccountKind, caja, banco, billetera)
 
 struct MoneyAccount {
     string uid;
@@ -31,11 +30,9 @@ struct AccountInput {
     RECORD(kind, name, bank_name, account_label, opening_minor, opening_date)
 };
 
-enum class LedgerKind { cobro, pago, traspaso_entrada, traspaso_salida };
-TEXTS(LedgerKind, cobro, pago, traspaso_entrada, traspaso_salida)
+ENUM(LedgerKind, cobro, pago, traspaso_entrada, traspaso_salida)
 
-enum class PaymentStatus { vigente, anulado };
-TEXTS(PaymentStatus, vigente, anulado)
+ENUM(PaymentStatus, vigente, anulado)
 
 struct LedgerEntry {
     string date;

@@ -5,8 +5,7 @@
 
 namespace orvane {
 
-enum class DueKind { cobro, pago };
-TEXTS(DueKind, cobro, pago)
+ENUM(DueKind, cobro, pago)
 
 struct DueRow {
     DueKind kind;

@@ -6,8 +6,7 @@
 
 namespace orvane {
 
-enum class CalendarKind { cobro, pago, ingreso_recurrente, egreso_recurrente };
-TEXTS(CalendarKind, cobro, pago, ingreso_recurrente, egreso_recurrente)
+ENUM(CalendarKind, cobro, pago, ingreso_recurrente, egreso_recurrente)
 
 struct CalendarItem {
     string date;

@@ -26,8 +26,8 @@ sys_days nth_date(const RecurringItem& schedule, Date start, int steps) {
 }
 
 RecurringInput checked_schedule(const View& view, RecurringInput input) {
-    if (!find_text<RecurringDirection>(input.direction)) refuse("indica si es un ingreso o un egreso");
-    if (!find_text<Frequency>(input.frequency)) refuse("frecuencia no válida");
+    require_choice<RecurringDirection>(input.direction, "indica si es un ingreso o un egreso");
+    require_choice<Frequency>(input.frequency, "frecuencia no válida");
     input.description = require_text(input.description, 120, "describe el movimiento (hasta 120 caracteres)");
     require_amount(input.amount_minor);
     if (input.day_of_period && (*input.day_of_period < 1 || *input.day_of_period > 31))

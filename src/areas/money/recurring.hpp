@@ -6,11 +6,9 @@
 
 namespace orvane {
 
-enum class RecurringDirection { egreso, ingreso };
-TEXTS(RecurringDirection, egreso, ingreso)
+ENUM(RecurringDirection, egreso, ingreso)
 
-enum class Frequency { semanal, mensual, bimestral, trimestral, anual };
-TEXTS(Frequency, semanal, mensual, bimestral, trimestral, anual)
+ENUM(Frequency, semanal, mensual, bimestral, trimestral, anual)
 
 struct RecurringItem {
     int64_t id;

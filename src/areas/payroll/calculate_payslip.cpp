@@ -48,7 +48,7 @@ struct PayslipCalculation {
         relief += health();
         relief += unemployment();
         relief += saving();
-        result.tax_base = std::max<int64_t>(result.total_taxable - relief, 0);
+        result.tax_base = not_below_zero(result.total_taxable - relief);
         tax();
         family_allowance();
         items(false, result.other_earnings);
@@ -113,7 +113,7 @@ struct PayslipCalculation {
     void bases() {
         int64_t total = result.total_taxable = sum_of(result.taxable_earnings);
         auto afc_cap = uf_in_pesos(params.cap_afc_uf_e4, params.uf_e2);
-        auto capped = [&](optional<int64_t> cap) { return std::max<int64_t>(std::min(total, cap.value_or(total)), 0); };
+        auto capped = [&](optional<int64_t> cap) { return not_below_zero(std::min(total, cap.value_or(total))); };
         result.cap_pension = pension_cap.value_or(0);
         result.cap_afc = afc_cap.value_or(0);
         result.pension_base = capped(pension_cap);
@@ -224,7 +224,7 @@ struct PayslipCalculation {
         });
         auto& [up_to, factor_ppm, rebate] = params.tax_brackets[at];
         result.tax_bracket = at + 1;
-        result.tax = rounded(std::max<Wide>(Wide(factor_ppm) * base - Wide(rebate) * utm * 100, 0), million);
+        result.tax = rounded(not_below_zero(Wide(factor_ppm) * base - Wide(rebate) * utm * 100), million);
         string detail = factor_ppm == 0 ? format("Base {}: tramo exento (hasta {})", format_clp(base),
                                                  up_to ? utm_text(*up_to) : "")
                                         : format("{} × {} − {} × {}", format_clp(base), percent_text(factor_ppm),
@@ -233,7 +233,7 @@ struct PayslipCalculation {
     }
 
     void family_allowance() {
-        int64_t loads = std::max<int64_t>(worker.family_loads, 0) + 2 * std::max<int64_t>(worker.invalid_loads, 0);
+        int64_t loads = not_below_zero(worker.family_loads) + 2 * not_below_zero(worker.invalid_loads);
         if (loads == 0) return;
         auto& rule = params.family_allowance;
         if (!rule || rule->brackets.empty())
@@ -285,7 +285,7 @@ struct PayslipCalculation {
         result.total_earnings = result.total_taxable + sum_of(result.other_earnings);
         result.total_deductions = sum_of(result.legal_deductions) + sum_of(result.other_deductions);
         result.net = result.total_earnings - result.total_deductions;
-        result.advance = std::max<int64_t>(input.advance, 0);
+        result.advance = not_below_zero(input.advance);
         result.to_pay = result.net - result.advance;
         result.employer_total = sum_of(result.employer);
         result.employer_cost = result.total_earnings + result.employer_total;

@@ -60,7 +60,7 @@ struct SeveranceCalculation {
         }
         result.service_years = months / 12;
         result.service_months = months % 12;
-        result.service_days = std::max<int64_t>(days, 0);  // February is too short to pay back a start on the 31st
+        result.service_days = not_below_zero(days);  // February is too short to pay back a start on the 31st
     }
 
     void cap() {

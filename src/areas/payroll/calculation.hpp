@@ -15,6 +15,5 @@ optional<uint32_t> lre_cause(TerminationCause cause);
 int64_t sum_of(const vector<PayLine>& lines);
 optional<int64_t> uf_in_pesos(int64_t amount_uf_e4, int64_t uf_e2);  // none unless both are known
 void add_deductions(vector<PayLine>& lines, const vector<DeductionItem>& deductions);
-string decimal_text(int64_t value, int decimals);  // (47500, 4) is 4,75
 
 }  // namespace orvane

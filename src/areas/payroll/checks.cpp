@@ -45,9 +45,9 @@ void check_tax_brackets(const vector<TaxBracket>& brackets) {
 }  // namespace
 
 Terms checked_terms(Terms terms, bool is_owner) {
-    if (!find_text<ContractKind>(terms.contract)) refuse("tipo de contrato no válido");
-    if (!find_text<GratificationMode>(terms.gratification)) refuse("tipo de gratificación no válido");
-    if (!find_text<HealthKind>(terms.health)) refuse("sistema de salud no válido");
+    require_choice<ContractKind>(terms.contract, "tipo de contrato no válido");
+    require_choice<GratificationMode>(terms.gratification, "tipo de gratificación no válido");
+    require_choice<HealthKind>(terms.health, "sistema de salud no válido");
     if (terms.base_salary <= 0) refuse("ingresa el {}", is_owner ? "monto del sueldo empresarial" : "sueldo base");
     if (!within(terms.weekly_hours, 1, 60)) refuse("la jornada semanal debe estar entre 1 y 60 horas");
     if (!is_rate(terms.overtime_surcharge_ppm)) refuse("el recargo de las horas extra debe estar entre 0 % y 100 %");

@@ -87,20 +87,18 @@ PayslipView draft_payslip(const Worker& worker, const PayslipMonth& month, const
     slip.default_pay_date = period_bounds(given.period).last;
 
     if (worker.terms.afp && !slip.input.worker.afp_ppm)
-        slip.result.add_first(
-            {nullopt, NoteSeverity::falta,
-             fmt::format("Falta la tasa de la AFP {} en los indicadores del mes{}.", *worker.terms.afp,
-                         given.indicators.afp.empty() ? "" : " (revisa que el nombre coincida)")});
+        slip.result.add_first(NoteSeverity::falta,
+                              fmt::format("Falta la tasa de la AFP {} en los indicadores del mes{}.", *worker.terms.afp,
+                                          given.indicators.afp.empty() ? "" : " (revisa que el nombre coincida)"));
     if (given.from_period)
-        slip.result.add_first(
-            {nullopt, NoteSeverity::falta,
-             fmt::format("Los indicadores de este mes no están confirmados: se están usando los de {}."
-                         " Revísalos y guárdalos antes de emitir.",
-                         *given.from_period)});
+        slip.result.add_first(NoteSeverity::falta,
+                              fmt::format("Los indicadores de este mes no están confirmados: se están usando los de {}."
+                                          " Revísalos y guárdalos antes de emitir.",
+                                          *given.from_period));
     else if (!given.saved)
         slip.result.add_first(
-            {nullopt, NoteSeverity::falta,
-             "Faltan los indicadores del mes (UF, UTM, topes, tasas de AFP y tabla del impuesto único)."});
+            NoteSeverity::falta,
+            "Faltan los indicadores del mes (UF, UTM, topes, tasas de AFP y tabla del impuesto único).");
     return slip;
 }
 

@@ -25,12 +25,4 @@ void add_deductions(vector<PayLine>& lines, const vector<DeductionItem>& deducti
         if (amount != 0) lines.push_back({"descuento", label, amount, lre});
 }
 
-string decimal_text(int64_t value, int decimals) {
-    string text = fmt::format("{:0{}}", std::abs(value), decimals + 1);
-    text.insert(text.size() - decimals, ",");
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.back() == ',') text.pop_back();
-    return value < 0 ? "-" + text : text;
-}
-
 }  // namespace orvane

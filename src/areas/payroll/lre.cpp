@@ -3,6 +3,7 @@
 #include "areas/payroll/calculation.hpp"
 #include "areas/payroll/codes.hpp"
 #include "base/date.hpp"
+#include "base/money.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -69,7 +70,7 @@ struct LreLine {
 
     Amounts amounts() {
         auto& result = slip.result;
-        Amounts amounts{{advances, std::max<int64_t>(result.advance, 0)}};
+        Amounts amounts{{advances, not_below_zero(result.advance)}};
         for (auto* lines : {&result.taxable_earnings, &result.legal_deductions})
             for (auto& line : *lines)
                 if (line.lre) amounts[*line.lre] += line.amount;
@@ -120,8 +121,8 @@ struct LreLine {
             {1108, terms.disability},
             {1109, terms.pensioner},
             {1151, terms.afc},
-            {1111, std::max<int64_t>(terms.family_loads, 0)},
-            {1113, std::max<int64_t>(terms.invalid_loads, 0)},
+            {1111, not_below_zero(terms.family_loads)},
+            {1113, not_below_zero(terms.invalid_loads)},
             {1115, std::clamp<int64_t>(slip.input.days, 0, 30)},
             {1118, terms.young_subsidy},
             {1155, terms.apv.has_value()},
@@ -171,8 +172,7 @@ LreFile write_lre(const string& business_rut, const string& period, const Payrol
         Cells person = line.person(period);
         file.content += csv_line([&](auto& column) {
             if (column.code < 2000) return person[column.code];
-            return std::to_string(column.code < 5000 ? std::max<int64_t>(amounts[column.code], 0)
-                                                     : totals[column.code]);
+            return std::to_string(column.code < 5000 ? not_below_zero(amounts[column.code]) : totals[column.code]);
         });
         if (totals[net_total] != payslip.snapshot.result.to_pay) unbalanced.push_back(payslip.snapshot.worker.name);
     }

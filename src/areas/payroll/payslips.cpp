@@ -50,14 +50,12 @@ PayslipView frozen_payslip(Snapshot frozen, const string& period) {
 PayslipView payslip_view(const Worker& worker, const optional<PayslipRow>& row, const IndicatorsView& indicators) {
     if (!row) return draft_payslip(worker, {}, indicators);
     auto frozen = row->status == borrador ? nullopt : read_stored<Snapshot>(row->snapshot_json);
-    PayslipView slip =
-        frozen
-            ? frozen_payslip(std::move(*frozen), row->period)
-            : draft_payslip(worker, read_stored<PayslipMonth>(row->inputs_json).value_or(PayslipMonth{}), indicators);
+    PayslipView slip = frozen ? frozen_payslip(std::move(*frozen), row->period)
+                              : draft_payslip(worker, stored_or_default<PayslipMonth>(row->inputs_json), indicators);
     if (!frozen && row->status != borrador)
-        slip.result.add_first({nullopt, NoteSeverity::falta,
-                               "No se pudo leer esta liquidación tal como se emitió:"
-                               " sus cifras están recalculadas con los datos de hoy."});
+        slip.result.add_first(NoteSeverity::falta,
+                              "No se pudo leer esta liquidación tal como se emitió:"
+                              " sus cifras están recalculadas con los datos de hoy.");
     slip.id = row->id;
     slip.status = row->status;
     slip.pay_date = row->pay_date;

@@ -9,21 +9,10 @@ namespace orvane {
 
 // --- People ---
 
-enum class TerminationCause {
-    mutuo_acuerdo,
-    renuncia,
-    muerte,
-    vencimiento_plazo,
-    conclusion_obra,
-    necesidades_empresa,
-    desahucio,
-    art160
-};
-TEXTS(TerminationCause, mutuo_acuerdo, renuncia, muerte, vencimiento_plazo, conclusion_obra, necesidades_empresa,
-      desahucio, art160)
+ENUM(TerminationCause, mutuo_acuerdo, renuncia, muerte, vencimiento_plazo, conclusion_obra, necesidades_empresa,
+     desahucio, art160)
 
-enum class ApvRegime { a, b };
-TEXTS(ApvRegime, a, b)
+ENUM(ApvRegime, a, b)
 
 struct Apv {  // voluntary pension saving
     ApvRegime regime;
@@ -113,8 +102,7 @@ struct AfcRates {  // unemployment insurance
     RECORD((may_miss, worker_indefinite_ppm), (may_miss, employer_indefinite_ppm), (may_miss, employer_fixed_ppm))
 };
 
-enum class EmployerRateBase { pension, afc };
-TEXTS(EmployerRateBase, pension, afc)
+ENUM(EmployerRateBase, pension, afc)
 
 struct EmployerRate {
     string code, label;
@@ -148,8 +136,7 @@ struct AllowanceRule {
     RECORD((may_miss, brackets), (may_miss, full_days))
 };
 
-enum class HealthDeduction { up_to_cap, legal_only };
-TEXTS(HealthDeduction, up_to_cap, legal_only)
+ENUM(HealthDeduction, up_to_cap, legal_only)
 
 struct PayrollParams {
     int64_t uf_e2 = 0, utm = 0, imm = 0, cap_pension_uf_e4 = 0, cap_afc_uf_e4 = 0, health_ppm = 0;
@@ -209,14 +196,11 @@ struct PayslipMonth {  // what the user enters for one month
     RECORD(days, (may_miss, overtime_hours_e2), (may_miss, items), (may_miss, deductions), (may_miss, advance))
 };
 
-enum class ContractKind { indefinido, plazo_fijo, sin_contrato };
-TEXTS(ContractKind, indefinido, plazo_fijo, sin_contrato)
+ENUM(ContractKind, indefinido, plazo_fijo, sin_contrato)
 
-enum class GratificationMode { ninguna, art50, fija };
-TEXTS(GratificationMode, ninguna, art50, fija)
+ENUM(GratificationMode, ninguna, art50, fija)
 
-enum class HealthKind { fonasa, isapre, ninguna };
-TEXTS(HealthKind, fonasa, isapre, ninguna)
+ENUM(HealthKind, fonasa, isapre, ninguna)
 
 struct Health {
     HealthKind kind = HealthKind::fonasa;
@@ -286,8 +270,7 @@ struct Snapshot {  // what emission freezes
     RECORD(worker, month, input, result, indicators_source)
 };
 
-enum class PayslipStatus { nueva, borrador, emitida, anulada };  // nothing is stored of a new one
-TEXTS(PayslipStatus, nueva, borrador, emitida, anulada)
+ENUM(PayslipStatus, nueva, borrador, emitida, anulada)  // nothing is stored of a new one
 
 struct PayslipView {
     optional<int64_t> id;
@@ -327,8 +310,7 @@ struct PayrollMonth {
     RECORD(period, indicators_saved, indicators_from, rows, voided, total_to_pay, total_tax, total_employer_cost)
 };
 
-enum class PreviredKind { afp, apv, salud, afc, seguro_social, mutual, otro, asignacion };  // in the order shown
-TEXTS(PreviredKind, afp, apv, salud, afc, seguro_social, mutual, otro, asignacion)
+ENUM(PreviredKind, afp, apv, salud, afc, seguro_social, mutual, otro, asignacion)  // in the order shown
 
 struct PreviredRow {
     string institution;

@@ -24,7 +24,7 @@ IndicatorsView load_indicators(const View& view, const string& period) {
         " ORDER BY period DESC LIMIT 1",
         period);
     if (!row) return {period};
-    IndicatorsView month{period, read_stored<Indicators>(row->indicators_json).value_or(Indicators{}), row->source,
+    IndicatorsView month{period, stored_or_default<Indicators>(row->indicators_json), row->source,
                          row->period == period};
     if (month.saved) month.updated_at = row->updated_at;
     else month.from_period = row->period;

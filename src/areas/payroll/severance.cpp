@@ -38,21 +38,21 @@ SeveranceView severance(View& view, int64_t worker_id, const SeveranceForm& form
         .notice_given = form.notice_given,
         .base_172 = form.base_172.value_or(suggested_base),
         .vacation_base = form.vacation_base.value_or(worker.terms.base_salary),
-        .pending_vacation_days_e2 = std::max<int64_t>(form.pending_vacation_days_e2, 0),
-        .vacation_taken_days_e2 = std::max<int64_t>(form.vacation_taken_days_e2, 0),
-        .afc_offset = std::max<int64_t>(form.afc_offset, 0),
+        .pending_vacation_days_e2 = not_below_zero(form.pending_vacation_days_e2),
+        .vacation_taken_days_e2 = not_below_zero(form.vacation_taken_days_e2),
+        .afc_offset = not_below_zero(form.afc_offset),
         .deductions = form.deductions,
     };
     if (input.rules.uf_e2 <= 0) input.rules.uf_e2 = month.indicators.params.uf_e2;
 
     SeveranceResult result = calculate_severance(input);
     if (worker.is_owner)
-        result.add_first({nullopt, NoteSeverity::aviso,
-                          "El sueldo empresarial no nace de un contrato de trabajo:"
-                          " normalmente no hay finiquito ni indemnizaciones. Confírmalo con tu contador."});
+        result.add_first(NoteSeverity::aviso,
+                         "El sueldo empresarial no nace de un contrato de trabajo:"
+                         " normalmente no hay finiquito ni indemnizaciones. Confírmalo con tu contador.");
     if (!month.saved)
-        result.add_first({nullopt, NoteSeverity::falta,
-                          "Faltan los indicadores del mes anterior al término (UF y reglas del finiquito)."});
+        result.add_first(NoteSeverity::falta,
+                         "Faltan los indicadores del mes anterior al término (UF y reglas del finiquito).");
     return {worker, form, input, result, suggested_base, month.period, month.saved};
 }
 

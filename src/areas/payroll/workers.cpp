@@ -25,7 +25,7 @@ const string select_workers =
     "SELECT id, rut, name, is_owner, position, start_date, end_date, active, terms_json FROM workers ";
 
 Worker worker_from_row(const WorkerRow& row) {
-    Terms terms = read_stored<Terms>(row.terms_json).value_or(Terms{});
+    Terms terms = stored_or_default<Terms>(row.terms_json);
     return {row.id, row.rut, row.name, row.is_owner, row.position, row.start_date, row.end_date, row.active, terms};
 }
 

@@ -29,7 +29,6 @@ PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, co
 PurchaseDetail find_purchase(const View& view, const string& uid);  // without its lists
 PurchaseOrderDetail find_order(const View& view, const string& uid);
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id);
-string require_void_reason(const string& reason);
 
 PricedLines price_buy_lines(View& view, const vector<BuyLineInput>& lines);
 

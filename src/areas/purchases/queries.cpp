@@ -1,5 +1,4 @@
 #include "areas/purchases/purchases.hpp"
-#include "base/text.hpp"
 
 namespace orvane {
 namespace {
@@ -100,10 +99,6 @@ PurchaseOrderDetail purchase_order_detail(View& view, const string& uid) {
         order.id);
     order.timeline = timeline(view, "orden_compra", uid, "Modificado");
     return order;
-}
-
-string require_void_reason(const string& reason) {
-    return require_text(reason, 500, "escribe el motivo de la anulación");
 }
 
 }  // namespace orvane

@@ -7,13 +7,11 @@
 
 namespace orvane {
 
-enum class PurchaseStatus { registrada, anulada };
-TEXTS(PurchaseStatus, registrada, anulada)
+ENUM(PurchaseStatus, registrada, anulada)
 
 // Nothing here makes an order "despachada_proveedor" or "cerrada"; the schema knows them, so one that is must still be
 // shown.
-enum class OrderStatus { borrador, emitida, despachada_proveedor, parcial, recibida, cerrada, anulada };
-TEXTS(OrderStatus, borrador, emitida, despachada_proveedor, parcial, recibida, cerrada, anulada)
+ENUM(OrderStatus, borrador, emitida, despachada_proveedor, parcial, recibida, cerrada, anulada)
 
 struct PurchaseSummary {  // a purchase as lists show it
     string uid, number, supplier_name;

@@ -11,7 +11,6 @@ namespace {
 using enum ColumnKind;
 
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
-Wide above_zero(Wide amount) { return std::max<Wide>(amount, 0); }
 string account_label(const string& code, const string& name) { return code + " " + name; }
 
 ReportKpi figure(string label, Wide amount, bool good) {
@@ -128,7 +127,7 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
     Wide unbalanced = 0, result = 0;
     for (auto& sum : accounts_for_report(request.view, request.from, request.to)) {
         auto& [account, debit, credit] = sum;
-        Wide debtor = above_zero(debit - credit), creditor = above_zero(credit - debit);
+        Wide debtor = not_below_zero(debit - credit), creditor = not_below_zero(credit - debit);
         if (of_result(sum)) add(account.code, account.name, {debit, credit, debtor, creditor, 0, 0, debtor, creditor});
         else add(account.code, account.name, {debit, credit, debtor, creditor, debtor, creditor, 0, 0});
         unbalanced += debit - credit;
@@ -136,7 +135,7 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
     }
     // The result levels both pairs of columns.
     string outcome = result >= 0 ? "Utilidad del período" : "Pérdida del período";
-    Wide profit = above_zero(result), loss = above_zero(-result);
+    Wide profit = not_below_zero(result), loss = not_below_zero(-result);
     add({}, outcome, {0, 0, 0, 0, loss, profit, profit, loss});
     report.total("Total", {"debitos", "creditos", "deudor", "acreedor", "activo", "pasivo", "perdidas", "ganancias"});
     report.kpis = {difference("Diferencia débitos − créditos", unbalanced),

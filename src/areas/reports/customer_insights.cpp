@@ -68,17 +68,16 @@ vector<Buyer> buyers(const View& view) {
         "SELECT id, uid, name, rut, 0, 0, 0 FROM customers NOT INDEXED"
         " WHERE archived_at IS NULL ORDER BY id");
     auto buyer = all.begin();
-    view.company.db.select(
+    view.each_row(
         "SELECT customer_id, unixepoch(issue_date) / 86400 FROM sales s INDEXED BY idx_sales_days"
         " WHERE " COUNTED_SALES " AND customer_id IS NOT NULL ORDER BY 1, 2",
         {}, [&](Row& row) {
             const int64_t id = row.integer(), day = row.integer();
             while (buyer != all.end() && buyer->id < id) ++buyer;
-            if (buyer == all.end() || buyer->id != id) return true;  // archived
+            if (buyer == all.end() || buyer->id != id) return;  // archived
             auto& [count, first_day, last_day] = buyer->purchases;
             last_day = day;
             if (++count == 1) first_day = day;
-            return true;
         });
     return all;
 }
@@ -89,14 +88,13 @@ struct Year {
 
 std::unordered_map<int64_t, Year> last_year_by_customer(const View& view) {
     std::unordered_map<int64_t, Year> years;
-    view.company.db.select("SELECT ifnull(customer_id, 0), net_minor + exempt_minor, cost_minor FROM " SALES_SUMS
+    view.each_row("SELECT ifnull(customer_id, 0), net_minor + exempt_minor, cost_minor FROM " SALES_SUMS
                            " WHERE " COUNTED_SALES " AND issue_date >= ?1",
                            {add_days(view.today, -364)}, [&](Row& row) {
                                auto& year = years[row.integer()];
                                ++year.purchases;
                                year.net_minor += row.integer();
                                year.cost_minor += row.integer();
-                               return true;
                            });
     return years;
 }

@@ -10,11 +10,6 @@ namespace {
 
 constexpr size_t most_file_bytes = 200 * 1024 * 1024;
 
-struct ExportedReport {
-    string archivo;
-    RECORD(archivo)
-};
-
 Bytes from_base64(const string& text) {
     const size_t padding = text.ends_with("==") ? 2 : text.ends_with('='), size = text.size() / 4 * 3;
     if (size > most_file_bytes + padding) refuse("el archivo es demasiado grande");
@@ -35,7 +30,7 @@ Job<void> save_report_file(Program& program, const string& report_id, const stri
     return in_background(program, [=, content = from_base64(bytes)](OpenCompany& company) {
         write_export(place, content);
         Change change(company);
-        change.audit("reporte.exportar", "reporte", report_id, {}, to_json(ExportedReport{path(chosen).filename()}));
+        change.audit("reporte.exportar", "reporte", report_id, {}, audit_json({{"archivo", place.filename()}}));
         change.commit();
     });
 }

@@ -5,8 +5,7 @@
 
 namespace orvane {
 
-enum class Quadrant { estrella, volumen, oportunidad, revisar, sin_ventas, sin_datos };
-TEXTS(Quadrant, estrella, volumen, oportunidad, revisar, sin_ventas, sin_datos)
+ENUM(Quadrant, estrella, volumen, oportunidad, revisar, sin_ventas, sin_datos)
 
 struct ProductInsight {
     string uid, sku, name;
@@ -46,8 +45,7 @@ struct TrendMonth {
     RECORD(month, qty_milli, net_minor, cost_minor)
 };
 
-enum class CustomerState { nuevo, activo, en_riesgo, perdido, ocasional, sin_compras };
-TEXTS(CustomerState, nuevo, activo, en_riesgo, perdido, ocasional, sin_compras)
+ENUM(CustomerState, nuevo, activo, en_riesgo, perdido, ocasional, sin_compras)
 
 struct CustomerInsight {
     string uid, name;

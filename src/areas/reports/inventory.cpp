@@ -4,8 +4,8 @@
 #include "areas/reports/sold.hpp"
 #include "areas/reports/wording.hpp"
 #include "areas/stock/value.hpp"
-#include "base/capped.hpp"
 #include "base/date.hpp"
+#include "base/money.hpp"
 
 #include <algorithm>
 
@@ -32,7 +32,7 @@ void inventory_valuation(const ReportRequest& request, ReportResult& report) {
     const int period_days = days_between(request.from, request.to) + 1;
     int64_t with_stock = 0, idle = 0, idle_minor = 0;
     for (auto& product : products) {
-        const int64_t value = values[product.id], there_milli = std::max<int64_t>(product.on_hand_milli, 0);
+        const int64_t value = values[product.id], there_milli = not_below_zero(product.on_hand_milli);
         const Sold& sold = sales[product.id];
         report.add({product.sku, product.name, product.category, product.on_hand_milli, product.unit,
                     scaled(product.avg_cost_e4, 1, 10'000), value, sold.qty_milli, scaled(sold.cost_minor, 100, value),

@@ -48,10 +48,9 @@ void add_by_age(const string& today, const vector<OpenDebt>& debts, const char* 
 // What a statement over the period, ?1 to ?2, answers as a month and an amount. A month without a row reads as 0.
 map<string, int64_t> amounts_by_month(const ReportRequest& request, string_view sql) {
     map<string, int64_t> amounts;
-    request.view.company.db.select(sql, {request.from, request.to}, [&](Row& row) {
+    request.view.each_row(sql, {request.from, request.to}, [&](Row& row) {
         string month(row.text());
         amounts[month] += row.integer();
-        return true;
     });
     return amounts;
 }

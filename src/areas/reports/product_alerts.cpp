@@ -2,7 +2,7 @@
 #include "areas/reports/alert_rules.hpp"
 #include "areas/reports/report.hpp"
 #include "areas/stock/value.hpp"
-#include "base/capped.hpp"
+#include "base/money.hpp"
 
 namespace orvane {
 namespace {

@@ -5,8 +5,8 @@
 #include "areas/reports/sold.hpp"
 #include "areas/reports/wording.hpp"
 #include "areas/stock/value.hpp"
-#include "base/capped.hpp"
 #include "base/date.hpp"
+#include "base/money.hpp"
 #include "base/month.hpp"
 #include "base/text.hpp"
 

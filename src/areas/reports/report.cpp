@@ -1,6 +1,6 @@
 #include "areas/reports/report.hpp"
 
-#include "base/capped.hpp"
+#include "base/money.hpp"
 
 #include <algorithm>
 

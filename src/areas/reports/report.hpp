@@ -13,8 +13,7 @@ namespace orvane {
 enum class ColumnKind { text, rut, date, month, count, money, fx, qty, pct, ratio, days };
 TEXTS(ColumnKind, text, rut, date, month, int, money, fx, qty, pct, ratio, days)
 
-enum class KpiTone { success, warning, danger };
-TEXTS(KpiTone, success, warning, danger)
+ENUM(KpiTone, success, warning, danger)
 
 struct ReportCell {
     std::variant<std::monostate, int64_t, string> value;

@@ -42,14 +42,13 @@ vector<SalesSum> monthly_sales(const View& view, const string& from, const strin
 
 void each_counted_line(const View& view, const string& from, const string& to,
                        const function<void(const CountedLine&)>& visit) {
-    view.company.db.select(
+    view.each_row(
         "SELECT s.id, ifnull(i.product_id, 0), iif(i.product_id IS NULL, i.description, ''), s.issue_date,"
         " i.qty_milli, i.net_minor, ifnull(i.cost_minor, 0) FROM " SALES_SUMS
         " CROSS JOIN sale_items i INDEXED BY idx_sale_items_sums ON i.sale_id = s.id"
         " WHERE " COUNTED_SALES " AND s.issue_date BETWEEN ?1 AND ?2 ORDER BY s.issue_date",
         {from, to}, [&](Row& row) {
             visit({row.integer(), row.integer(), row.text(), row.text(), row.integer(), row.integer(), row.integer()});
-            return true;
         });
 }
 

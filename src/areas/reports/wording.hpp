@@ -1,7 +1,7 @@
 // How reports, alerts and insights write numbers into their sentences.
 #pragma once
 
-#include "base/counted.hpp"
+#include "base/money.hpp"
 
 namespace orvane {
 

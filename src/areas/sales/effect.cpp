@@ -106,7 +106,7 @@ RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id,
 SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input) {
     Sale sale = sale_by_uid(change, uid);
     if (!sale.open()) refuse("esta venta ya fue efectuada o anulada");
-    SaleTerms terms = read_stored<SaleTerms>(sale.terms_json).value_or(SaleTerms());
+    SaleTerms terms = stored_or_default<SaleTerms>(sale.terms_json);
     bool on_credit = input.mode == "credito";
     if (!on_credit && input.mode != "contado") refuse("forma de pago no válida");
     optional<string> due_date;

@@ -14,7 +14,7 @@ struct StoredPromotion {
 };
 
 PromotionEntry complete(const View& view, const StoredPromotion& stored) {
-    PromotionEntry entry{stored.head, read_stored<PromoRule>(stored.rule_json).value_or(PromoRule{}), stored.validity};
+    PromotionEntry entry{stored.head, stored_or_default<PromoRule>(stored.rule_json), stored.validity};
     string rule = to_json(entry.rule);
     entry.products = view.rows<PromoProduct>(
         "SELECT p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, iif(?2, p.avg_cost_e4, 0),"
@@ -120,9 +120,8 @@ vector<PromotionEntry> promotions(View& view) {
 
 vector<PromotionEntry> save_promotion(Change& change, const optional<string>& uid, const PromotionInput& input) {
     string name = require_text(input.name, 120, "el nombre de la promoción es obligatorio (hasta 120 caracteres)");
-    auto kind = find_text<PromotionKind>(input.kind);
-    if (!kind) refuse("tipo de promoción no válido");
-    string rule = to_json(checked(change, *kind, input.rule));
+    auto kind = require_choice<PromotionKind>(input.kind, "tipo de promoción no válido");
+    string rule = to_json(checked(change, kind, input.rule));
     auto starts_on = optional_date("la fecha de inicio", input.starts_on),
          ends_on = optional_date("la fecha de término", input.ends_on);
     if (starts_on && ends_on && *ends_on < *starts_on) refuse("la promoción termina antes de empezar");
@@ -133,14 +132,14 @@ vector<PromotionEntry> save_promotion(Change& change, const optional<string>& ui
             "UPDATE promotions SET name = ?2, kind = ?3, rule_json = ?4, starts_on = ?5, ends_on = ?6, active = ?7,"
             " notes = ?8, updated_at = ?9"
             " WHERE id = ?1",
-            find_promotion(change, *uid).id, name, *kind, rule, starts_on, ends_on, input.active, notes, change.now);
+            find_promotion(change, *uid).id, name, kind, rule, starts_on, ends_on, input.active, notes, change.now);
         change.note("promocion.editar", "promocion", *uid, fmt::format("Promoción «{}» modificada", name));
     } else {
         string created = change.new_uid();
         change.run(
             "INSERT INTO promotions (uid, name, kind, rule_json, starts_on, ends_on, active, notes, created_at)"
             " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",
-            created, name, *kind, rule, starts_on, ends_on, input.active, notes, change.now);
+            created, name, kind, rule, starts_on, ends_on, input.active, notes, change.now);
         change.note("promocion.crear", "promocion", created, fmt::format("Promoción «{}» creada", name));
     }
     return promotions(change);

@@ -5,11 +5,9 @@
 
 namespace orvane {
 
-enum class PromotionKind { pack, cantidad, lleva_paga, cliente, preferencial };
-TEXTS(PromotionKind, pack, cantidad, lleva_paga, cliente, preferencial)
+ENUM(PromotionKind, pack, cantidad, lleva_paga, cliente, preferencial)
 
-enum class PromotionStatus { activa, programada, vencida, pausada };
-TEXTS(PromotionStatus, activa, programada, vencida, pausada)
+ENUM(PromotionStatus, activa, programada, vencida, pausada)
 
 struct PromoItem {
     string product_uid;

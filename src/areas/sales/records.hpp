@@ -115,8 +115,7 @@ struct SaleDetail {
            quote_number, payments, external_ref, void_reason, chain, timeline, terms, dispatch)
 };
 
-enum class QuoteStatus { borrador, enviada, aceptada, rechazada, vencida, convertida, anulada };
-TEXTS(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)
+ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)
 
 struct QuoteListRow {
     string uid, number, customer_name, issue_date;

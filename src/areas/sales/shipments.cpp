@@ -75,11 +75,11 @@ vector<Shipment> shipments(View& view, const optional<string>& sale_uid) {
 }
 
 Shipment save_shipment(Change& change, const optional<string>& uid, const ShipmentInput& input) {
-    auto status = input.status.empty() ? ShipmentStatus::no_despachado : find_text<ShipmentStatus>(input.status);
-    if (!status) refuse("estado del envío no válido");
+    auto status = input.status.empty() ? ShipmentStatus::no_despachado
+                                       : require_choice<ShipmentStatus>(input.status, "estado del envío no válido");
     Delivery to = checked_texts(input.delivery);
     auto notes = optional_text(input.notes, 1000, "las notas");
-    set_dates(to, input.delivery, *status, change.today);
+    set_dates(to, input.delivery, status, change.today);
     optional<SaleRef> sale;
     if (given(input.sale_uid)) sale = find_sale(change, *input.sale_uid);
     optional<int64_t> customer = sale ? sale->customer_id : nullopt;
@@ -99,14 +99,14 @@ Shipment save_shipment(Change& change, const optional<string>& uid, const Shipme
         " address = ?9, commune = ?10, city = ?11, region = ?12, shipped_on = ?13, delivered_on = ?14,"
         " status = ?15, notes = ?16, updated_at = ?17 WHERE uid = ?1",
         stored_uid, sale ? optional(sale->id) : nullopt, customer, to.carrier, to.tracking, to.first_name, to.last_name,
-        to.phone, to.address, to.commune, to.city, to.region, to.shipped_on, to.delivered_on, *status, notes,
+        to.phone, to.address, to.commune, to.city, to.region, to.shipped_on, to.delivered_on, status, notes,
         before ? optional(change.now) : nullopt);
 
     Shipment shipment = find_shipment(change, stored_uid);
-    string text = !before ? fmt::format("{} creado · {}", shipment.number, label(*status))
-                  : before->status == *status
+    string text = !before ? fmt::format("{} creado · {}", shipment.number, label(status))
+                  : before->status == status
                       ? shipment.number + " actualizado"
-                      : fmt::format("{}: {} → {}", shipment.number, label(before->status), label(*status));
+                      : fmt::format("{}: {} → {}", shipment.number, label(before->status), label(status));
     if (sale) change.note("envio.guardar", "venta", *input.sale_uid, text);
     else change.note("envio.guardar", "envio", stored_uid, text);
     return shipment;

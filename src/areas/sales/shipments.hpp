@@ -5,8 +5,7 @@
 
 namespace orvane {
 
-enum class ShipmentStatus { no_despachado, en_camino, entregado, no_entregado };
-TEXTS(ShipmentStatus, no_despachado, en_camino, entregado, no_entregado)
+ENUM(ShipmentStatus, no_despachado, en_camino, entregado, no_entregado)
 
 struct Delivery {
     optional<string> carrier, tracking, first_name, last_name, phone, address, commune, city, region, shipped_on,

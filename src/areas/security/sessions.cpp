@@ -56,8 +56,7 @@ void sign_in(OpenCompany& company, const string& username, const string& passwor
         company.db.run("UPDATE users SET failed_attempts = failed_attempts + 1, locked_until = ?2 WHERE id = ?1",
                        user->id, locked_until);
     }
-    append_audit(company.db,
-                 {user->username, right ? "sesion.iniciar" : "sesion.fallida", "usuario", user->uid, {}, {}, {}});
+    append_audit(company.db, {user->username, right ? "sesion.iniciar" : "sesion.fallida", "usuario", user->uid});
     auto signed_in = right ? optional(load_user(company.db, user->uid)) : nullopt;
     transaction.commit();
     if (!right) bad_credentials();

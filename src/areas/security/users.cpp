@@ -25,8 +25,7 @@ UserRow read_user(const View& view, const string& uid) {
 string require_username(const string& text) {
     string username = lower(trim(text));
     auto allowed = [](char byte) {
-        return ('a' <= byte && byte <= 'z') || ('0' <= byte && byte <= '9') || byte == '.' || byte == '-' ||
-               byte == '_';
+        return ('a' <= byte && byte <= 'z') || is_digit(byte) || byte == '.' || byte == '-' || byte == '_';
     };
     if (username.size() < 2 || username.size() > 60 || !std::ranges::all_of(username, allowed))
         refuse("el usuario debe tener entre 2 y 60 caracteres: letras sin tilde, números, punto o guion");

@@ -1,6 +1,6 @@
 #include "areas/stock/value.hpp"
 
-#include "base/capped.hpp"
+#include "base/money.hpp"
 
 namespace orvane {
 namespace {
@@ -32,7 +32,7 @@ std::unordered_map<int64_t, int64_t> by_product(const vector<Balance>& balances)
     }
     std::unordered_map<int64_t, int64_t> values;
     for (auto& [id, holding] : holdings)
-        if (holding.on_hand_milli > 0) values[id] = std::max<int64_t>(capped(pesos(holding.value_e7)), 0);
+        if (holding.on_hand_milli > 0) values[id] = not_below_zero(capped(pesos(holding.value_e7)));
     return values;
 }
 

@@ -1,7 +1,6 @@
 // What both tax forms are made of: amounts of pesos under the codes of their boxes.
 #pragma once
 
-#include "base/capped.hpp"
 #include "base/limits.hpp"
 #include "base/money.hpp"
 #include "base/notes.hpp"
@@ -21,7 +20,6 @@ using Codes = map<uint32_t, int64_t>;
 using Sums = map<uint32_t, Wide>;
 
 inline Wide at_rate(Wide amount, int64_t rate_ppm) { return div_round(amount * rate_ppm, 1'000'000); }
-inline Wide not_below_zero(Wide amount) { return std::max<Wide>(amount, 0); }
 
 // Digits alone, with or without a plus sign.
 inline optional<uint32_t> parse_unsigned(string_view text) {

@@ -83,7 +83,7 @@ F29View set_tax_document_kind(Change& change, int64_t id, const string& kind) {
 RcvImportResult import_rcv(Change& change, const string& month, const string& direction,
                            const optional<string>& file_name, const string& text) {
     string period = open_month(change, month);
-    if (!find_text<TaxDirection>(direction)) refuse("indica si es el registro de compras o de ventas");
+    require_choice<TaxDirection>(direction, "indica si es el registro de compras o de ventas");
     if (text.size() > most_register_bytes) refuse("el archivo es demasiado grande");
     auto [rows, skipped] = parse_rcv_csv(text);
     if (rows.empty()) refuse("el archivo no tiene documentos");

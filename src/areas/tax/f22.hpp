@@ -5,8 +5,7 @@
 
 namespace orvane {
 
-enum class TaxFormStatus { borrador, declarado };
-TEXTS(TaxFormStatus, borrador, declarado)
+ENUM(TaxFormStatus, borrador, declarado)
 
 struct F22Params {
     int64_t idpc_rate_ppm = 0, incentive_rate_ppm = 0, incentive_cap_uf_e4 = 0, uf_e2 = 0;
@@ -100,8 +99,7 @@ struct DerivedLine {
     RECORD(code, label, amount, count, source, used, overridden)
 };
 
-enum class PpmSource { manual, declarado, sin_dato };
-TEXTS(PpmSource, manual, declarado, sin_dato)
+ENUM(PpmSource, manual, declarado, sin_dato)
 
 struct PpmMonth {
     string period;

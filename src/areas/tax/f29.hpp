@@ -5,11 +5,9 @@
 
 namespace orvane {
 
-enum class TaxDirection { venta, compra };
-TEXTS(TaxDirection, venta, compra)
+ENUM(TaxDirection, venta, compra)
 
-enum class PurchaseKind { giro, supermercado, activo_fijo, uso_comun, sin_derecho, bien_raiz };
-TEXTS(PurchaseKind, giro, supermercado, activo_fijo, uso_comun, sin_derecho, bien_raiz)
+ENUM(PurchaseKind, giro, supermercado, activo_fijo, uso_comun, sin_derecho, bien_raiz)
 
 // One document, or a line that sums up several, in pesos.
 struct F29Doc {
@@ -56,8 +54,7 @@ F29Result f29_calculate(const F29CalcInput& input);
 
 // The form as tables, which the build also prints for the page.
 
-enum class F29BoxKind { amount, subtracted, total, count, rate, flag };  // a total is there even when it is 0
-TEXTS(F29BoxKind, amount, subtracted, total, count, rate, flag)
+ENUM(F29BoxKind, amount, subtracted, total, count, rate, flag)  // a total is there even when it is 0
 
 struct F29Box {
     uint32_t code;
@@ -72,8 +69,7 @@ struct F29Section {
     RECORD(title, boxes)
 };
 
-enum class F29Takes { tax, base, less_base, nothing };  // the base is net and exempt together
-TEXTS(F29Takes, tax, base, less_base, nothing)
+ENUM(F29Takes, tax, base, less_base, nothing)  // the base is net and exempt together
 
 // Where a document goes. The first route that fits is its own, and without one it is left out.
 struct F29Route {

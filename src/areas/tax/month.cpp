@@ -107,7 +107,7 @@ void check_inputs(const F29Inputs& inputs) {
 F29View f29_view(const View& view, const string& month_text) {
     F29View month{.period = parse_period(month_text), .profile = tax_profile(view)};
     auto typed = view.row<string>("SELECT inputs_json FROM f29_periods WHERE period = ?1", month.period);
-    month.inputs = read_stored<F29Inputs>(typed).value_or(F29Inputs{});
+    month.inputs = stored_or_default<F29Inputs>(typed);
     month.declared = declaration_of(view, month.period);
     month.status = month.declared ? TaxFormStatus::declarado : TaxFormStatus::borrador;
     month.due_date = day_of_next_month(month.profile.due_day, month.period);

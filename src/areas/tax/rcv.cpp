@@ -87,7 +87,7 @@ optional<int64_t> parse_rcv_amount(string_view text) {
         text = text.substr(0, comma);
     int64_t amount = 0;
     for (char digit : text) {
-        if ('0' <= digit && digit <= '9') amount = amount * 10 + (digit - '0');
+        if (is_digit(digit)) amount = amount * 10 + (digit - '0');
         if (amount > most_pesos) return nullopt;
     }
     return text.starts_with('-') ? -amount : amount;

@@ -24,26 +24,8 @@ struct RcvParse {
 
 RcvParse parse_rcv_csv(string_view text);  // refuses a text that is no register, and a line that cannot be stored
 
-enum class RcvColumn {
-    number,
-    type,
-    folio,
-    rut,
-    name,
-    date,
-    operation,
-    count,
-    exempt,
-    net,
-    tax,
-    tax_non_rec,
-    common_use_tax,
-    fixed_net,
-    fixed_tax,
-    total
-};
-TEXTS(RcvColumn, number, type, folio, rut, name, date, operation, count, exempt, net, tax, tax_non_rec, common_use_tax,
-      fixed_net, fixed_tax, total)
+ENUM(RcvColumn, number, type, folio, rut, name, date, operation, count, exempt, net, tax, tax_non_rec, common_use_tax,
+     fixed_net, fixed_tax, total)
 
 struct RcvHeader {
     RcvColumn column;

@@ -39,8 +39,7 @@ struct TaxDocInput {
            (may_miss, not_of_business), note)
 };
 
-enum class TaxOrigin { rcv, manual, orvane };  // the authority's register, typed in, or the business's own records
-TEXTS(TaxOrigin, rcv, manual, orvane)
+ENUM(TaxOrigin, rcv, manual, orvane)  // the authority's register, typed in, or the business's own records
 
 struct F29Source {
     TaxDirection direction;

@@ -185,7 +185,7 @@ F22View f22_view(const View& view, int year) {
     check_year(year);
     F22Facts facts{year, view.today, tax_profile(view).regime};
     if (auto row = view.row<StoredYear>("SELECT inputs_json, status FROM f22_years WHERE year = ?1", year)) {
-        facts.inputs = read_stored<F22Inputs>(row->inputs_json).value_or(F22Inputs{});
+        facts.inputs = stored_or_default<F22Inputs>(row->inputs_json);
         facts.status = row->status;
     }
     Year records{view, facts};
