@@ -30,7 +30,7 @@ T found(optional<T> value, string_view thing) {
     return std::move(*value);
 }
 
-// A failure of a file operation. A full disk and a folder that refuses writes get texts of their own.
+// A failure of a file operation. A full disk gets a text of its own.
 [[noreturn]] void file_error(const std::error_code& error);
 [[noreturn]] void file_error_now();  // from errno
 

@@ -30,8 +30,8 @@ string new_uid() {
     unsigned char bytes[16];
     fill_random(bytes);
     uint64_t milliseconds = std::chrono::floor<std::chrono::milliseconds>(now()).time_since_epoch().count();
-    thread_local uint64_t last = 0,
-                          count = 0;  // those of one millisecond are counted, since lists show records in their order
+    // Those of one millisecond are counted, since lists show records in their order.
+    thread_local uint64_t last = 0, count = 0;
     count = milliseconds == last ? count + 1 : 0;
     last = milliseconds;
     for (int i = 0; i < 6; ++i) bytes[i] = milliseconds >> (8 * (5 - i));

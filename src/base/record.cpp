@@ -260,31 +260,9 @@ void write_text(string_view text, string& to) {
         if (byte >= 0x20 && byte != '"' && byte != '\\') continue;
         to.append(text, plain, at - plain);
         plain = at + 1;
-        switch (byte) {
-            case '"':
-                to += "\\\"";
-                break;
-            case '\\':
-                to += "\\\\";
-                break;
-            case '\b':
-                to += "\\b";
-                break;
-            case '\f':
-                to += "\\f";
-                break;
-            case '\n':
-                to += "\\n";
-                break;
-            case '\r':
-                to += "\\r";
-                break;
-            case '\t':
-                to += "\\t";
-                break;
-            default:
-                fmt::format_to(std::back_inserter(to), "\\u{:04x}", byte);
-        }
+        size_t known = string_view("\"\\\b\f\n\r\t").find(byte);
+        if (known != string_view::npos) to += {'\\', "\"\\bfnrt"[known]};
+        else fmt::format_to(std::back_inserter(to), "\\u{:04x}", byte);
     }
     to.append(text, plain);
     to += '"';

@@ -8,17 +8,10 @@ namespace orvane {
 namespace {
 
 const SecretSchema schema = {
-    "cl.orvane.erp.key",
-    SECRET_SCHEMA_NONE,
-    {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"company", SECRET_SCHEMA_ATTRIBUTE_STRING}, {}},
-    0,
-    0,
-    0,
-    0,
-    0,
-    0,
-    0,
-    0};
+    .name = "cl.orvane.erp.key",
+    .flags = SECRET_SCHEMA_NONE,
+    .attributes = {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"company", SECRET_SCHEMA_ATTRIBUTE_STRING}},
+};
 constexpr const char* service = "OrvaneERP";
 
 [[noreturn]] void no_answer(string_view reason) { key_store_error(fmt::format("el almacén no respondió: {}", reason)); }

@@ -116,8 +116,7 @@ void append_audit(Database& db, const AuditEntry& entry) {
     row.hash = hash_of(row);
     db.run(
         "INSERT INTO audit_log (ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason,"
-        " prev_hash, hash)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10)",
+        " prev_hash, hash) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10)",
         row.ts_utc, row.user_name, row.action, row.entity, row.entity_id, row.before_json, row.after_json, row.reason,
         row.prev_hash, row.hash);
 }

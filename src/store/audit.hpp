@@ -1,5 +1,5 @@
-// The record of who did what. Each entry carries the hash of the one before it, so that no change made outside stays
-// hidden.
+// The record of who did what.
+// Each entry carries the hash of the one before it, so that no change made outside stays hidden.
 #pragma once
 
 #include "store/database.hpp"

@@ -184,8 +184,8 @@ Manifest write(const BackupSource& source, string_view password, const path& fil
             manifest.files.push_back(describe(document, piece, progress));
             documents.push_back(document);
         } catch (const Error&) {
-            // What the disk no longer gives must not cost the backup of all the rest. The manifest shows that it is
-            // missing.
+            // What the disk no longer gives must not cost the backup of all the rest.
+            // The manifest shows that it is missing.
         }
     }
 
@@ -286,8 +286,7 @@ DataKey parse_data_key(string_view text) {
     return key;
 }
 
-// Takes an entry's content out of the archive: the manifest and the key into memory, what the business needs into its
-// folder.
+// Takes each entry out of the archive: the manifest and the key into memory, what the business needs into its folder.
 class Unpacker {
 public:
     Unpacker(BackupReader& reader, path folder, Unpack what)

@@ -74,16 +74,14 @@ vector<string> role_codes(Database& db, int64_t user_id) {
 SignedInUser load_user(Database& db, const string& uid) {
     auto user =
         found(db.row<NamedUser>("SELECT id, uid, username, display_name FROM users WHERE uid = ?1", uid), "el usuario");
-    return {
-        user.id,
-        user.uid,
-        user.username,
-        user.display_name,
-        role_codes(db, user.id),
-        db.rows<string>(
-            "SELECT DISTINCT rp.permission_code FROM user_roles ur JOIN role_permissions rp ON rp.role_id = ur.role_id"
-            " WHERE ur.user_id = ?1 ORDER BY 1",
-            user.id)};
+    return {user.id,
+            user.uid,
+            user.username,
+            user.display_name,
+            role_codes(db, user.id),
+            db.rows<string>("SELECT DISTINCT rp.permission_code FROM user_roles ur"
+                            " JOIN role_permissions rp ON rp.role_id = ur.role_id WHERE ur.user_id = ?1 ORDER BY 1",
+                            user.id)};
 }
 
 bool SignedInUser::can(string_view permission) const { return std::ranges::binary_search(permissions, permission); }
@@ -121,8 +119,8 @@ optional<json::value> View::setting(string_view key) const {
 
 string Change::number(string_view doc_type) {
     auto next = row<NumberRow>(
-        "UPDATE numbering_sequences SET next_number = next_number + 1"
-        " WHERE doc_type = ?1 AND branch_id IS NULL RETURNING prefix, next_number - 1, width",
+        "UPDATE numbering_sequences SET next_number = next_number + 1 WHERE doc_type = ?1 AND branch_id IS NULL"
+        " RETURNING prefix, next_number - 1, width",
         doc_type);
     if (!next) refuse("tipo de documento sin numeración: {}", doc_type);
     set_meta(company.db, fmt::format("last_used.{}", doc_type), std::to_string(next->number));

@@ -1,7 +1,7 @@
 #include "store/database.hpp"
 
-#include "base/money.hpp"
 #include "base/clock.hpp"
+#include "base/money.hpp"
 #include "base/random.hpp"
 #include "platform/folders.hpp"
 #include "store/damage.hpp"
@@ -155,8 +155,7 @@ struct Database::Statement {
     Prepared::node_type loan;
     sqlite3_stmt* handle;
 
-    Statement(Database& db, string_view sql, Params params)
-        : db(db), loan(db.take(sql)), handle(loan.mapped().get()) {
+    Statement(Database& db, string_view sql, Params params) : db(db), loan(db.take(sql)), handle(loan.mapped().get()) {
         if (size_t needed = sqlite3_bind_parameter_count(handle); needed != params.size())
             query_failed(
                 fmt::format("Wrong number of parameters passed to query. Got {}, needed {}", params.size(), needed));
@@ -208,8 +207,8 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
         code = sqlite3_exec(opened, statement.c_str(), nullptr, nullptr, nullptr);
         for (string* text : {&digits, &statement}) explicit_bzero(text->data(), text->size());
         if (code != SQLITE_OK) database_error(opened, code);
-        // The first read proves the key. Only "not a database" speaks of the key; a busy or unreadable file is another
-        // matter.
+        // The first read proves the key.
+        // Only "not a database" speaks of the key; a busy or unreadable file is another matter.
         code = sqlite3_exec(opened, "SELECT count(*) FROM sqlite_master", nullptr, nullptr, nullptr);
         if (code == SQLITE_NOTADB)
             throw Error("clave_incorrecta", "la clave no corresponde o el archivo no es una base de ORVANE");

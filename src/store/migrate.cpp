@@ -20,11 +20,9 @@ int64_t version_of(Database& db) { return db.value<int64_t>("PRAGMA user_version
 void migrate(Database& db) {
     int64_t version = version_of(db);
     if (version > schema_version)
-        throw Error(
-            "version_mas_nueva",
-            fmt::format(
-                "la base fue creada por una versión más nueva de ORVANE (esquema {}, esta versión soporta hasta {})",
-                version, schema_version));
+        throw Error("version_mas_nueva", fmt::format("la base fue creada por una versión más nueva de ORVANE"
+                                                     " (esquema {}, esta versión soporta hasta {})",
+                                                     version, schema_version));
     db.script("PRAGMA synchronous = NORMAL");  // a step that a power cut takes back is taken again
     while (version < schema_version) {
         Transaction transaction(db, Transaction::writing);

@@ -13,10 +13,11 @@ namespace orvane {
 namespace {
 
 constexpr const char* registry_table =
-    "CREATE TABLE IF NOT EXISTS companies (uid TEXT PRIMARY KEY NOT NULL,"
+    "CREATE TABLE IF NOT EXISTS companies ("
+    " uid TEXT PRIMARY KEY NOT NULL,"
     " name TEXT NOT NULL CHECK (length(trim(name)) > 0),"
-    " profile TEXT NOT NULL CHECK (profile IN ('emprendedor','negocio','empresa')), dir TEXT NOT NULL,"
-    " created_at TEXT NOT NULL, archived_at TEXT) STRICT";
+    " profile TEXT NOT NULL CHECK (profile IN ('emprendedor','negocio','empresa')),"
+    " dir TEXT NOT NULL, created_at TEXT NOT NULL, archived_at TEXT) STRICT";
 
 constexpr const char* large_cache = "PRAGMA cache_size = -65536";  // 64 MB of pages that need not be decrypted again
 
@@ -96,8 +97,8 @@ void write_birth(Database& db, const CompanyRef& company) {
     transaction.commit();
 }
 
-// A long list needs many megabytes for a moment. Handing them back to the system each time took longer than the list
-// itself.
+// A long list needs many megabytes for a moment.
+// Handing them back to the system each time took longer than the list itself.
 void keep_freed_memory() {
     constexpr int most = 256 << 20;
     mallopt(M_MMAP_THRESHOLD, most);

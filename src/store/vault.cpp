@@ -22,8 +22,7 @@ static_assert(header_size == 21);
     throw Error("documento", "el documento guardado está dañado o no corresponde a esta empresa");
 }
 
-// One key encrypts the contents and another hides their names, so that a folder does not tell which known files it
-// holds.
+// One key encrypts the contents and another hides their names: a folder must not tell which known files it holds.
 Cipher::Key subkey(const DataKey& key, string_view label) {
     return Sha256().add(label).add(string_view("\0", 1)).add(key.bytes).digest();
 }

@@ -31,8 +31,8 @@ public:
     // What was timed elsewhere, by the clock alone.
     void report(const string& name, double first_ms, double later_ms, double goal_ms);
 
-    vector<string> lacking(
-        bool of_all_areas) const;  // reading commands that were not timed; else of the areas that were begun
+    // The reading commands that were not timed: of all areas, or of those that were begun.
+    vector<string> lacking(bool of_all_areas) const;
     int missed = 0;
 
 private:
@@ -46,12 +46,12 @@ struct Section {
     void (*run)(Bench&);
     bool only_named;
 
-    Section(const char* name, void (*run)(Bench&),
-            bool only_named = false);  // takes its place in the program by itself
+    // Takes its place in the program by itself.
+    Section(const char* name, void (*run)(Bench&), bool only_named = false);
 };
 
-void ask(TestProgram& program, string_view command,
-         string_view args = "{}");  // as the window does, which does not parse the answer
+// As the window does, which does not parse the answer.
+void ask(TestProgram& program, string_view command, string_view args = "{}");
 
 // For sizes beyond the ten years. Rows put in by SQL leave the neighbouring tables empty, so this hides missing
 // indexes.

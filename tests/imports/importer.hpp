@@ -5,9 +5,7 @@
 namespace orvane {
 
 inline string patched(string_view object, string_view members) {  // with these members added or replaced
-    json::object all = json::parse(object).as_object(), more = json::parse(fmt::format("{{{}}}", members)).as_object();
-    for (auto& [key, value] : more) all[key] = value;
-    return json::serialize(all);
+    return json::serialize(changed(json::parse(object), json::parse(fmt::format("{{{}}}", members))));
 }
 
 inline string figures(const json::value& record, std::initializer_list<string_view> pointers) {

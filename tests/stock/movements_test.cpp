@@ -41,9 +41,7 @@ struct Stock : testing::Test {
             return fmt::format("quedan {}", done.remaining_milli);
         } catch (const Error& error) { return error.text; }
     }
-    int64_t reserved() {
-        return business.program.view([&](View& view) { return reserved_stock(view, product, warehouse); });
-    }
+    int64_t reserved() { return business.value<int64_t>("SELECT reserved_milli FROM v_stock_position"); }
     vector<int64_t> balance() {  // on hand, and the average cost
         auto balance = business.program.view([&](View& view) { return stock_balance(view, product, warehouse); });
         return {balance.on_hand_milli, balance.avg_cost_e4};

@@ -44,16 +44,18 @@ string rename_account(Change& change, const string& code, const string& name, co
 // Numbers from 90 on are kept for "others", which stay last.
 string next_code(const View& view, const LedgerAccount& parent) {
     int64_t last = view.value<int64_t>(
-        "SELECT ifnull(max(n), 0) FROM (SELECT CAST(substr(code, length(?2) + 2) AS INTEGER) AS n"
-        " FROM accounting_accounts WHERE parent_id = ?1) WHERE n < 90",
+        "SELECT ifnull(max(n), 0) FROM ("
+        " SELECT CAST(substr(code, length(?2) + 2) AS INTEGER) AS n FROM accounting_accounts WHERE parent_id = ?1"
+        ") WHERE n < 90",
         parent.id, parent.code);
     return fmt::format("{}.{:02}", parent.code, last + 1);
 }
 
 // From now on the parent only groups, and what was posted to it goes to its first sub-account.
 void hand_down(Change& change, const Chart& chart, const LedgerAccount& parent, const string& child_code) {
-    if (change.value<bool>("SELECT EXISTS (SELECT 1 FROM journal_entry_lines l JOIN journal_entries e"
-                           " ON e.id = l.journal_entry_id WHERE l.account_id = ?1 AND e.status = 'contabilizado')",
+    if (change.value<bool>("SELECT EXISTS (SELECT 1 FROM journal_entry_lines l"
+                           " JOIN journal_entries e ON e.id = l.journal_entry_id"
+                           " WHERE l.account_id = ?1 AND e.status = 'contabilizado')",
                            parent.id))
         refuse("esa cuenta ya tiene asientos guardados: crea la subcuenta bajo su cuenta madre");
     change.run("UPDATE accounting_accounts SET is_postable = 0 WHERE id = ?1", parent.id);

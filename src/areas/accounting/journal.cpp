@@ -82,8 +82,7 @@ vector<AccountSum> accounts_for_report(const View& view, const string& from, con
 
     vector<AccountSum> sums;
     for (auto& [account, total] : totals) sums.push_back({*account, total.first, total.second});
-    std::ranges::sort(
-        sums, {}, [](auto& sum) -> auto& { return sum.account.code; });
+    std::ranges::sort(sums, {}, [](auto& sum) { return string_view(sum.account.code); });
     return sums;
 }
 

@@ -38,10 +38,9 @@ vector<JournalEntry> read_entries(const View& view, string_view which, Param fir
     for (auto& entry : entries) unpack_reference(entry);
     auto entry = entries.begin();
     string lines = fmt::format(
-        "SELECT e.uid, a.code, a.name, l.debit_minor, l.credit_minor, l.memo FROM journal_entries e"
-        " CROSS JOIN journal_entry_lines l ON l.journal_entry_id = e.id"
-        " JOIN accounting_accounts a ON a.id = l.account_id"
-        " WHERE {} ORDER BY e.id, l.id",
+        "SELECT e.uid, a.code, a.name, l.debit_minor, l.credit_minor, l.memo"
+        " FROM journal_entries e CROSS JOIN journal_entry_lines l ON l.journal_entry_id = e.id"
+        " JOIN accounting_accounts a ON a.id = l.account_id WHERE {} ORDER BY e.id, l.id",
         which);
     view.each_row(lines, {first, last}, [&](Row& row) {
         entry = std::ranges::find(entry, entries.end(), row.text(), &JournalEntry::key);

@@ -23,9 +23,9 @@ struct BankLine {
 };
 
 string target_of(const ReconcileAction& action) {
-    string uid = trim(action.target_uid.value_or(""));
-    if (uid.empty()) refuse("elige con qué conciliar");
-    return uid;
+    auto uid = trimmed(action.target_uid);
+    if (!uid) refuse("elige con qué conciliar");
+    return *uid;
 }
 
 struct Recorded {
@@ -35,25 +35,25 @@ struct Recorded {
 };
 
 int64_t fitting_payment(const View& view, const BankLine& line, const string& uid) {
-    auto payment = found(view.row<Recorded>("SELECT id, money_account_id = ?2 AND status = 'vigente'"
-                                            "  AND iif(direction = 'entrada', amount_minor, -amount_minor) = ?3,"
-                                            " EXISTS (SELECT 1 FROM bank_statement_lines WHERE payment_id = p.id)"
-                                            " FROM payments p WHERE uid = ?1",
-                                            uid, line.account_id, line.amount_minor),
-                         "el cobro o pago");
+    auto row = view.row<Recorded>(
+        "SELECT id, money_account_id = ?2 AND status = 'vigente'"
+        "  AND iif(direction = 'entrada', amount_minor, -amount_minor) = ?3,"
+        " EXISTS (SELECT 1 FROM bank_statement_lines WHERE payment_id = p.id)"
+        " FROM payments p WHERE uid = ?1",
+        uid, line.account_id, line.amount_minor);
+    auto payment = found(row, "el cobro o pago");
     if (!payment.fits) refuse("ese cobro o pago no coincide en cuenta, monto o sentido con el movimiento");
     if (payment.taken) refuse("ese cobro o pago ya está conciliado con otro movimiento");
     return payment.id;
 }
 
 int64_t fitting_transfer(const View& view, const BankLine& line, const string& uid) {
-    auto transfer = found(
-        view.row<Recorded>("SELECT id, iif(?3 > 0, to_account_id, from_account_id) = ?2 AND amount_minor = abs(?3),"
-                           " EXISTS (SELECT 1 FROM bank_statement_lines"
-                           " WHERE transfer_id = t.id AND money_account_id = ?2)"
-                           " FROM money_transfers t WHERE uid = ?1",
-                           uid, line.account_id, line.amount_minor),
-        "el traspaso");
+    auto row = view.row<Recorded>(
+        "SELECT id, iif(?3 > 0, to_account_id, from_account_id) = ?2 AND amount_minor = abs(?3),"
+        " EXISTS (SELECT 1 FROM bank_statement_lines WHERE transfer_id = t.id AND money_account_id = ?2)"
+        " FROM money_transfers t WHERE uid = ?1",
+        uid, line.account_id, line.amount_minor);
+    auto transfer = found(row, "el traspaso");
     if (!transfer.fits) refuse("ese traspaso no coincide con el movimiento");
     if (transfer.taken) refuse("ese traspaso ya está conciliado con otro movimiento");
     return transfer.id;
@@ -70,11 +70,10 @@ int64_t new_transfer(Change& change, const BankLine& line, const string& other_u
 int64_t new_expense(Change& change, const BankLine& line, const ReconcileAction& action) {
     if (line.credit()) refuse("solo un cargo puede registrarse como gasto");
     if (!action.category_id) refuse("elige la categoría del gasto");
-    string description = trim(action.description.value_or(""));
     ExpenseInput expense{.category_id = *action.category_id,
                          .supplier_uid = action.supplier_uid,
                          .date = line.date,
-                         .description = description.empty() ? first_chars(line.description, 120) : description,
+                         .description = trimmed(action.description).value_or(first_chars(line.description, 120)),
                          .total_minor = line.size_minor(),
                          .tax_included = action.tax_included.value_or(false),
                          .paid_method = method,
@@ -123,12 +122,11 @@ Settlement carry_out(Change& change, const BankLine& line, ReconcileKind kind, c
 
 BankReconciliation reconcile_bank_line(Change& change, const string& line_uid, const ReconcileAction& action,
                                        const optional<ShownLines>& shown) {
-    auto line =
-        found(change.row<BankLine>("SELECT l.id, a.id, a.uid, l.line_date, l.description, l.amount_minor, l.status"
-                                   " FROM bank_statement_lines l JOIN money_accounts a ON a.id = l.money_account_id"
-                                   " WHERE l.uid = ?1",
-                                   line_uid),
-              "el movimiento");
+    auto row = change.row<BankLine>(
+        "SELECT l.id, a.id, a.uid, l.line_date, l.description, l.amount_minor, l.status"
+        " FROM bank_statement_lines l JOIN money_accounts a ON a.id = l.money_account_id WHERE l.uid = ?1",
+        line_uid);
+    auto line = found(row, "el movimiento");
     auto kind = find_text<ReconcileKind>(action.kind);
     if (kind != ReconcileKind::deshacer && line.status != LineStatus::pendiente)
         refuse("ese movimiento ya está conciliado o ignorado: deshazlo primero");

@@ -47,8 +47,8 @@ struct BankBalance {
 
 void compare_balances(const View& view, int64_t account_id, BankReconciliation& answer) {
     auto bank = view.row<BankBalance>(
-        "SELECT line_date, balance_minor FROM bank_statement_lines WHERE money_account_id = ?1"
-        " AND balance_minor IS NOT NULL ORDER BY line_date DESC, id DESC LIMIT 1",
+        "SELECT line_date, balance_minor FROM bank_statement_lines"
+        " WHERE money_account_id = ?1 AND balance_minor IS NOT NULL ORDER BY line_date DESC, id DESC LIMIT 1",
         account_id);
     if (!bank) return;
     answer.statement_date = bank->date;
@@ -57,11 +57,9 @@ void compare_balances(const View& view, int64_t account_id, BankReconciliation& 
     answer.orvane_balance_minor =
         answer.account.balance_minor -
         view.value<int64_t>(
-            "SELECT (SELECT ifnull(sum(iif(direction = 'entrada', amount_minor, -amount_minor)), 0)"
-            " FROM payments"
+            "SELECT (SELECT ifnull(sum(iif(direction = 'entrada', amount_minor, -amount_minor)), 0) FROM payments"
             "  WHERE money_account_id = ?1 AND status = 'vigente' AND payment_date > ?2)"
-            " + (SELECT ifnull(sum(iif(to_account_id = ?1, amount_minor, -amount_minor)), 0)"
-            " FROM money_transfers"
+            " + (SELECT ifnull(sum(iif(to_account_id = ?1, amount_minor, -amount_minor)), 0) FROM money_transfers"
             "  WHERE ?1 IN (from_account_id, to_account_id) AND transfer_date > ?2)",
             account_id, bank->date);
 }

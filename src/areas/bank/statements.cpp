@@ -12,7 +12,7 @@ constexpr size_t most_lines = 5000;
 
 StatementLineInput cleaned(const StatementLineInput& line, size_t row) {
     string date = require_date(fmt::format("la fecha de la fila {}", row), line.date);
-    if (line.amount_minor == 0 || line.amount_minor < -most_money || line.amount_minor > most_money)
+    if (line.amount_minor == 0 || !within(line.amount_minor, -most_money, most_money))
         refuse("revisa el monto de la fila {}", row);
     string description = first_chars(trim(line.description), 300);
     string reference = first_chars(trim(line.reference.value_or("")), 80);
@@ -62,8 +62,8 @@ StatementImportResult import_bank_statement(Change& change, const ImportStatemen
 
     StatementImportResult result{change.new_uid()};
     int64_t id = change.insert(
-        "INSERT INTO bank_statements (uid, money_account_id, file_name, period_from, period_to,"
-        " imported_by, imported_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)",
+        "INSERT INTO bank_statements (uid, money_account_id, file_name, period_from, period_to, imported_by,"
+        " imported_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)",
         result.statement_uid, account.id, file_name, first->date, last->date, change.user().id, change.now);
     map<string, int> occurrences;
     for (auto& line : lines)

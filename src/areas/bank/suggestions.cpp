@@ -1,5 +1,4 @@
-// What a pending line might be: something recorded, an open document, a new expense, or money moved between own
-// accounts.
+// What a pending line might be: something recorded, an open document, a new expense, or a move between own accounts.
 #include "areas/bank/bank.hpp"
 #include "areas/bank/keywords.hpp"
 #include "areas/expenses/categories.hpp"
@@ -87,10 +86,7 @@ void suggest_recorded(StatementLine& line, const vector<UnlinkedMovement>& movem
         line.suggestions.push_back(
             {movement->kind == RecordedKind::pago ? ReconcileKind::vincular : ReconcileKind::vincular_traspaso,
              movement->uid, movement->label,
-             fmt::format("Registrado el {} · ya está en"
-                         " ORVANE",
-                         dmy_date_text(movement->date)),
-             score});
+             fmt::format("Registrado el {} · ya está en ORVANE", dmy_date_text(movement->date)), score});
 }
 
 MatchSuggestion settling(const OpenDocument& open, const string& description) {

@@ -16,8 +16,8 @@
 namespace orvane {
 namespace {
 
-// One moment of the business, under its own key. In one step, since a copy in several starts again whenever somebody
-// writes.
+// One moment of the business, under its own key.
+// In one step, since a copy in several starts again whenever somebody writes.
 void copy_database(OpenCompany& company, const path& file) {
     Database copy(file, OpenMode::create, company.key.bytes);
     copy.script("PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF");  // a broken copy is thrown away

@@ -16,7 +16,7 @@ struct BackupResult {
 };
 
 Job<BackupResult> create_backup(Program& program, const string& password);
-Job<CompanyRef> restore_backup(Program& program, const string& file,
-                               const string& password);  // as a new business beside the others
+// As a new business beside the others.
+Job<CompanyRef> restore_backup(Program& program, const string& file, const string& password);
 
 }  // namespace orvane

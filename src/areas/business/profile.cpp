@@ -34,8 +34,8 @@ optional<int64_t> rate_of(const string& data_json) {
     auto text = text_in(data.get_object(), "value");
     if (!text) return nullopt;
     bool plain = text->find_first_of("eE") == string::npos;
-    string millionfold =
-        plain ? *text + "e6" : *text;  // 0.0000615e6 is read exactly, where a product would be rounded twice
+    // 0.0000615e6 is read exactly, where a product would be rounded twice.
+    string millionfold = plain ? *text + "e6" : *text;
     double ppm;
     auto [end, failure] = std::from_chars(millionfold.data(), millionfold.data() + millionfold.size(), ppm);
     if (failure != std::errc() || end != millionfold.data() + millionfold.size()) return nullopt;
@@ -43,9 +43,8 @@ optional<int64_t> rate_of(const string& data_json) {
     return std::abs(ppm) < 9e18 ? optional(int64_t(ppm)) : nullopt;
 }
 
-}  // namespace
-
-BusinessProfile load_business_profile(View& view) {
+// Every document asks for the VAT rate, and need not read a picture for it.
+BusinessProfile profile_without_logo(const View& view) {
     // As it is stored: another window may have changed it since this one was opened.
     BusinessProfile profile{
         meta(view.company.db, "company_name").value_or(view.company.name),
@@ -79,14 +78,21 @@ BusinessProfile load_business_profile(View& view) {
     };
     profile.documentation_reminder = switched("documentation_reminder");
     profile.tax_enabled = switched("tax_enabled");
-    if (auto logo = view.setting("negocio.logo"); logo && logo->is_string()) profile.logo = string(logo->get_string());
     if (auto accent = text_in(settings, "accent"); accent && std::ranges::count(accents, *accent))
         profile.accent = accent;
     return profile;
 }
 
+}  // namespace
+
+BusinessProfile load_business_profile(View& view) {
+    BusinessProfile profile = profile_without_logo(view);
+    if (auto logo = view.setting("negocio.logo"); logo && logo->is_string()) profile.logo = string(logo->get_string());
+    return profile;
+}
+
 optional<int64_t> vat_rate_ppm(View& view) {
-    BusinessProfile profile = load_business_profile(view);
+    BusinessProfile profile = profile_without_logo(view);
     return profile.tax_enabled ? profile.tax_rate_ppm : nullopt;
 }
 

@@ -36,7 +36,7 @@ BusinessProfile load_business_profile(View& view);
 optional<int64_t> vat_rate_ppm(View& view);  // none when the business calculates no VAT
 
 BusinessProfile update_business(Program& program, const BusinessPatch& patch);
-BusinessProfile set_business_logo(Change& change,
-                                  const optional<string>& logo);  // a picture as a data URL; none removes it
+// A picture as a data URL; none removes it.
+BusinessProfile set_business_logo(Change& change, const optional<string>& logo);
 
 }  // namespace orvane

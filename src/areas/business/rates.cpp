@@ -5,6 +5,10 @@
 
 namespace orvane {
 
+bool is_currency(const View& view, const string& code) {
+    return view.value<bool>("SELECT EXISTS (SELECT 1 FROM currencies WHERE code = ?1)", code);
+}
+
 vector<CurrencyRow> currencies(View& view) {
     return view.rows<CurrencyRow>(
         "SELECT c.code, c.name, c.decimals, c.symbol, e.rate_e6, e.rate_date FROM currencies c"
@@ -24,8 +28,7 @@ vector<ExchangeRateRow> rates(View& view, const string& currency) {
 void set_rate(Change& change, const string& currency, const string& date, int64_t rate_e6,
               const optional<string>& note) {
     if (currency == "CLP") refuse("el peso chileno es la moneda base: no lleva tipo de cambio");
-    if (!change.value<bool>("SELECT EXISTS (SELECT 1 FROM currencies WHERE code = ?1)", currency))
-        refuse("moneda no registrada");
+    if (!is_currency(change, currency)) refuse("moneda no registrada");
     string day = trim(date);
     if (!parse_date(day)) refuse("la fecha no es válida");
     if (rate_e6 < 1) refuse("el tipo de cambio debe ser mayor que cero");
@@ -41,9 +44,8 @@ void set_rate(Change& change, const string& currency, const string& date, int64_
     auto before = stored();
     change.run(
         "INSERT INTO exchange_rates (currency_code, rate_date, rate_e6, origin, note, created_at)"
-        " VALUES (?1, ?2, ?3, 'manual', ?4, ?5)"
-        " ON CONFLICT(currency_code, rate_date) DO UPDATE SET rate_e6 = excluded.rate_e6, note = excluded.note,"
-        " created_at = excluded.created_at",
+        " VALUES (?1, ?2, ?3, 'manual', ?4, ?5) ON CONFLICT(currency_code, rate_date)"
+        " DO UPDATE SET rate_e6 = excluded.rate_e6, note = excluded.note, created_at = excluded.created_at",
         currency, day, rate_e6, text, change.now);
     change.audit("moneda.tasa", "moneda", currency, before, stored());
 }

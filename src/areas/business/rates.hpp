@@ -21,6 +21,8 @@ struct ExchangeRateRow {
     RECORD(currency_code, rate_date, rate_e6, note, created_at)
 };
 
+bool is_currency(const View& view, const string& code);
+
 vector<CurrencyRow> currencies(View& view);
 vector<ExchangeRateRow> rates(View& view, const string& currency);  // the newest
 void set_rate(Change& change, const string& currency, const string& date, int64_t rate_e6,

@@ -109,9 +109,7 @@ BusinessProfile update_business(Program& program, const BusinessPatch& patch) {
 
 BusinessProfile set_business_logo(Change& change, const optional<string>& logo) {
     if (logo) check_logo(*logo);
-    string value = "null";
-    if (logo) value.clear(), write_text(*logo, value);
-    change.set_setting("negocio.logo", value);
+    change.set_setting("negocio.logo", to_json(logo));
     change.audit(logo ? "negocio.logo" : "negocio.logo_quitar", "negocio", change.company.uid);
     return load_business_profile(change);
 }

@@ -45,8 +45,8 @@ void take_off(Change& change, int64_t category, optional<int64_t> product) {
 }  // namespace
 
 optional<int64_t> find_category_opt(const View& view, const optional<string>& uid) {
-    string wanted = trim(uid.value_or(""));
-    if (wanted.empty()) return nullopt;
+    auto wanted = trimmed(uid);
+    if (!wanted) return nullopt;
     return found(view.row<int64_t>("SELECT id FROM categories WHERE uid = ?1 AND archived_at IS NULL", wanted),
                  "la categoría");
 }

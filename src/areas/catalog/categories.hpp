@@ -5,8 +5,8 @@
 
 namespace orvane {
 
-optional<int64_t> find_category_opt(const View& view,
-                                    const optional<string>& uid);  // none for none; refuses an unknown one
+// None for none; refuses an unknown one.
+optional<int64_t> find_category_opt(const View& view, const optional<string>& uid);
 
 // The commands. Each answers the whole list.
 vector<CategoryRow> product_categories(View& view);

@@ -9,7 +9,7 @@ namespace {
 
 // amount × times ÷ over, refused beyond `most` before it could fail to fit.
 int64_t portion(int64_t amount, int64_t times, int64_t over, int64_t most = most_money) {
-    if (__int128(amount) * times / over > most) refuse("revisa los montos del costo avanzado");
+    if (Wide(amount) * times / over > most) refuse("revisa los montos del costo avanzado");
     return mul_div(amount, times, over);
 }
 

@@ -12,7 +12,7 @@ struct CostSheetTotals {
            unit_cost_clp)
 };
 
-// The page has the same function. Refuses what goes beyond most_pesos.
+// The page has the same function. Refuses what goes beyond most_money.
 CostSheetTotals cost_sheet_totals(const CostSheet& sheet, optional<int64_t> vat_ppm);
 
 }  // namespace orvane

@@ -43,11 +43,10 @@ vector<ReferenceKindRow> add_reference_kind(Change& change, const string& label)
 }
 
 vector<ReferenceKindRow> archive_reference_kind(Change& change, int64_t id) {
-    auto label =
-        found(change.row<string>(
-                  "UPDATE reference_kinds SET archived_at = ?2 WHERE id = ?1 AND archived_at IS NULL RETURNING label",
-                  id, change.now),
-              "ese tipo de referencia");
+    auto archived = change.row<string>(
+        "UPDATE reference_kinds SET archived_at = ?2 WHERE id = ?1 AND archived_at IS NULL RETURNING label", id,
+        change.now);
+    auto label = found(archived, "ese tipo de referencia");
     change.note("referencia.tipo", "referencia", std::to_string(id), fmt::format("Tipo «{}» archivado", label));
     return reference_kind_list(change);
 }

@@ -113,8 +113,8 @@ string status_text(const string& status) {
 }
 
 optional<int64_t> attachment_id(const View& view, const optional<string>& uid) {
-    string wanted = trim(uid.value_or(""));
-    if (wanted.empty()) return nullopt;
+    auto wanted = trimmed(uid);
+    if (!wanted) return nullopt;
     return found(view.row<int64_t>("SELECT id FROM attachments WHERE uid = ?1 AND archived_at IS NULL", wanted),
                  "el documento adjunto");
 }
@@ -142,9 +142,8 @@ CustomerCredit save_credit_doc(Change& change, const string& uid, const string& 
 
     change.run(
         "INSERT INTO customer_credit_docs (customer_id, kind, status, attachment_id, issued_on, verified_on,"
-        " note, updated_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, nullif(?7, ''), ?8) ON CONFLICT (customer_id, kind) DO UPDATE"
-        " SET status = excluded.status,"
+        " note, updated_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, nullif(?7, ''), ?8)"
+        " ON CONFLICT (customer_id, kind) DO UPDATE SET status = excluded.status,"
         " attachment_id = excluded.attachment_id, issued_on = excluded.issued_on, verified_on = excluded.verified_on,"
         " note = excluded.note, updated_at = excluded.updated_at",
         customer_id, kind, input.status, attachment, issued_on, verified_on, note, change.now);

@@ -1,5 +1,5 @@
-// What a customer owes, what is left of his limit, and the documents that back his credit. They only advise: no sale is
-// blocked.
+// What a customer owes, what is left of his limit, and the documents that back his credit.
+// They only advise: no sale is blocked.
 #pragma once
 
 #include "areas/customers/records.hpp"

@@ -15,12 +15,10 @@ const vector<CreditDocKind> credit_doc_kinds = {
      " y te la envía desde ahí mismo.",
      "Compruébala en el verificador de carpetas del sitio del SII.",
      "Las ventas de los últimos 12 meses en sus declaraciones de IVA (formulario 29):"
-     " que sean parejas, que no falten meses y que alcancen de"
-     " sobra para pagarte."},
+     " que sean parejas, que no falten meses y que alcancen de sobra para pagarte."},
     {"vigencia", "Certificado de vigencia", true, 60,
      "En el Registro de Empresas y Sociedades, si se creó con «Tu Empresa en un Día»;"
-     " si no, en el Conservador donde está inscrita en el"
-     " Registro de Comercio.",
+     " si no, en el Conservador donde está inscrita en el Registro de Comercio.",
      "Ingresa el código del certificado en el sitio de quien lo emitió.",
      "Que la empresa siga vigente y que su razón social sea la de esta ficha. El RUT no siempre aparece."},
     {"anotaciones", "Certificado de anotaciones", true, 60,

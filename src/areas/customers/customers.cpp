@@ -12,16 +12,14 @@ constexpr int64_t most_found = 200;
 
 const string select_customer =
     "SELECT c.id, c.uid, c.rut, c.name, c.email, c.phone, c.created_at, c.kind, c.trade_name, c.business_activity,"
-    " c.address, c.commune,"
-    " c.city, c.region, c.contact_name, c.invoice_email, c.payment_terms_days, c.credit_limit_minor, c.notes,"
-    " c.credit_enabled, c.credit_conditions, c.preferred FROM customers c ";
+    " c.address, c.commune, c.city, c.region, c.contact_name, c.invoice_email, c.payment_terms_days,"
+    " c.credit_limit_minor, c.notes, c.credit_enabled, c.credit_conditions, c.preferred FROM customers c ";
 
 // The average counts the days on which he bought: two sales of one day are one visit.
 constexpr const char* customer_sales =
     "SELECT count(*), coalesce(sum(total_minor), 0), coalesce(sum(total_minor - paid_minor), 0), max(issue_date),"
-    " CASE WHEN count(DISTINCT issue_date) > 1 THEN"
-    " CAST(round((julianday(max(issue_date)) - julianday(min(issue_date)))"
-    " / (count(DISTINCT issue_date) - 1)) AS INTEGER) END"
+    " CASE WHEN count(DISTINCT issue_date) > 1 THEN CAST(round("
+    "  (julianday(max(issue_date)) - julianday(min(issue_date))) / (count(DISTINCT issue_date) - 1)) AS INTEGER) END"
     " FROM sales WHERE customer_id = ?1 AND commercial_state IN ('efectuada', 'cerrada')";
 
 constexpr const char* recent_sales = "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES
@@ -55,8 +53,7 @@ NewCustomer checked(const NewCustomer& input) {
     limit(details.contact_name, 120, "el contacto");
     limit(details.invoice_email, 254, "el correo para facturas");
     require_at_sign(details.invoice_email, "el correo para facturas");
-    if (details.payment_terms_days < 0 || details.payment_terms_days > 365)
-        refuse("los días de crédito van de 0 a 365");
+    if (!within(details.payment_terms_days, 0, 365)) refuse("los días de crédito van de 0 a 365");
     if (!within(details.credit_limit_minor, 0, most_money)) refuse("el cupo de crédito no es válido");
     limit(details.notes, 2000, "las notas");
     details.credit_conditions = trimmed(details.credit_conditions);
@@ -71,11 +68,9 @@ void store(Change& change, const string& uid, const NewCustomer& customer) {
     auto& details = customer.details;
     change.run(
         "UPDATE customers SET name = ?2, rut = ?3, email = ?4, phone = ?5, kind = ?6, trade_name = ?7,"
-        " business_activity = ?8,"
-        " address = ?9, commune = ?10, city = ?11, region = ?12, contact_name = ?13, invoice_email = ?14,"
-        " payment_terms_days = ?15,"
-        " credit_limit_minor = ?16, notes = ?17, credit_enabled = ?18, credit_conditions = ?19, preferred = ?20"
-        " WHERE uid = ?1",
+        " business_activity = ?8, address = ?9, commune = ?10, city = ?11, region = ?12, contact_name = ?13,"
+        " invoice_email = ?14, payment_terms_days = ?15, credit_limit_minor = ?16, notes = ?17,"
+        " credit_enabled = ?18, credit_conditions = ?19, preferred = ?20 WHERE uid = ?1",
         uid, customer.name, customer.rut, customer.email, customer.phone, details.kind, details.trade_name,
         details.business_activity, details.address, details.commune, details.city, details.region, details.contact_name,
         details.invoice_email, details.payment_terms_days, details.credit_limit_minor, details.notes,
@@ -93,10 +88,11 @@ vector<CustomerSummary> search_customers(View& view, const string& query, const 
     if (!terms)
         return view.rows<CustomerSummary>(select_customer + "WHERE c.archived_at IS NULL ORDER BY c.id LIMIT ?1",
                                           limit.value_or(-1));
-    return view.rows<CustomerSummary>(select_customer +
-                                          "JOIN customers_fts f ON f.rowid = c.id WHERE customers_fts MATCH ?1"
-                                          " AND c.archived_at IS NULL ORDER BY f.rank LIMIT ?2",
-                                      *terms, std::min(limit.value_or(most_found), most_found));
+    return view.rows<CustomerSummary>(
+        select_customer +
+            "JOIN customers_fts f ON f.rowid = c.id"
+            " WHERE customers_fts MATCH ?1 AND c.archived_at IS NULL ORDER BY f.rank LIMIT ?2",
+        *terms, std::min(limit.value_or(most_found), most_found));
 }
 
 CustomerCard customer_card(View& view, const string& uid) {

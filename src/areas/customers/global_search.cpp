@@ -19,8 +19,8 @@ constexpr Search people[] = {
      " FROM customers c JOIN customers_fts f ON f.rowid = c.id"
      " WHERE customers_fts MATCH ?1 AND c.archived_at IS NULL ORDER BY f.rank LIMIT 8"},
     {"proveedores.ver",
-     "SELECT 'proveedor', s.uid, s.name, 'Proveedor' || ifnull(' · RUT ' || s.rut, '') FROM suppliers s"
-     " JOIN suppliers_fts f ON f.rowid = s.id"
+     "SELECT 'proveedor', s.uid, s.name, 'Proveedor' || ifnull(' · RUT ' || s.rut, '')"
+     " FROM suppliers s JOIN suppliers_fts f ON f.rowid = s.id"
      " WHERE suppliers_fts MATCH ?1 AND s.archived_at IS NULL ORDER BY f.rank LIMIT 8"},
 };
 
@@ -34,24 +34,23 @@ constexpr Search products[] = {
 // The inner query reads nothing but the index of numbers.
 constexpr Search numbers[] = {
     {"ventas.ver",
-     "SELECT 'cotizacion', q.uid, q.number || ' · ' || coalesce(c.name, q.prospect_name, ''), '' FROM quotes q"
-     " LEFT JOIN customers c ON c.id = q.customer_id WHERE q.id IN (SELECT id FROM quotes WHERE finds(?1, number))"
-     " ORDER BY q.id DESC LIMIT 8"},
+     "SELECT 'cotizacion', q.uid, q.number || ' · ' || coalesce(c.name, q.prospect_name, ''), ''"
+     " FROM quotes q LEFT JOIN customers c ON c.id = q.customer_id"
+     " WHERE q.id IN (SELECT id FROM quotes WHERE finds(?1, number)) ORDER BY q.id DESC LIMIT 8"},
     {"ventas.ver",
-     "SELECT 'venta', s.uid, s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'), '' FROM sales s"
-     " LEFT JOIN customers c ON c.id = s.customer_id WHERE s.id IN (SELECT id FROM sales WHERE finds(?1, number))"
-     " ORDER BY s.id DESC LIMIT 8"},
+     "SELECT 'venta', s.uid, s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'), ''"
+     " FROM sales s LEFT JOIN customers c ON c.id = s.customer_id"
+     " WHERE s.id IN (SELECT id FROM sales WHERE finds(?1, number)) ORDER BY s.id DESC LIMIT 8"},
     {"compras.ver",
-     "SELECT 'orden_compra', o.uid, o.number || ' · ' || p.name, '' FROM purchase_orders o"
-     " JOIN suppliers p ON p.id = o.supplier_id"
+     "SELECT 'orden_compra', o.uid, o.number || ' · ' || p.name, ''"
+     " FROM purchase_orders o JOIN suppliers p ON p.id = o.supplier_id"
      " WHERE o.id IN (SELECT id FROM purchase_orders WHERE finds(?1, number)) ORDER BY o.id DESC LIMIT 8"},
 };
 
 constexpr Search files[] = {
     {"documentos.ver",
      "SELECT 'documento', uid, file_name, coalesce(nullif(description, ''), 'Documento adjunto') FROM attachments"
-     " WHERE archived_at IS NULL AND finds(?1, file_name, description)"
-     " ORDER BY created_at DESC, id DESC LIMIT 8"},
+     " WHERE archived_at IS NULL AND finds(?1, file_name, description) ORDER BY created_at DESC, id DESC LIMIT 8"},
 };
 
 // What could be a part of an internal number such as VEN-000012.

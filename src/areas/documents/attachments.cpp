@@ -48,8 +48,8 @@ string media_type(const string& file_name) {
 const string select_attachments =
     "SELECT a.id, a.uid, a.sha256, a.file_name, a.mime_type, a.size_bytes, a.description, u.display_name, a.created_at,"
     " (SELECT ifnull(group_concat(entity || ':' || entity_id, ' ' ORDER BY entity, entity_id), '')"
-    " FROM attachment_links"
-    " WHERE attachment_id = a.id) FROM attachments a LEFT JOIN users u ON u.id = a.created_by ";
+    "  FROM attachment_links WHERE attachment_id = a.id)"
+    " FROM attachments a LEFT JOIN users u ON u.id = a.created_by ";
 
 AttachmentRow with_links(AttachmentRow row) {
     row.links = words(row.link_text);
@@ -117,9 +117,8 @@ Job<AttachmentRow> add_attachment(Program& program, const string& file, const op
         Change change(company);
         string uid = change.new_uid(), name = valid_text(path(file).filename().string());
         int64_t id = change.insert(
-            "INSERT INTO attachments (uid, sha256, file_name, mime_type, size_bytes, description,"
-            " created_by, created_at)"
-            " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+            "INSERT INTO attachments (uid, sha256, file_name, mime_type, size_bytes, description, created_by,"
+            " created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
             uid, sha256, name, media_type(name), size, text, change.user().id, change.now);
         if (link)
             change.run("INSERT INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, ?2, ?3)", id,

@@ -98,8 +98,8 @@ void add_categories_and_notes(ExpenseInsights& insights, const ExpenseFacts& fac
         insights.notes.push_back("Para calcular el margen y la venta necesaria se requiere ver ventas y costos.");
     if (insights.avg_payroll_minor > 0 && wages_as_expenses)
         insights.notes.push_back(
-            "Tienes gastos en «Remuneraciones» y también liquidaciones emitidas: revisa que los "
-            "sueldos no se cuenten dos veces.");
+            "Tienes gastos en «Remuneraciones» y también liquidaciones emitidas:"
+            " revisa que los sueldos no se cuenten dos veces.");
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "areas/expenses/categories.hpp"
 
-#include "areas/money/accounts.hpp"
 #include "base/limits.hpp"
 #include "base/text.hpp"
 #include "store/migrate.hpp"
@@ -20,15 +19,14 @@ const PageTable first_categories_for_page("FIRST_EXPENSE_CATEGORIES", [] {
 });
 
 ExpenseCategory checked_category(const ExpenseCategoryInput& input) {
-    ExpenseCategory category{.name = trim(input.name),
-                             .behavior = input.fixed ? ExpenseBehavior::fijo : ExpenseBehavior::variable,
-                             .group_name = trim(input.group_name.value_or(""))};
-    if (category.name.empty() || count_chars(category.name) > 60)
-        refuse("el nombre de la categoría es obligatorio (hasta 60 caracteres)");
+    ExpenseCategory category{
+        .name = require_text(input.name, 60, "el nombre de la categoría es obligatorio (hasta 60 caracteres)"),
+        .behavior = input.fixed ? ExpenseBehavior::fijo : ExpenseBehavior::variable,
+        .group_name = trim(input.group_name.value_or(""))};
     if (count_chars(category.group_name) > 60) refuse("el grupo puede tener hasta 60 caracteres");
     if (category.group_name.empty()) category.group_name = "Otros";
     int64_t budget = input.monthly_budget_minor.value_or(0);
-    if (budget < 0 || budget > most_money) refuse("el presupuesto no puede ser negativo");
+    if (!within(budget, 0, most_money)) refuse("el presupuesto no puede ser negativo");
     if (budget > 0) category.monthly_budget_minor = budget;
     return category;
 }

@@ -20,7 +20,7 @@ Price checked_price(const ExpenseInput& input) {
     int64_t quantity = input.quantity_milli.value_or(1000);
     if (!within(quantity, 1, most_milli)) refuse("la cantidad debe ser mayor que cero");
     if (auto unit = input.unit_minor) {
-        if (*unit < 0 || *unit > most_money) refuse("el valor no puede ser negativo");
+        if (!within(unit, 0, most_money)) refuse("el valor no puede ser negativo");
         return {require_amount(div_round(Wide(quantity) * *unit, 1000)), quantity, unit};
     }
     int64_t total = require_amount(input.total_minor);
@@ -40,10 +40,9 @@ struct CheckedExpense {
 };
 
 CheckedExpense check(View& view, const ExpenseInput& input) {
-    CheckedExpense expense{found(view.row<string>("SELECT name FROM expense_categories"
-                                                  " WHERE id = ?1 AND archived_at IS NULL",
-                                                  input.category_id),
-                                 "la categoría")};
+    auto category = view.row<string>("SELECT name FROM expense_categories WHERE id = ?1 AND archived_at IS NULL",
+                                     input.category_id);
+    CheckedExpense expense{found(category, "la categoría")};
     if (given(input.supplier_uid)) expense.supplier_id = find_supplier(view, *input.supplier_uid).id;
     expense.description = require_text(input.description, 200, "describe el gasto (hasta 200 caracteres)");
     expense.price = checked_price(input);

@@ -7,6 +7,7 @@
 #include "base/month.hpp"
 
 namespace orvane {
+namespace {
 
 vector<MonthSales> sales_by_month(const View& view, const string& from, const string& to) {
     return view.rows<MonthSales>(
@@ -14,6 +15,8 @@ vector<MonthSales> sales_by_month(const View& view, const string& from, const st
         " WHERE commercial_state IN ('efectuada', 'cerrada') AND issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
         from, to);
 }
+
+}  // namespace
 
 vector<MonthExpenses> expenses_by_month_category(const View& view, const string& from, const string& to) {
     return view.rows<MonthExpenses>(
@@ -31,8 +34,8 @@ vector<MonthPayroll> payroll_cost_by_month(const View& view, const string& from,
 
 ExpenseInsights expense_insights(View& view, int64_t months) {
     auto first_activity = view.value<optional<string>>(
-        "SELECT min(day) FROM (SELECT min(issue_date) AS day FROM sales"
-        " WHERE commercial_state IN ('efectuada', 'cerrada')"
+        "SELECT min(day) FROM ("
+        " SELECT min(issue_date) AS day FROM sales WHERE commercial_state IN ('efectuada', 'cerrada')"
         " UNION ALL SELECT min(expense_date) FROM expenses WHERE status = 'registrado')");
     ExpenseFacts facts{view.today, first_month_averaged(view.today, months, first_activity),
                        expense_categories_all(view)};

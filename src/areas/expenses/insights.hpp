@@ -6,7 +6,6 @@
 namespace orvane {
 
 // Between two dates, both included. Whoever calls has checked the right to see them.
-vector<MonthSales> sales_by_month(const View& view, const string& from, const string& to);
 vector<MonthExpenses> expenses_by_month_category(const View& view, const string& from, const string& to);
 vector<MonthPayroll> payroll_cost_by_month(const View& view, const string& from, const string& to);
 

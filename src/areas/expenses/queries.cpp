@@ -7,10 +7,11 @@ namespace orvane {
     " ifnull(g.quantity_milli, 1000), ifnull(g.unit_minor, g.total_minor), g.total_minor, ifnull(b.paid_minor, 0)," \
     " g.status, CASE WHEN g.status = 'anulado' THEN 'anulado' WHEN b.paid_minor >= g.total_minor THEN 'pagado'"     \
     "  WHEN b.paid_minor > 0 THEN 'abonado' ELSE 'por_pagar' END"
-#define EXPENSE_TABLES                                                                             \
-    " FROM expenses g CROSS JOIN expense_categories k ON k.id = g.category_id"                     \
-    " LEFT JOIN suppliers v ON v.id = g.supplier_id LEFT JOIN payables b ON b.source_type = 'GAS'" \
-    "  AND b.source_id = g.id AND b.installment = 1 AND b.status <> 'anulada'"
+#define EXPENSE_TABLES                                                         \
+    " FROM expenses g CROSS JOIN expense_categories k ON k.id = g.category_id" \
+    " LEFT JOIN suppliers v ON v.id = g.supplier_id"                           \
+    " LEFT JOIN payables b ON b.source_type = 'GAS' AND b.source_id = g.id"    \
+    "  AND b.installment = 1 AND b.status <> 'anulada'"
 
 vector<ExpenseSummary> list_expenses(View& view, const ExpenseFilter& filter) {
     return view.rows<ExpenseSummary>(
@@ -22,11 +23,11 @@ vector<ExpenseSummary> list_expenses(View& view, const ExpenseFilter& filter) {
 }
 
 ExpenseDetail find_expense(const View& view, const string& uid) {
-    return found(view.row<ExpenseDetail>("SELECT g.id, g.supplier_id," EXPENSE_COLUMNS
-                                         ", v.uid, g.net_minor, g.tax_minor, g.void_reason, g.notes" EXPENSE_TABLES
-                                         " WHERE g.uid = ?1",
-                                         uid),
-                 "ese gasto");
+    auto expense = view.row<ExpenseDetail>("SELECT g.id, g.supplier_id," EXPENSE_COLUMNS
+                                           ", v.uid, g.net_minor, g.tax_minor, g.void_reason, g.notes" EXPENSE_TABLES
+                                           " WHERE g.uid = ?1",
+                                           uid);
+    return found(expense, "ese gasto");
 }
 
 ExpenseDetail expense_detail(View& view, const string& uid) {

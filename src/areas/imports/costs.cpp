@@ -1,4 +1,5 @@
 // What an import costs besides its goods: estimated or real, and owed or paid in Dinero.
+#include "areas/business/rates.hpp"
 #include "areas/imports/imports.hpp"
 #include "areas/imports/worth.hpp"
 #include "base/date.hpp"
@@ -47,10 +48,10 @@ int64_t write_cost(Change& change, int64_t import_id, optional<int64_t> id, cons
     return change.value<int64_t>(
         "INSERT INTO import_costs (id, import_id, created_at, kind, description, supplier_id, currency_code,"
         " amount_minor, rate_e6, is_estimate, recoverable_tax, allocation_basis, document_ref, cost_date)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14) ON CONFLICT (id) DO UPDATE SET"
-        " kind = ?4, description = ?5, supplier_id = ?6, currency_code = ?7, amount_minor = ?8, rate_e6 = ?9,"
-        " is_estimate = ?10, recoverable_tax = ?11, allocation_basis = ?12, document_ref = ?13, cost_date = ?14"
-        " RETURNING id",
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14)"
+        " ON CONFLICT (id) DO UPDATE SET kind = ?4, description = ?5, supplier_id = ?6, currency_code = ?7,"
+        " amount_minor = ?8, rate_e6 = ?9, is_estimate = ?10, recoverable_tax = ?11, allocation_basis = ?12,"
+        " document_ref = ?13, cost_date = ?14 RETURNING id",
         id, import_id, change.now, cost.kind, cost.description, cost.supplier_id, cost.currency_code, cost.amount_minor,
         cost.rate_e6, cost.is_estimate, cost.recoverable_tax, cost.allocation_basis, cost.document_ref, cost.cost_date);
 }

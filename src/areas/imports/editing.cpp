@@ -1,4 +1,5 @@
 // An import begins as a quotation, and can be rewritten until goods arrive.
+#include "areas/business/rates.hpp"
 #include "areas/imports/imports.hpp"
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
@@ -105,10 +106,6 @@ ImportDetail create_import(Change& change, const optional<string>& eta) {
 
 AllocationBasis read_allocation_basis(string_view text) {
     return require_choice<AllocationBasis>(text, "criterio de reparto no válido");
-}
-
-bool is_currency(const View& view, const string& code) {
-    return view.row<int>("SELECT 1 FROM currencies WHERE code = ?1", code).has_value();
 }
 
 ImportDetail save_import(Change& change, const ImportInput& typed, const optional<string>& uid) {

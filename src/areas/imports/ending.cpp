@@ -2,6 +2,7 @@
 #include "areas/imports/imports.hpp"
 #include "areas/purchases/purchases.hpp"
 #include "base/date.hpp"
+#include "base/text.hpp"
 
 namespace orvane {
 namespace {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "areas/imports/records.hpp"
-#include "base/text.hpp"
 
 namespace orvane {
 
@@ -34,11 +33,10 @@ ImportDetail load_import(const View& view, const string& uid);  // with its line
 ImportDetail import_within_range(View& view, const string& uid);
 
 AllocationBasis read_allocation_basis(string_view text);
-bool is_currency(const View& view, const string& code);
 void set_stage(Change& change, int64_t import_id, ImportStage stage, const optional<string>& note = {});
-bool set_eta(Change& change, int64_t import_id, const string& eta,
-             const optional<string>& reason = {});  // whether it is a new one
-int64_t void_import_cost(Change& change, const ImportCost& cost,
-                         const string& reason);  // how many payments fell with it
+// Whether it is a new one.
+bool set_eta(Change& change, int64_t import_id, const string& eta, const optional<string>& reason = {});
+// How many payments fell with it.
+int64_t void_import_cost(Change& change, const ImportCost& cost, const string& reason);
 
 }  // namespace orvane

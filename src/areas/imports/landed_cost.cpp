@@ -80,8 +80,8 @@ private:
             else spread(mul_div(insured, ppm, 1'000'000), goods, &Line::notional_insurance_clp);
         }
         for (auto& line : lines_) {
-            line.landed_clp =
-                add(add(line.fob_clp, line.freight_clp), line.insurance_clp);  // the notional insurance is never paid
+            // The notional insurance is never paid.
+            line.landed_clp = add(add(line.fob_clp, line.freight_clp), line.insurance_clp);
             line.customs_value_clp = add(line.landed_clp, line.notional_insurance_clp);
         }
     }

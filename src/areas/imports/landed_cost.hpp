@@ -30,8 +30,8 @@ struct LandedCostInput {
     optional<int64_t> vat_ppm;
     bool vat_recoverable;
     optional<int64_t> notional_insurance_ppm;
-    optional<int64_t>
-        customs_freight_clp;  // the freight of the transport document, which customs takes instead of the invoice's
+    // The freight of the transport document, which customs takes instead of the invoice's.
+    optional<int64_t> customs_freight_clp;
     RECORD(items, costs, currency_decimals, rate_e6, basis, vat_ppm, vat_recoverable, notional_insurance_ppm,
            customs_freight_clp)
 };

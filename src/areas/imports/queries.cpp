@@ -13,26 +13,25 @@ const map<string, string> list_conditions = {
 };
 
 ImportHeader find_header(const View& view, const string& uid) {
-    return found(
-        view.row<ImportHeader>(
-            "SELECT i.id, i.supplier_id, i.uid, i.number, s.uid, s.name, i.incoterm, i.incoterm_version,"
-            " i.transport_mode, i.origin_country, i.origin_port, i.destination_port, i.currency_code,"
-            " ifnull(c.decimals, 2), i.rate_e6, i.stage, i.purchase_date, i.production_eta, i.shipment_date, i.eta,"
-            " i.arrival_date, i.reception_date, i.allocation_basis, i.vat_ppm, i.vat_recoverable,"
-            " i.notional_insurance_ppm, i.transport_freight_minor, i.fob_minor, i.landed_total_clp,"
-            " i.estimated_landed_clp, i.estimated_at, i.notes, i.void_reason, i.created_at"
-            " FROM imports i LEFT JOIN suppliers s ON s.id = i.supplier_id"
-            " LEFT JOIN currencies c ON c.code = i.currency_code WHERE i.uid = ?1 AND i.is_scenario = 0",
-            uid),
-        "esa importación");
+    auto header = view.row<ImportHeader>(
+        "SELECT i.id, i.supplier_id, i.uid, i.number, s.uid, s.name, i.incoterm, i.incoterm_version,"
+        " i.transport_mode, i.origin_country, i.origin_port, i.destination_port, i.currency_code,"
+        " ifnull(c.decimals, 2), i.rate_e6, i.stage, i.purchase_date, i.production_eta, i.shipment_date, i.eta,"
+        " i.arrival_date, i.reception_date, i.allocation_basis, i.vat_ppm, i.vat_recoverable,"
+        " i.notional_insurance_ppm, i.transport_freight_minor, i.fob_minor, i.landed_total_clp,"
+        " i.estimated_landed_clp, i.estimated_at, i.notes, i.void_reason, i.created_at"
+        " FROM imports i LEFT JOIN suppliers s ON s.id = i.supplier_id"
+        " LEFT JOIN currencies c ON c.code = i.currency_code WHERE i.uid = ?1 AND i.is_scenario = 0",
+        uid);
+    return found(header, "esa importación");
 }
 
 vector<ImportLine> lines_of(const View& view, int64_t import_id) {
     return view.rows<ImportLine>(
         "SELECT t.id, t.product_id, ifnull(p.track_stock, 0), p.uid, p.sku, t.description, t.qty_milli,"
-        " t.unit_price_minor, t.weight_g, t.volume_cm3, t.duty_ppm, t.received_milli, t.hs_code, t.landed_unit_cost_e4,"
-        " t.estimated_unit_cost_e4 FROM import_items t LEFT JOIN products p ON p.id = t.product_id"
-        " WHERE t.import_id = ?1 ORDER BY t.id",
+        " t.unit_price_minor, t.weight_g, t.volume_cm3, t.duty_ppm, t.received_milli, t.hs_code,"
+        " t.landed_unit_cost_e4, t.estimated_unit_cost_e4"
+        " FROM import_items t LEFT JOIN products p ON p.id = t.product_id WHERE t.import_id = ?1 ORDER BY t.id",
         import_id);
 }
 
@@ -91,11 +90,12 @@ vector<ImportSummary> list_imports(View& view, const string& which, const string
         fmt::format(
             "SELECT i.uid, i.number, s.name, i.stage, i.incoterm, i.transport_mode, i.currency_code, i.fob_minor,"
             " i.eta, (SELECT count(old_eta) FROM eta_changes WHERE import_id = i.id),"
-            " ifnull((SELECT CAST(julianday(i.eta) - julianday(ifnull(old_eta, new_eta)) AS INTEGER) FROM eta_changes"
-            "  WHERE import_id = i.id ORDER BY id LIMIT 1), 0),"
-            " i.landed_total_clp, i.estimated_landed_clp, (SELECT count(*) FROM import_items WHERE import_id = i.id),"
-            " i.created_at FROM imports i LEFT JOIN suppliers s ON s.id = i.supplier_id WHERE i.is_scenario = 0 AND {}"
-            " AND (finds(?1, i.number, s.name, i.notes)"
+            " ifnull((SELECT CAST(julianday(i.eta) - julianday(ifnull(old_eta, new_eta)) AS INTEGER)"
+            "  FROM eta_changes WHERE import_id = i.id ORDER BY id LIMIT 1), 0),"
+            " i.landed_total_clp, i.estimated_landed_clp,"
+            " (SELECT count(*) FROM import_items WHERE import_id = i.id), i.created_at"
+            " FROM imports i LEFT JOIN suppliers s ON s.id = i.supplier_id"
+            " WHERE i.is_scenario = 0 AND {} AND (finds(?1, i.number, s.name, i.notes)"
             "  OR EXISTS (SELECT 1 FROM import_items WHERE import_id = i.id AND finds(?1, description)))"
             " ORDER BY i.stage IN ('cerrada', 'anulada'), i.eta NULLS LAST, i.id DESC LIMIT 500",
             condition == list_conditions.end() ? "1" : condition->second),

@@ -43,8 +43,8 @@ struct ImportCostInput {
     optional<int64_t> rate_e6;
     bool is_estimate, recoverable_tax = false;
     optional<string> allocation_basis, document_ref, cost_date;
-    optional<string> payment, due_date, paid_method,
-        paid_account_uid;  // of a new real cost: por_pagar, pagado or no_registrar
+    // Only of a new real cost, whose `payment` is por_pagar, pagado or no_registrar.
+    optional<string> payment, due_date, paid_method, paid_account_uid;
     RECORD(kind, description, supplier_uid, currency_code, amount_minor, rate_e6, is_estimate,
            (may_miss, recoverable_tax), allocation_basis, document_ref, cost_date, payment, due_date, paid_method,
            paid_account_uid)

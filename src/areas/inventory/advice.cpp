@@ -26,8 +26,7 @@ StockAdvice buying_advice(int64_t position_milli, const SalesSpeed& speed, const
                 {},
                 "Faltan datos: se necesitan ventas en al menos 14 días con stock dentro de los últimos 90 días."};
 
-    // Everything below is in thousandths of a unit times the days with stock, so that nothing is divided before it is
-    // written.
+    // All that follows is in thousandths of a unit times the days with stock: nothing is divided before it is written.
     Wide days = speed.days_with_stock, sold = speed.sold_milli, position = position_milli * days, unit = 1000 * days;
     int64_t lead = settings.lead_time_days.value_or(usual_lead_days);
     Wide safety = sold * settings.safety_days, reorder_point = sold * lead + safety;

@@ -46,9 +46,18 @@ struct Supplier {
 };
 
 optional<Supplier> find_supplier(const View& view, const optional<string>& text) {
-    string uid = trim(text.value_or(""));
-    if (uid.empty()) return nullopt;
+    auto uid = trimmed(text);
+    if (!uid) return nullopt;
     return found(view.row<Supplier>("SELECT id, name FROM suppliers WHERE uid = ?1", uid), "el proveedor");
+}
+
+optional<string> entry_description(const optional<Supplier>& supplier, const optional<string>& reference,
+                                   const optional<string>& notes) {
+    vector<string> details;
+    if (supplier) details.push_back(supplier->name);
+    if (reference) details.push_back(*reference);
+    if (notes) details.push_back(*notes);
+    return details.empty() ? nullopt : optional(join(details, " · "));
 }
 
 }  // namespace
@@ -65,18 +74,12 @@ StockDocumentResult add_stock(Change& change, const StockEntryInput& input) {
         if (line.qty_milli <= 0) refuse("{}: la cantidad que llegó debe ser mayor que cero", products[i].name);
         if (!within(line.unit_cost_minor, 0, most_money)) refuse("revisa el costo de {}", products[i].name);
     }
-    vector<string> details;
-    if (supplier) details.push_back(supplier->name);
-    if (reference) details.push_back(*reference);
-    if (notes) details.push_back(*notes);
-    optional<string> description;
-    if (!details.empty()) description = join(details, " · ");
+    auto description = entry_description(supplier, reference, notes);
 
     string number = change.number("ING"), uid = change.new_uid();
     int64_t id = change.insert(
         "INSERT INTO stock_entries (uid, number, warehouse_id, entry_date, supplier_id, reference, notes,"
-        " created_by, created_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",
+        " created_by, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",
         uid, number, warehouse.id, date, supplier ? optional(supplier->id) : nullopt, reference, notes,
         change.user().id, change.now);
     int64_t value = 0;
@@ -114,8 +117,7 @@ StockDocumentResult transfer_stock(Change& change, const TransferInput& input) {
     string number = change.number("TRA"), uid = change.new_uid();
     int64_t id = change.insert(
         "INSERT INTO stock_transfers (uid, number, from_warehouse_id, to_warehouse_id, transfer_date, notes,"
-        " created_by, created_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+        " created_by, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
         uid, number, from.id, to.id, date, notes, change.user().id, change.now);
     for (size_t i = 0; i < products.size(); ++i) {
         int64_t product = products[i].id, qty = input.lines[i].qty_milli;
@@ -164,19 +166,21 @@ vector<StockDocument> stock_documents(View& view) {
         "SELECT uid, number, kind, day, description,"
         " (SELECT count(*) FROM stock_movements m WHERE m.source_type = d.type AND m.source_id = d.id"
         "  AND m.kind IN ('entrada', 'transferencia_entrada', 'ajuste')),"
-        " (SELECT display_name FROM users WHERE id = d.created_by) FROM ("
+        " (SELECT display_name FROM users WHERE id = d.created_by)"
+        " FROM ("
         "  SELECT a.uid AS uid, a.number AS number, a.kind AS kind, a.adjust_date AS day,"
-        " w.name || ' · ' || a.reason AS description, 'AJU' AS type, a.id, a.created_by"
+        "   w.name || ' · ' || a.reason AS description, 'AJU' AS type, a.id, a.created_by"
         "  FROM stock_adjustments a JOIN warehouses w ON w.id = a.warehouse_id"
-        "  UNION ALL SELECT t.uid, t.number, 'transferencia', t.transfer_date, o.name || ' → ' || n.name, 'TRA',"
-        " t.id, t.created_by"
-        "  FROM stock_transfers t JOIN warehouses o ON o.id = t.from_warehouse_id"
-        " JOIN warehouses n ON n.id = t.to_warehouse_id"
+        "  UNION ALL SELECT t.uid, t.number, 'transferencia', t.transfer_date,"
+        "   o.name || ' → ' || n.name, 'TRA', t.id, t.created_by"
+        "  FROM stock_transfers t"
+        "  JOIN warehouses o ON o.id = t.from_warehouse_id JOIN warehouses n ON n.id = t.to_warehouse_id"
         "  UNION ALL SELECT e.uid, e.number, 'ingreso', e.entry_date,"
-        "  concat_ws(' · ', w.name, (SELECT name FROM suppliers WHERE id = e.supplier_id), e.reference, e.notes),"
-        " 'ING', e.id, e.created_by"
+        "   concat_ws(' · ', w.name, (SELECT name FROM suppliers WHERE id = e.supplier_id), e.reference, e.notes),"
+        "   'ING', e.id, e.created_by"
         "  FROM stock_entries e JOIN warehouses w ON w.id = e.warehouse_id"
-        "  ORDER BY day DESC, uid DESC LIMIT 200) d ORDER BY day DESC, uid DESC");
+        "  ORDER BY day DESC, uid DESC LIMIT 200"
+        ") d ORDER BY day DESC, uid DESC");
 }
 
 }  // namespace orvane

@@ -23,8 +23,8 @@ constexpr string_view kardex_sql =
     "  WHEN 'ING' THEN (SELECT number FROM stock_entries WHERE id = m.source_id) END, m.source_type) END,"
     " ifnull(CASE m.source_type WHEN 'REC' THEN"
     "  (SELECT CASE WHEN import_id IS NOT NULL THEN 'IMP' WHEN purchase_order_id IS NULL THEN 'COM' ELSE 'OC' END"
-    " FROM receipts WHERE id = m.source_id)"
-    " END, m.source_type), CASE m.source_type"
+    "   FROM receipts WHERE id = m.source_id) END, m.source_type),"
+    " CASE m.source_type"
     "  WHEN 'VEN' THEN (SELECT uid FROM sales WHERE id = m.source_id)"
     "  WHEN 'FV' THEN (SELECT uid FROM sales WHERE id = m.source_id)"
     "  WHEN 'REC' THEN (SELECT coalesce((SELECT uid FROM purchase_orders WHERE id = r.purchase_order_id),"
@@ -66,11 +66,11 @@ ProductInventory product_inventory(const View& view, const string& uid, const op
         " WHERE w.archived_at IS NULL OR b.on_hand_milli <> 0 ORDER BY w.is_default DESC, w.name COLLATE spanish, w.id",
         product.id, view.can("costos.ver"));
     inventory.analysis = analyse_stock(view, product.id);
-    inventory.settings = view.row<ReorderView>(
-                                 "SELECT safety_days, target_coverage_days, excess_coverage_days, lead_time_days"
-                                 " FROM reorder_settings WHERE product_id = ?1",
-                                 product.id)
-                             .value_or(ReorderView{});
+    auto settings = view.row<ReorderView>(
+        "SELECT safety_days, target_coverage_days, excess_coverage_days, lead_time_days"
+        " FROM reorder_settings WHERE product_id = ?1",
+        product.id);
+    inventory.settings = settings.value_or(ReorderView{});
     return inventory;
 }
 
@@ -85,8 +85,7 @@ ProductInventory update_reorder_settings(Change& change, const string& uid, cons
     change.run("UPDATE products SET min_stock_milli = nullif(?2, 0) WHERE id = ?1", product.id, input.min_milli);
     change.run(
         "INSERT OR REPLACE INTO reorder_settings (product_id, safety_days, target_coverage_days, excess_coverage_days,"
-        " lead_time_days)"
-        " VALUES (?1, ?2, ?3, ?4, ?5)",
+        " lead_time_days) VALUES (?1, ?2, ?3, ?4, ?5)",
         product.id, input.safety_days, input.target_coverage_days, input.excess_coverage_days, input.lead_time_days);
     change.note("producto.reorden", "producto", uid, "Parámetros de stock y reposición actualizados");
     return product_inventory(change, uid, nullopt);

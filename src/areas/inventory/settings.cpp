@@ -1,14 +1,8 @@
 #include "areas/inventory/settings.hpp"
 
-#include <boost/json.hpp>
-
 namespace orvane {
 
-InventorySettings inventory_settings(const View& view) {
-    auto stored = view.setting("inventario");
-    auto* allowed = stored && stored->is_object() ? stored->as_object().if_contains("allow_negative") : nullptr;
-    return {allowed && allowed->is_bool() ? allowed->as_bool() : true};
-}
+InventorySettings inventory_settings(const View& view) { return view.setting<InventorySettings>("inventario"); }
 
 InventorySettings update_inventory_settings(Change& change, const InventorySettings& settings) {
     change.set_setting("inventario", settings);

@@ -5,7 +5,7 @@
 namespace orvane {
 
 struct InventorySettings {
-    bool allow_negative;  // sales may take more than there is
+    bool allow_negative = true;  // sales may take more than there is
     RECORD(allow_negative)
 };
 

@@ -65,8 +65,8 @@ vector<WarehouseSummary> rename_warehouse(Change& change, const string& uid, con
 
 vector<WarehouseSummary> set_default_warehouse(Change& change, const string& uid) {
     auto warehouse = require_warehouse(change, uid);
-    change.run(
-        "UPDATE warehouses SET is_default = 0 WHERE is_default = 1");  // first, since there is never more than one
+    // In two steps, since there is never more than one.
+    change.run("UPDATE warehouses SET is_default = 0 WHERE is_default = 1");
     change.run("UPDATE warehouses SET is_default = 1, archived_at = NULL WHERE id = ?1", warehouse.id);
     change.note("bodega.principal", "bodega", uid, fmt::format("{} es ahora la bodega principal", warehouse.name));
     return list_warehouses(change);

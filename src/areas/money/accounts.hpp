@@ -6,7 +6,7 @@
 
 namespace orvane {
 
-int64_t require_amount(Wide amount_minor);  // from one peso up to that
+int64_t require_amount(Wide amount_minor);  // from one peso up to most_money
 
 ENUM(AccountKind, caja, banco, billetera)
 

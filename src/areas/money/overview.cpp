@@ -12,8 +12,8 @@ constexpr int projected_weeks = 13;
 bool already_spent(const View& view, const RecurringItem& schedule, const string& date) {
     int near = schedule.frequency == Frequency::semanal ? 3 : 15;
     return view.value<bool>(
-        "SELECT EXISTS (SELECT 1 FROM expenses WHERE recurring_schedule_id = ?1"
-        " AND status = 'registrado' AND expense_date BETWEEN ?2 AND ?3)",
+        "SELECT EXISTS (SELECT 1 FROM expenses"
+        " WHERE recurring_schedule_id = ?1 AND status = 'registrado' AND expense_date BETWEEN ?2 AND ?3)",
         schedule.id, add_days(date, -near), add_days(date, near));
 }
 
@@ -62,15 +62,6 @@ void project(MoneyOverview& overview, const vector<CalendarItem>& items) {
     }
 }
 
-}  // namespace
-
-int64_t cash_in(const vector<MoneyAccount>& accounts) {
-    int64_t cash = 0;
-    for (auto& account : accounts)
-        if (!account.archived) cash += account.balance_minor;
-    return cash;
-}
-
 AgingBuckets aging(const vector<DueRow>& rows, const string& today) {
     AgingBuckets buckets{};
     for (auto& row : rows) {
@@ -82,6 +73,15 @@ AgingBuckets aging(const vector<DueRow>& rows, const string& today) {
                       : buckets.d90_plus_minor) += row.pending_minor;
     }
     return buckets;
+}
+
+}  // namespace
+
+int64_t cash_in(const vector<MoneyAccount>& accounts) {
+    int64_t cash = 0;
+    for (auto& account : accounts)
+        if (!account.archived) cash += account.balance_minor;
+    return cash;
 }
 
 MoneyOverview cash_overview(View& view) {

@@ -50,7 +50,6 @@ struct MoneyOverview {
 };
 
 int64_t cash_in(const vector<MoneyAccount>& accounts);  // those that are not archived
-AgingBuckets aging(const vector<DueRow>& rows, const string& today);
 
 MoneyOverview cash_overview(View& view);
 vector<CalendarItem> money_calendar(View& view, int64_t days);  // from today on, after all that is overdue

@@ -14,6 +14,22 @@ const map<string, string, std::less<>> method_labels = {
     {"cheque", "Cheque"},
 };
 
+// The account that the user chose, or the one that fits the method. A business without any gets its first cash box.
+int64_t resolve_money_account(Change& change, const optional<string>& account_uid, string_view method) {
+    if (given(account_uid)) {
+        AccountRef account = find_account(change, *account_uid, "la cuenta de dinero");
+        if (account.archived) refuse("la cuenta {} está archivada", account.name);
+        return account.id;
+    }
+    auto fitting = change.row<int64_t>(
+        "SELECT id FROM money_accounts WHERE archived_at IS NULL"
+        " ORDER BY CASE kind WHEN ?1 THEN 0 WHEN 'billetera' THEN 1 ELSE 2 END, id LIMIT 1",
+        method == "efectivo" ? "caja" : "banco");
+    if (fitting) return *fitting;
+    return change.insert("INSERT INTO money_accounts (uid, kind, name, created_at) VALUES (?1, 'caja', 'Caja', ?2)",
+                         change.new_uid(), change.now);
+}
+
 }  // namespace
 
 string parse_payment_method(string_view text) {
@@ -32,21 +48,6 @@ string payment_method_label(string_view method) {
     return label == method_labels.end() ? "Otro" : label->second;
 }
 
-int64_t resolve_money_account(Change& change, const optional<string>& account_uid, string_view method) {
-    if (given(account_uid)) {
-        AccountRef account = find_account(change, *account_uid, "la cuenta de dinero");
-        if (account.archived) refuse("la cuenta {} está archivada", account.name);
-        return account.id;
-    }
-    auto fitting = change.row<int64_t>(
-        "SELECT id FROM money_accounts WHERE archived_at IS NULL"
-        " ORDER BY CASE kind WHEN ?1 THEN 0 WHEN 'billetera' THEN 1 ELSE 2 END, id LIMIT 1",
-        method == "efectivo" ? "caja" : "banco");
-    if (fitting) return *fitting;
-    return change.insert("INSERT INTO money_accounts (uid, kind, name, created_at) VALUES (?1, 'caja', 'Caja', ?2)",
-                         change.new_uid(), change.now);
-}
-
 RecordedPayment record_payment(Change& change, const NewPayment& payment) {
     bool incoming = payment.target == NewPayment::receivable;
     string method = parse_payment_method(payment.method);
@@ -57,8 +58,8 @@ RecordedPayment record_payment(Change& change, const NewPayment& payment) {
     if (payment.party_id) party_type = incoming ? "cliente" : "proveedor";
     int64_t id = change.insert(
         "INSERT INTO payments (uid, doc_type, number, direction, party_type, party_id, money_account_id, payment_date,"
-        " method, amount_minor,"
-        " reference, created_by, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
+        " method, amount_minor, reference, created_by, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
         change.new_uid(), doc_type, number, incoming ? "entrada" : "salida", party_type, payment.party_id, account,
         payment.date, method, payment.amount_minor, payment.reference, change.user().id, change.now);
     optional<int64_t> receivable, payable;

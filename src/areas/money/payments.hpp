@@ -1,5 +1,4 @@
-// One function records every payment, and one voids it. Sales, purchases, expenses, imports and the bank all use these
-// two.
+// One function records every payment, and one voids it: for sales, purchases, expenses, imports and the bank alike.
 #pragma once
 
 #include "store/company.hpp"
@@ -16,9 +15,6 @@ struct DocPayment {  // as a document lists it
 // What the page sends ("Tarjeta de débito", "efectivo") as the stored method, and back as its label.
 string parse_payment_method(string_view text);
 string payment_method_label(string_view method);
-
-// The account that the user chose, or the one that fits the method. A business without any gets its first cash box.
-int64_t resolve_money_account(Change& change, const optional<string>& account_uid, string_view method);
 
 struct NewPayment {
     enum Target { receivable, payable } target;  // money comes in for a receivable and goes out for a payable

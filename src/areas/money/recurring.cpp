@@ -2,6 +2,7 @@
 
 #include "areas/money/accounts.hpp"
 #include "base/date.hpp"
+#include "base/limits.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"
 
@@ -30,8 +31,7 @@ RecurringInput checked_schedule(const View& view, RecurringInput input) {
     require_choice<Frequency>(input.frequency, "frecuencia no válida");
     input.description = require_text(input.description, 120, "describe el movimiento (hasta 120 caracteres)");
     require_amount(input.amount_minor);
-    if (input.day_of_period && (*input.day_of_period < 1 || *input.day_of_period > 31))
-        refuse("el día debe estar entre 1 y 31");
+    if (!within(input.day_of_period, 1, 31)) refuse("el día debe estar entre 1 y 31");
     input.starts_on = require_date("la fecha de inicio", input.starts_on);
     input.ends_on = optional_date("la fecha de término", input.ends_on);
     if (input.ends_on && *input.ends_on < input.starts_on) refuse("la fecha de término es anterior al inicio");
@@ -48,8 +48,8 @@ vector<RecurringItem> list_recurring(View& view) {
     view.require("dinero.ver");
     return view.rows<RecurringItem>(
         "SELECT r.id, r.direction, r.description, r.category_id, k.name, r.amount_minor, r.frequency, r.day_of_period,"
-        " r.starts_on, r.ends_on, r.is_active FROM recurring_schedules r"
-        " LEFT JOIN expense_categories k ON k.id = r.category_id"
+        " r.starts_on, r.ends_on, r.is_active"
+        " FROM recurring_schedules r LEFT JOIN expense_categories k ON k.id = r.category_id"
         " ORDER BY r.is_active DESC, r.direction, r.description COLLATE spanish, r.id");
 }
 

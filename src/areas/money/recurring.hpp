@@ -1,5 +1,4 @@
-// Money that comes in or goes out again and again. Only the schedule is stored; its dates are worked out when asked
-// for.
+// Money that comes in or goes out again and again. Only the schedule is stored; its dates follow from it.
 #pragma once
 
 #include "store/company.hpp"

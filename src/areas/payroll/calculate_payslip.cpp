@@ -95,8 +95,8 @@ struct PayslipCalculation {
         if (input.gratification != GratificationMode::art50) return;
         if (params.imm <= 0 || !params.gratification)
             return result.falta(
-                "Para la gratificación del art. 50 faltan el ingreso mínimo y la regla de gratificación"
-                " en los indicadores del mes.");
+                "Para la gratificación del art. 50"
+                " faltan el ingreso mínimo y la regla de gratificación en los indicadores del mes.");
 
         auto [rate_ppm, cap_imm_e4] = *params.gratification;
         int64_t pay = sum_of(lines);

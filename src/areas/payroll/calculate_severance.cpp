@@ -47,8 +47,8 @@ struct SeveranceCalculation {
         result.to_pay = result.total_earnings - result.total_deductions;
         result.info(
             "El sueldo de los días trabajados del último mes se paga con su liquidación normal."
-            " El finiquito se firma ante un ministro de fe (notario,"
-            " inspección del trabajo) o en el portal de la Dirección del Trabajo.");
+            " El finiquito se firma ante un ministro de fe (notario, inspección del trabajo)"
+            " o en el portal de la Dirección del Trabajo.");
     }
 
     void service(Date start, Date until) {
@@ -123,8 +123,8 @@ struct SeveranceCalculation {
 
         if (input.afc_offset <= 0)
             return result.info(
-                "Por necesidades de la empresa, el empleador puede descontar de la indemnización su aporte a la cuenta"
-                " individual del seguro de cesantía: pide el certificado a la AFC.");
+                "Por necesidades de la empresa, el empleador puede descontar de la indemnización"
+                " su aporte a la cuenta individual del seguro de cesantía: pide el certificado a la AFC.");
         result.deductions.push_back({"aporte_afc", "Aporte del empleador al seguro de cesantía (art. 13 Ley 19.728)",
                                      std::min(input.afc_offset, amount), 3185,
                                      "Se descuenta de la indemnización por años de servicio"});

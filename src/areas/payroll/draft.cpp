@@ -86,19 +86,17 @@ PayslipView draft_payslip(const Worker& worker, const PayslipMonth& month, const
     slip.indicators_source = given.source;
     slip.default_pay_date = period_bounds(given.period).last;
 
+    auto lacks = [&](string text) { slip.result.add_first(NoteSeverity::falta, std::move(text)); };
     if (worker.terms.afp && !slip.input.worker.afp_ppm)
-        slip.result.add_first(NoteSeverity::falta,
-                              fmt::format("Falta la tasa de la AFP {} en los indicadores del mes{}.", *worker.terms.afp,
-                                          given.indicators.afp.empty() ? "" : " (revisa que el nombre coincida)"));
+        lacks(fmt::format("Falta la tasa de la AFP {} en los indicadores del mes{}.", *worker.terms.afp,
+                          given.indicators.afp.empty() ? "" : " (revisa que el nombre coincida)"));
     if (given.from_period)
-        slip.result.add_first(NoteSeverity::falta,
-                              fmt::format("Los indicadores de este mes no están confirmados: se están usando los de {}."
-                                          " Revísalos y guárdalos antes de emitir.",
-                                          *given.from_period));
+        lacks(
+            fmt::format("Los indicadores de este mes no están confirmados: se están usando los de {}."
+                        " Revísalos y guárdalos antes de emitir.",
+                        *given.from_period));
     else if (!given.saved)
-        slip.result.add_first(
-            NoteSeverity::falta,
-            "Faltan los indicadores del mes (UF, UTM, topes, tasas de AFP y tabla del impuesto único).");
+        lacks("Faltan los indicadores del mes (UF, UTM, topes, tasas de AFP y tabla del impuesto único).");
     return slip;
 }
 

@@ -49,8 +49,9 @@ EmittedPayslips payslips_of_month(const View& view, const string& period) {
 EmittedPayslips payslips_of_or_paid_in(const View& view, const string& first_period, const string& last_period) {
     return read_snapshots(view.rows<EmittedRow>(
         select_emitted +
-            "id IN (SELECT id FROM payslips WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2 UNION"
-            " SELECT id FROM payslips WHERE status = 'emitida' AND pay_date BETWEEN ?1 AND ?2 || '-31') ORDER BY id",
+            "id IN (SELECT id FROM payslips WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2"
+            " UNION SELECT id FROM payslips WHERE status = 'emitida' AND pay_date BETWEEN ?1 AND ?2 || '-31')"
+            " ORDER BY id",
         first_period, last_period));
 }
 

@@ -4,8 +4,8 @@
 namespace orvane {
 
 optional<uint32_t> lre_cause(TerminationCause cause) {
-    constexpr optional<uint32_t> codes[] = {3, 4,  5,  6,
-                                            7, 18, 19, nullopt};  // article 160 has one for each of its numbers
+    // In the order of the causes. Article 160 has one for each of its numbers.
+    constexpr optional<uint32_t> codes[] = {3, 4, 5, 6, 7, 18, 19, nullopt};
     return codes[size_t(cause)];
 }
 

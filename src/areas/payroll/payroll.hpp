@@ -22,8 +22,7 @@ void check_indicators(const Indicators& indicators);
 void check_severance_form(const SeveranceForm& form);
 
 // settings.cpp
-IndicatorsView load_indicators(const View& view,
-                               const string& period);  // the month's own, or else the latest before it
+IndicatorsView load_indicators(const View& view, const string& period);  // the month's own, or the latest before it
 IndicatorsView payroll_indicators(View& view, const string& period);
 IndicatorsView save_payroll_indicators(Change& change, const string& period, const Indicators& indicators,
                                        const optional<string>& source);
@@ -42,6 +41,7 @@ PayslipView emit_payslip(Change& change, int64_t worker_id, const string& period
 PayslipView void_payslip(Change& change, int64_t id, const string& reason);
 PayslipView discard_payslip(Change& change, int64_t worker_id, const string& period);
 
+// previred.cpp, book.cpp, severance.cpp
 PreviredSummary previred(View& view, const string& period);
 LreFile lre_book(View& view, const string& period);
 LreFile export_lre(Program& program, const string& period, const string& chosen);

@@ -1,6 +1,6 @@
-// What goes in and out of payroll. Amounts without a suffix are whole pesos. Terms, indicators, a month's data and
-// snapshots are also stored as JSON, and what was stored once must read for ever: a new member needs (may_miss, …) and
-// goes last.
+// What goes in and out of payroll. Amounts without a suffix are whole pesos.
+// Terms, indicators, a month's data and snapshots are also stored as JSON, and what was stored once must read for ever:
+// a new member needs (may_miss, …) and goes last.
 #pragma once
 
 #include "base/notes.hpp"
@@ -77,15 +77,8 @@ struct WorkerInput {
     RECORD(rut, name, (may_miss, is_owner), position, start_date, end_date, (may_miss, active), terms)
 };
 
-struct Worker {
+struct Worker : WorkerInput {
     int64_t id;
-    string rut, name;
-    bool is_owner;
-    optional<string> position;
-    string start_date;
-    optional<string> end_date;
-    bool active;
-    Terms terms;
     RECORD(id, rut, name, is_owner, position, start_date, end_date, active, terms)
 };
 

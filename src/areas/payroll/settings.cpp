@@ -1,6 +1,7 @@
 // What the employer enters for everyone: each month's indicators, and once his own data.
 #include "areas/payroll/codes.hpp"
 #include "areas/payroll/payroll.hpp"
+#include "base/limits.hpp"
 #include "base/month.hpp"
 #include "base/text.hpp"
 
@@ -20,8 +21,8 @@ struct IndicatorRow {
 
 IndicatorsView load_indicators(const View& view, const string& period) {
     auto row = view.row<IndicatorRow>(
-        "SELECT period, indicators_json, source, updated_at FROM payroll_indicators WHERE period <= ?1"
-        " ORDER BY period DESC LIMIT 1",
+        "SELECT period, indicators_json, source, updated_at FROM payroll_indicators"
+        " WHERE period <= ?1 ORDER BY period DESC LIMIT 1",
         period);
     if (!row) return {period};
     IndicatorsView month{period, stored_or_default<Indicators>(row->indicators_json), row->source,
@@ -51,8 +52,8 @@ IndicatorsView save_payroll_indicators(Change& change, const string& period_give
 PayrollSettings payroll_settings(const View& view) { return view.setting<PayrollSettings>(employer_setting); }
 
 PayrollSettings save_payroll_settings(Change& change, const PayrollSettings& settings) {
-    uint32_t region = settings.region.value_or(1);
-    if (settings.ccaf >= ccaf_names().size() || settings.mutual >= mutual_names().size() || region < 1 || region > 16)
+    if (settings.ccaf >= ccaf_names().size() || settings.mutual >= mutual_names().size() ||
+        !within(settings.region, 1, 16))
         refuse("revisa la caja de compensación, la mutual y la región");
     change.set_setting(employer_setting, settings);
     change.note("remuneraciones.empleador", "remuneraciones", "empleador",

@@ -9,14 +9,7 @@
 namespace orvane {
 namespace {
 
-struct WorkerRow {
-    int64_t id;
-    string rut, name;
-    bool is_owner;
-    optional<string> position;
-    string start_date;
-    optional<string> end_date;
-    bool active;
+struct WorkerRow : Worker {
     string terms_json;
     RECORD(id, rut, name, is_owner, position, start_date, end_date, active, terms_json)
 };
@@ -24,9 +17,9 @@ struct WorkerRow {
 const string select_workers =
     "SELECT id, rut, name, is_owner, position, start_date, end_date, active, terms_json FROM workers ";
 
-Worker worker_from_row(const WorkerRow& row) {
-    Terms terms = stored_or_default<Terms>(row.terms_json);
-    return {row.id, row.rut, row.name, row.is_owner, row.position, row.start_date, row.end_date, row.active, terms};
+Worker worker_from_row(WorkerRow row) {
+    row.terms = stored_or_default<Terms>(row.terms_json);
+    return row;
 }
 
 }  // namespace
@@ -56,17 +49,13 @@ Worker save_worker(Change& change, optional<int64_t> id, const WorkerInput& inpu
 
     auto saved = change.value<int64_t>(
         "INSERT INTO workers (id, rut, name, is_owner, position, start_date, end_date, terms_json, active,"
-        " created_at, updated_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?10) ON CONFLICT (id) DO UPDATE"
-        " SET rut = ?2, name = ?3, is_owner = ?4,"
-        " position = ?5, start_date = ?6, end_date = ?7, terms_json = ?8, active = ?9, updated_at = ?10 RETURNING id",
+        " created_at, updated_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?10)"
+        " ON CONFLICT (id) DO UPDATE SET rut = ?2, name = ?3, is_owner = ?4, position = ?5, start_date = ?6,"
+        " end_date = ?7, terms_json = ?8, active = ?9, updated_at = ?10 RETURNING id",
         id, rut, name, input.is_owner, position, start_date, end_date, to_json(terms), input.active, change.now);
-    if (id)
-        change.note("remuneraciones.persona.editar", "trabajador", std::to_string(saved),
-                    "Actualizó los datos de " + name);
-    else
-        change.note("remuneraciones.persona.crear", "trabajador", std::to_string(saved),
-                    "Agregó a " + name + (input.is_owner ? " (sueldo empresarial)" : ""));
+    change.note(
+        id ? "remuneraciones.persona.editar" : "remuneraciones.persona.crear", "trabajador", std::to_string(saved),
+        id ? "Actualizó los datos de " + name : "Agregó a " + name + (input.is_owner ? " (sueldo empresarial)" : ""));
     return worker_by_id(change, saved);
 }
 

@@ -62,8 +62,7 @@ int64_t store(Change& change, const CheckedPurchase& document, const string& uid
     for (int64_t line_no = 0; auto& [line, product, amounts] : document.priced.lines)
         change.run(
             "INSERT INTO purchase_items (purchase_id, line_no, product_id, description, qty_milli, unit_price_minor,"
-            " taxable, net_minor)"
-            " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+            " taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
             id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.taxable,
             amounts.net_minor);
     return id;
@@ -104,23 +103,15 @@ struct ReceivedGoods {
 // The goods leave at the cost at which they came, also when they have been sold meanwhile.
 bool take_back_goods(Change& change, const PurchaseDetail& purchase) {
     auto goods = change.rows<ReceivedGoods>(
-        "SELECT r.id, r.warehouse_id, i.product_id, i.qty_milli, i.unit_cost_e4 FROM document_links l"
-        " JOIN receipts r ON r.id = l.target_id"
-        " JOIN receipt_items i ON i.receipt_id = r.id"
-        " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC'"
-        " AND l.relation = 'origina' AND r.status = 'confirmada' ORDER BY i.id",
+        "SELECT r.id, r.warehouse_id, i.product_id, i.qty_milli, i.unit_cost_e4"
+        " FROM document_links l JOIN receipts r ON r.id = l.target_id JOIN receipt_items i ON i.receipt_id = r.id"
+        " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC' AND l.relation = 'origina'"
+        " AND r.status = 'confirmada' ORDER BY i.id",
         purchase.id);
-    for (auto& [receipt, warehouse, product, qty_milli, unit_cost_e4] : goods)
-        move_stock_at(change, unit_cost_e4,
-                      {product,
-                       warehouse,
-                       -qty_milli,
-                       change.today,
-                       "ajuste",
-                       "REC",
-                       receipt,
-                       {},
-                       "Anulación de " + purchase.summary.number});
+    string reason = "Anulación de " + purchase.summary.number;
+    for (auto& [receipt, warehouse, product, qty_milli, cost_e4] : goods)
+        move_stock_at(change, cost_e4,
+                      {product, warehouse, -qty_milli, change.today, "ajuste", "REC", receipt, {}, reason});
     if (!goods.empty()) void_receipt(change, goods[0].receipt_id);
     return !goods.empty();
 }

@@ -41,6 +41,16 @@ void require_receivable(OrderStatus status) {
     if (status != OrderStatus::emitida && status != OrderStatus::parcial) refuse("esta orden no admite recepciones");
 }
 
+void write_lines(Change& change, int64_t order_id, const vector<PricedLine>& lines) {
+    change.run("DELETE FROM purchase_order_items WHERE purchase_order_id = ?1", order_id);
+    for (int64_t line_no = 0; auto& [line, product, amounts] : lines)
+        change.run(
+            "INSERT INTO purchase_order_items (purchase_order_id, line_no, product_id, description, qty_milli,"
+            " unit_price_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+            order_id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.taxable,
+            amounts.net_minor);
+}
+
 void set_status(Change& change, int64_t order_id, OrderStatus status) {
     change.run("UPDATE purchase_orders SET status = ?2 WHERE id = ?1", order_id, status);
 }
@@ -67,25 +77,19 @@ PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, co
             " exempt_minor = ?6, tax_minor = ?7, total_minor = ?8, notes = ?9 WHERE id = ?1",
             id, supplier, order_date, expected, totals.net_minor, totals.exempt_minor, totals.tax_minor,
             totals.total_minor, notes);
-        change.run("DELETE FROM purchase_order_items WHERE purchase_order_id = ?1", id);
         change.note("oc.editar", "orden_compra", uid, "Borrador modificado");
     } else {
         uid = change.new_uid();
         string number = change.number("OC");
         id = change.insert(
             "INSERT INTO purchase_orders (uid, number, supplier_id, order_date, expected_date, net_minor,"
-            " exempt_minor, tax_minor,"
-            " total_minor, notes, created_by, created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
+            " exempt_minor, tax_minor, total_minor, notes, created_by, created_at)"
+            " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
             uid, number, supplier, order_date, expected, totals.net_minor, totals.exempt_minor, totals.tax_minor,
             totals.total_minor, notes, change.user().id, change.now);
         change.note("oc.crear", "orden_compra", uid, fmt::format("Orden {} creada como borrador", number));
     }
-    for (int64_t line_no = 0; auto& [line, product, amounts] : lines)
-        change.run(
-            "INSERT INTO purchase_order_items (purchase_order_id, line_no, product_id, description, qty_milli,"
-            " unit_price_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-            id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.taxable,
-            amounts.net_minor);
+    write_lines(change, id, lines);
     return purchase_order_detail(change, uid);
 }
 

@@ -3,12 +3,12 @@
 namespace orvane {
 namespace {
 
-const string select_purchase =
-    "SELECT c.id, c.supplier_id, " PURCHASE_SUMMARY_COLUMNS
-    ", s.uid, c.net_minor, c.exempt_minor, 0, c.tax_minor, c.total_minor, o.uid, o.number,"
-    " EXISTS (SELECT 1 FROM document_links l"
-    " WHERE l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'), c.notes,"
-    " c.void_reason" PURCHASE_TABLES " LEFT JOIN purchase_orders o ON o.id = c.purchase_order_id WHERE c.uid = ?1";
+const string select_purchase = "SELECT c.id, c.supplier_id, " PURCHASE_SUMMARY_COLUMNS
+                               ", s.uid, c.net_minor, c.exempt_minor, 0, c.tax_minor, c.total_minor, o.uid, o.number,"
+                               " EXISTS (SELECT 1 FROM document_links l"
+                               "  WHERE l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'),"
+                               " c.notes, c.void_reason" PURCHASE_TABLES
+                               " LEFT JOIN purchase_orders o ON o.id = c.purchase_order_id WHERE c.uid = ?1";
 
 const string select_order =
     "SELECT o.id, o.supplier_id, " ORDER_SUMMARY_COLUMNS
@@ -18,8 +18,7 @@ const string select_order =
 // The views of the list. A filter that the page does not know shows the registered documents.
 string list_of(string_view condition) {
     return "SELECT " PURCHASE_SUMMARY_COLUMNS PURCHASE_TABLES " WHERE " + string(condition) +
-           " AND finds(?1, c.number, s.name, c.supplier_doc_number)"
-           " ORDER BY c.issue_date DESC, c.id DESC LIMIT 2000";
+           " AND finds(?1, c.number, s.name, c.supplier_doc_number) ORDER BY c.issue_date DESC, c.id DESC LIMIT 2000";
 }
 const string registered = list_of("c.status = 'registrada'"), voided = list_of("c.status = 'anulada'"),
              to_pay = list_of("c.status = 'registrada' AND c.payment_state <> 'pagada'");
@@ -42,8 +41,8 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
     PurchaseDetail purchase = find_purchase(view, uid);
     purchase.lines = view.rows<PurchaseLine>(
         "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.taxable, i.net_minor"
-        " FROM purchase_items i"
-        " LEFT JOIN products p ON p.id = i.product_id WHERE i.purchase_id = ?1 ORDER BY i.line_no",
+        " FROM purchase_items i LEFT JOIN products p ON p.id = i.product_id"
+        " WHERE i.purchase_id = ?1 ORDER BY i.line_no",
         purchase.id);
     purchase.payments = payments_made(view, "COM", purchase.id);
     purchase.timeline = timeline(view, "compra", uid, "Modificado");
@@ -56,12 +55,14 @@ vector<PriceHistoryEntry> price_history(View& view, const string& product_uid) {
     return view.rows<PriceHistoryEntry>(
         "SELECT uid, name, day, number, unit_price_minor, qty_milli FROM ("
         " SELECT s.uid, s.name, c.issue_date AS day, c.number, i.unit_price_minor, i.qty_milli,"
-        " 1 AS invoiced, c.id, i.line_no"
+        "  1 AS invoiced, c.id, i.line_no"
         " FROM purchase_items i JOIN purchases c ON c.id = i.purchase_id JOIN suppliers s ON s.id = c.supplier_id"
         " WHERE i.product_id = ?1 AND c.status = 'registrada'"
-        " UNION ALL SELECT s.uid, s.name, o.order_date, o.number, i.unit_price_minor, i.qty_milli, 0, o.id, i.line_no"
+        " UNION ALL"
+        " SELECT s.uid, s.name, o.order_date, o.number, i.unit_price_minor, i.qty_milli, 0, o.id, i.line_no"
         " FROM purchase_order_items i JOIN purchase_orders o ON o.id = i.purchase_order_id"
-        " JOIN suppliers s ON s.id = o.supplier_id WHERE i.product_id = ?1 AND o.status NOT IN ('borrador', 'anulada')"
+        " JOIN suppliers s ON s.id = o.supplier_id"
+        " WHERE i.product_id = ?1 AND o.status NOT IN ('borrador', 'anulada')"
         ") ORDER BY day DESC, invoiced DESC, id DESC, line_no LIMIT 20",
         product);
 }
@@ -80,8 +81,8 @@ PurchaseOrderDetail find_order(const View& view, const string& uid) {
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id) {
     return view.rows<PurchaseOrderLine>(
         "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, i.description, i.qty_milli, i.received_milli,"
-        " i.unit_price_minor, i.taxable,"
-        " i.net_minor FROM purchase_order_items i LEFT JOIN products p ON p.id = i.product_id"
+        " i.unit_price_minor, i.taxable, i.net_minor"
+        " FROM purchase_order_items i LEFT JOIN products p ON p.id = i.product_id"
         " WHERE i.purchase_order_id = ?1 ORDER BY i.line_no",
         order_id);
 }

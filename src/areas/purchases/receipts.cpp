@@ -9,7 +9,8 @@ Receipt receive_goods(Change& change, const ReceiptOrigin& origin, const string&
     string number = change.number("REC");
     int64_t id = change.insert(
         "INSERT INTO receipts (uid, number, supplier_id, purchase_order_id, import_id, warehouse_id, receipt_date,"
-        " status, created_by, created_at, confirmed_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, 'confirmada', ?8, ?9, ?9)",
+        " status, created_by, created_at, confirmed_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, 'confirmada', ?8, ?9, ?9)",
         change.new_uid(), number, origin.supplier_id, origin.order_id, origin.import_id, warehouse, date,
         change.user().id, change.now);
     for (auto& line : lines) {

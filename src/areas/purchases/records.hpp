@@ -9,8 +9,8 @@ namespace orvane {
 
 ENUM(PurchaseStatus, registrada, anulada)
 
-// Nothing here makes an order "despachada_proveedor" or "cerrada"; the schema knows them, so one that is must still be
-// shown.
+// Nothing here makes an order "despachada_proveedor" or "cerrada",
+// but the schema knows them, so one that is must still be shown.
 ENUM(OrderStatus, borrador, emitida, despachada_proveedor, parcial, recibida, cerrada, anulada)
 
 struct PurchaseSummary {  // a purchase as lists show it
@@ -28,8 +28,7 @@ struct PurchaseSummary {  // a purchase as lists show it
 // Its columns, and the tables `c` (purchases) and `s` (suppliers) that they come from.
 #define PURCHASE_SUMMARY_COLUMNS                                                                               \
     "c.uid, c.number, s.name, c.supplier_doc_kind, c.supplier_doc_number, c.issue_date, c.due_date, c.status," \
-    " c.payment_state,"                                                                                        \
-    " c.total_minor, c.paid_minor"
+    " c.payment_state, c.total_minor, c.paid_minor"
 #define PURCHASE_TABLES " FROM purchases c JOIN suppliers s ON s.id = c.supplier_id"
 
 struct PurchaseOrderSummary {

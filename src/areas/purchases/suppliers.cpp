@@ -1,5 +1,6 @@
 #include "areas/purchases/suppliers.hpp"
 
+#include "base/limits.hpp"
 #include "base/rut.hpp"
 #include "base/text.hpp"
 #include "store/search.hpp"
@@ -17,8 +18,7 @@ NewSupplier checked(const NewSupplier& input) {
     if (supplier.email && supplier.email->find('@') == string::npos) refuse("el correo no tiene un formato válido");
     supplier.phone = optional_text(input.phone, 40, "el teléfono");
     supplier.payment_terms_days = input.payment_terms_days.value_or(0);
-    if (*supplier.payment_terms_days < 0 || *supplier.payment_terms_days > 365)
-        refuse("el plazo de pago debe estar entre 0 y 365 días");
+    if (!within(supplier.payment_terms_days, 0, 365)) refuse("el plazo de pago debe estar entre 0 y 365 días");
     return supplier;
 }
 
@@ -30,10 +30,11 @@ SupplierSummary find_supplier(const View& view, const string& uid) {
 
 vector<SupplierSummary> search_suppliers(View& view, const string& query) {
     if (auto terms = fts_match_party(query))
-        return view.rows<SupplierSummary>(select_supplier +
-                                              "JOIN suppliers_fts f ON f.rowid = s.id WHERE suppliers_fts MATCH ?1"
-                                              " AND s.archived_at IS NULL ORDER BY f.rank LIMIT 300",
-                                          *terms);
+        return view.rows<SupplierSummary>(
+            select_supplier +
+                "JOIN suppliers_fts f ON f.rowid = s.id"
+                " WHERE suppliers_fts MATCH ?1 AND s.archived_at IS NULL ORDER BY f.rank LIMIT 300",
+            *terms);
     return view.rows<SupplierSummary>(select_supplier +
                                       "WHERE s.archived_at IS NULL ORDER BY s.name COLLATE spanish, s.id LIMIT 300");
 }

@@ -87,8 +87,8 @@ void journal_book(const ReportRequest& request, ReportResult& report) {
                    {"Total debe", capped(debit)},
                    difference("Diferencia debe − haber", debit - credit)};
     report.notes = {
-        "Los meses abiertos se calculan desde tus documentos; los cerrados muestran lo guardado al "
-        "cerrarlos (Impuestos → Contabilidad)."};
+        "Los meses abiertos se calculan desde tus documentos;"
+        " los cerrados muestran lo guardado al cerrarlos (Impuestos → Contabilidad)."};
 }
 
 void ledger_book(const ReportRequest& request, ReportResult& report) {
@@ -171,8 +171,8 @@ void income_statement(const ReportRequest& request, ReportResult& report) {
     report.kpis = {
         {"Ventas", capped(sales)}, {"Margen bruto", capped(margin)}, figure("Resultado", result, result >= 0)};
     report.notes = {
-        "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, gastos, remuneraciones y "
-        "ajustes de inventario. No incluye el impuesto a la renta."};
+        "Desde los asientos: ventas netas, costo de lo vendido al costo promedio,"
+        " gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta."};
 }
 
 void balance_sheet(const ReportRequest& request, ReportResult& report) {
@@ -193,8 +193,9 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
                    {"Patrimonio y resultado", capped(equity + result)},
                    difference("Diferencia", assets - liabilities - equity - result)};
     report.notes = {
-        fmt::format("Saldos acumulados desde el inicio hasta el {}. Los montos negativos indican una cuenta con saldo "
-                    "contrario a su naturaleza (por ejemplo, ventas aún no facturadas por el proveedor).",
+        fmt::format("Saldos acumulados desde el inicio hasta el {}."
+                    " Los montos negativos indican una cuenta con saldo contrario a su naturaleza"
+                    " (por ejemplo, ventas aún no facturadas por el proveedor).",
                     dmy_date_text(day))};
 }
 

@@ -65,8 +65,7 @@ struct Buyer {
 
 vector<Buyer> buyers(const View& view) {
     auto all = view.rows<Buyer>(
-        "SELECT id, uid, name, rut, 0, 0, 0 FROM customers NOT INDEXED"
-        " WHERE archived_at IS NULL ORDER BY id");
+        "SELECT id, uid, name, rut, 0, 0, 0 FROM customers NOT INDEXED WHERE archived_at IS NULL ORDER BY id");
     auto buyer = all.begin();
     view.each_row(
         "SELECT customer_id, unixepoch(issue_date) / 86400 FROM sales s INDEXED BY idx_sales_days"
@@ -88,14 +87,14 @@ struct Year {
 
 std::unordered_map<int64_t, Year> last_year_by_customer(const View& view) {
     std::unordered_map<int64_t, Year> years;
-    view.each_row("SELECT ifnull(customer_id, 0), net_minor + exempt_minor, cost_minor FROM " SALES_SUMS
-                           " WHERE " COUNTED_SALES " AND issue_date >= ?1",
-                           {add_days(view.today, -364)}, [&](Row& row) {
-                               auto& year = years[row.integer()];
-                               ++year.purchases;
-                               year.net_minor += row.integer();
-                               year.cost_minor += row.integer();
-                           });
+    constexpr string_view sql = "SELECT ifnull(customer_id, 0), net_minor + exempt_minor, cost_minor FROM " SALES_SUMS
+                                " WHERE " COUNTED_SALES " AND issue_date >= ?1";
+    view.each_row(sql, {add_days(view.today, -364)}, [&](Row& row) {
+        auto& year = years[row.integer()];
+        ++year.purchases;
+        year.net_minor += row.integer();
+        year.cost_minor += row.integer();
+    });
     return years;
 }
 
@@ -132,13 +131,11 @@ struct Debt {
 
 map<string, Debt> debts_by_customer(const View& view) {
     map<string, Debt> debts;
-    for (auto& debt :
-         view.rows<Debt>("SELECT c.uid, sum(r.amount_minor - r.paid_minor),"
-                         " sum(iif(r.due_date < ?1, r.amount_minor - r.paid_minor, 0))"
-                         " FROM receivables r CROSS JOIN customers c ON c.id = r.customer_id WHERE r.status = 'abierta'"
-                         " GROUP BY c.id",
-                         view.today))
-        debts[debt.uid] = debt;
+    auto rows = view.rows<Debt>(
+        "SELECT c.uid, sum(r.amount_minor - r.paid_minor), sum(iif(r.due_date < ?1, r.amount_minor - r.paid_minor, 0))"
+        " FROM receivables r CROSS JOIN customers c ON c.id = r.customer_id WHERE r.status = 'abierta' GROUP BY c.id",
+        view.today);
+    for (auto& debt : rows) debts[debt.uid] = debt;
     return debts;
 }
 

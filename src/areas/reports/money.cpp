@@ -91,11 +91,10 @@ void cash_flow_by_month(const ReportRequest& request, ReportResult& report) {
         " FROM payments INDEXED BY idx_books_payments WHERE status = 'vigente' AND payment_date < ?1",
         request.from);
     auto moved = [&](string_view direction) {
-        return amounts_by_month(
-            request, fmt::format("SELECT substr(payment_date, 1, 7), sum(amount_minor) FROM payments"
-                                 " INDEXED BY idx_books_payments WHERE status = 'vigente' AND direction = '{}'"
-                                 " AND payment_date BETWEEN ?1 AND ?2 GROUP BY payment_date",
-                                 direction));
+        constexpr string_view sql =
+            "SELECT substr(payment_date, 1, 7), sum(amount_minor) FROM payments INDEXED BY idx_books_payments"
+            " WHERE status = 'vigente' AND direction = '{}' AND payment_date BETWEEN ?1 AND ?2 GROUP BY payment_date";
+        return amounts_by_month(request, fmt::format(sql, direction));
     };
     auto in = moved("entrada"), out = moved("salida");
 
@@ -145,8 +144,9 @@ void vat_by_month(const ReportRequest& request, ReportResult& report) {
                     result > 0 ? KpiTone::warning : KpiTone::success}};
     report.chart = {0, {1, 4}};
     report.notes = {
-        "Resultado positivo = IVA a pagar; negativo = remanente. Es una estimación desde tus documentos: no "
-        "arrastra remanentes ni incluye el IVA de importaciones. El borrador del F29 está en Impuestos."};
+        "Resultado positivo = IVA a pagar; negativo = remanente."
+        " Es una estimación desde tus documentos: no arrastra remanentes ni incluye el IVA de importaciones."
+        " El borrador del F29 está en Impuestos."};
 }
 
 }  // namespace orvane

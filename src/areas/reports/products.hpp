@@ -29,8 +29,8 @@ struct ProductToday {
 inline vector<ProductToday> products_today(const View& view) {
     return view.rows<ProductToday>(
         "SELECT p.id, p.uid, p.sku, p.name, k.name, lower(p.unit_code), p.kind = 'servicio', p.track_stock,"
-        " p.archived_at IS NOT NULL, ifnull((SELECT sum(on_hand_milli) FROM stock_balances"
-        " WHERE product_id = p.id), 0),"
+        " p.archived_at IS NOT NULL,"
+        " ifnull((SELECT sum(on_hand_milli) FROM stock_balances WHERE product_id = p.id), 0),"
         " ifnull(p.min_stock_milli, 0), p.avg_cost_e4, substr(p.created_at, 1, 10)"
         " FROM products p LEFT JOIN categories k ON k.id = p.category_id ORDER BY p.name COLLATE spanish, p.id");
 }

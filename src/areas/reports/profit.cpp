@@ -35,6 +35,21 @@ bool has_wages_as_expenses(const ReportRequest& request) {
         request.from, request.to);
 }
 
+vector<string> break_even_notes(bool has_sales, bool has_margin) {
+    vector<string> notes = {
+        "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período"
+        " (ventas netas menos costo de lo vendido, sin IVA). Por día = media mensual × 12 ÷ 365."};
+    if (!has_sales)
+        notes.push_back(
+            "No hay ventas en el período: sin margen no se puede calcular la venta necesaria."
+            " En Gastos → «¿Cuánto necesito vender?» puedes simularla con un margen estimado.");
+    else if (!has_margin)
+        notes.push_back(
+            "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los gastos."
+            " Revisa precios y costos.");
+    return notes;
+}
+
 }  // namespace
 
 void profit_by_month(const ReportRequest& request, ReportResult& report) {
@@ -58,13 +73,14 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
                                : ReportKpi{"Pérdida", -profit, money, KpiTone::danger}};
     report.chart = {0, {1, 6}};
     report.notes = {
-        "Es una utilidad de gestión: ventas netas menos el costo de lo vendido, los gastos registrados y el "
-        "costo empresa de las liquidaciones emitidas. No reemplaza el estado de resultados contable."};
+        "Es una utilidad de gestión: ventas netas menos el costo de lo vendido,"
+        " los gastos registrados y el costo empresa de las liquidaciones emitidas."
+        " No reemplaza el estado de resultados contable."};
     if (!request.view.can("remuneraciones.ver")) report.notes.push_back(payroll_hidden);
     if (report.sum("rem") > 0 && has_wages_as_expenses(request))
         report.notes.push_back(
-            "Tienes gastos en la categoría «Remuneraciones» y también liquidaciones emitidas: revisa "
-            "que los sueldos no se cuenten dos veces.");
+            "Tienes gastos en la categoría «Remuneraciones» y también liquidaciones emitidas:"
+            " revisa que los sueldos no se cuenten dos veces.");
 }
 
 void break_even_by_month(const ReportRequest& request, ReportResult& report) {
@@ -97,17 +113,7 @@ void break_even_by_month(const ReportRequest& request, ReportResult& report) {
     if (sales > 0) report.kpis.push_back({"Margen sobre la venta", margin_ppm, pct});
     report.chart = {0, {1, 3}};
 
-    report.notes = {
-        "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período (ventas netas menos "
-        "costo de lo vendido, sin IVA). Por día = media mensual × 12 ÷ 365."};
-    if (sales <= 0)
-        report.notes.push_back(
-            "No hay ventas en el período: sin margen no se puede calcular la venta necesaria. En Gastos "
-            "→ «¿Cuánto necesito vender?» puedes simularla con un margen estimado.");
-    else if (!needed)
-        report.notes.push_back(
-            "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los "
-            "gastos. Revisa precios y costos.");
+    report.notes = break_even_notes(sales > 0, needed.has_value());
     if (!request.view.can("remuneraciones.ver")) report.notes.push_back(payroll_hidden);
 }
 

@@ -11,15 +11,15 @@ int64_t ReportCell::number() const {
     return number ? *number : 0;
 }
 
+static void write_cell(const void* from, string& to) {
+    auto& value = static_cast<const ReportCell*>(from)->value;
+    if (auto* number = std::get_if<int64_t>(&value)) Described::write_integer(*number, to);
+    else if (auto* text = std::get_if<string>(&value)) write_text(*text, to);
+    else to += "null";
+}
+
 const Type& TypeOf<ReportCell>::get() {
-    static const Type type{.write =
-                               [](const void* from, string& to) {
-                                   auto& value = static_cast<const ReportCell*>(from)->value;
-                                   if (auto* number = std::get_if<int64_t>(&value))
-                                       Described::write_integer(*number, to);
-                                   else if (auto* text = std::get_if<string>(&value)) write_text(*text, to);
-                                   else to += "null";
-                               },
+    static const Type type{.write = write_cell,
                            .describe = [](Describer& page) { page.text = "number | string | null"; }};
     return type;
 }

@@ -74,10 +74,9 @@ void close_lines_report(const ReportRequest& request, ReportResult& report) {
 }  // namespace
 
 void sales_by_period(const ReportRequest& request, ReportResult& report) {
-    auto [period, sums] = request.group == "dia" ? std::pair(ReportColumn{"periodo", "Día", date}, &daily_sales)
-                          : request.group == "semana"
-                              ? std::pair(ReportColumn{"periodo", "Semana del", date}, &weekly_sales)
-                              : std::pair(ReportColumn{"periodo", "Mes", month}, &monthly_sales);
+    bool by_day = request.group == "dia", by_week = request.group == "semana";
+    ReportColumn period{"periodo", by_day ? "Día" : by_week ? "Semana del" : "Mes", by_day || by_week ? date : month};
+    auto* sums = by_day ? daily_sales : by_week ? weekly_sales : monthly_sales;
     report.columns = {
         period, {"docs", "Ventas", count}, net_column, {"iva", "IVA", money}, {"total", "Total", money}, cost_column};
     for (auto& sum : sums(request.view, request.from, request.to))
@@ -178,8 +177,8 @@ void sales_by_category(const ReportRequest& request, ReportResult& report) {
     close_lines_report(request, report);
     report.chart = {0, {3}};
     report.notes = {
-        "Si un producto está en varias categorías, se cuenta en su categoría principal para no sumar dos "
-        "veces la misma venta."};
+        "Si un producto está en varias categorías,"
+        " se cuenta en su categoría principal para no sumar dos veces la misma venta."};
 }
 
 }  // namespace orvane

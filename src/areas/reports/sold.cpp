@@ -24,9 +24,8 @@ void SalesSum::add(const SalesSum& other) {
 
 vector<SalesSum> daily_sales(const View& view, const string& from, const string& to) {
     return view.rows<SalesSum>(
-        "SELECT issue_date, count(*), sum(net_minor + exempt_minor), sum(tax_minor),"
-        " sum(total_minor), sum(cost_minor) FROM " SALES_SUMS " WHERE " COUNTED_SALES
-        " AND issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
+        "SELECT issue_date, count(*), sum(net_minor + exempt_minor), sum(tax_minor), sum(total_minor), sum(cost_minor)"
+        " FROM " SALES_SUMS " WHERE " COUNTED_SALES " AND issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
         from, to);
 }
 
@@ -68,8 +67,8 @@ SoldByProduct sold_by_product(const View& view, const string& from, const string
 
 optional<string> last_sale_of(const View& view, int64_t product_id) {
     return view.value<optional<string>>(
-        "SELECT max(s.issue_date) FROM sale_items i CROSS JOIN sales s"
-        " ON s.id = i.sale_id WHERE i.product_id = ?1 AND " COUNTED_SALES,
+        "SELECT max(s.issue_date) FROM sale_items i CROSS JOIN sales s ON s.id = i.sale_id"
+        " WHERE i.product_id = ?1 AND " COUNTED_SALES,
         product_id);
 }
 

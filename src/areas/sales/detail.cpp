@@ -22,31 +22,28 @@ vector<LinkedDoc> chain_of(const SaleDetail& sale) {
 }  // namespace
 
 Sale sale_by_uid(const View& view, const string& uid) {
-    return found(
-        view.row<Sale>(
-            "SELECT id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,"
-            " documentation_state, total_minor, paid_minor, terms_json FROM sales WHERE uid = ?1",
-            uid),
-        "esa venta");
+    auto sale = view.row<Sale>(
+        "SELECT id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,"
+        " documentation_state, total_minor, paid_minor, terms_json FROM sales WHERE uid = ?1",
+        uid);
+    return found(sale, "esa venta");
 }
 
 SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
-    auto sale = found(
-        view.row<SaleDetail>("SELECT s.id, " SALE_ROW_COLUMNS
-                             ", c.uid, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
-                             " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END, s.payment_method, s.notes, q.uid, q.number,"
-                             " s.void_reason" SALE_ROW_TABLES
-                             " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id"
-                             " AND l.relation = 'convertido'"
-                             " LEFT JOIN quotes q ON q.id = l.source_id WHERE s.uid = ?1",
-                             uid, costs),
-        "esa venta");
+    auto row = view.row<SaleDetail>(
+        "SELECT s.id, " SALE_ROW_COLUMNS
+        ", c.uid, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
+        " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END,"
+        " s.payment_method, s.notes, q.uid, q.number, s.void_reason" SALE_ROW_TABLES
+        " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id AND l.relation = 'convertido'"
+        " LEFT JOIN quotes q ON q.id = l.source_id WHERE s.uid = ?1",
+        uid, costs);
+    auto sale = found(row, "esa venta");
     sale.lines = view.rows<DocLine>(
         "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
-        " i.net_minor, i.discount_minor,"
-        " CASE WHEN ?2 THEN i.unit_cost_e4 END FROM sale_items i LEFT JOIN products p ON p.id = i.product_id"
-        " WHERE i.sale_id = ?1 ORDER BY i.line_no",
+        " i.net_minor, i.discount_minor, CASE WHEN ?2 THEN i.unit_cost_e4 END"
+        " FROM sale_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id, costs);
     sale.payments = view.rows<DocPayment>(
         "SELECT p.number, p.payment_date, a.amount_minor, p.method FROM receivables r"
@@ -55,8 +52,8 @@ SaleDetail sale_detail(View& view, const string& uid) {
         sale.id);
     for (auto& payment : sale.payments) payment.method = payment_method_label(payment.method);
     sale.external_ref = view.row<ExternalRef>(
-        "SELECT doc_kind, external_number, issue_date, observation, marked_at FROM external_doc_refs"
-        " WHERE sale_id = ?1",
+        "SELECT doc_kind, external_number, issue_date, observation, marked_at"
+        " FROM external_doc_refs WHERE sale_id = ?1",
         sale.id);
     sale.chain = chain_of(sale);
     sale.timeline = timeline(view, "venta", uid, "Modificada");

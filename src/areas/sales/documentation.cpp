@@ -19,9 +19,9 @@ void set_documentation(Change& change, const Sale& sale, DocumentationState stat
 
 void close_when_done(Change& change, int64_t sale_id) {
     auto closed = change.row<string>(
-        "UPDATE sales SET commercial_state = 'cerrada', updated_at = ?2 WHERE id = ?1"
-        " AND commercial_state = 'efectuada' AND payment_state = 'pagada' AND documentation_state <> 'pendiente'"
-        " RETURNING uid",
+        "UPDATE sales SET commercial_state = 'cerrada', updated_at = ?2"
+        " WHERE id = ?1 AND commercial_state = 'efectuada' AND payment_state = 'pagada'"
+        " AND documentation_state <> 'pendiente' RETURNING uid",
         sale_id, change.now);
     if (closed)
         change.note("venta.cerrar", "venta", *closed, "Cerrada automáticamente: pagada y sin documentación pendiente");
@@ -36,10 +36,10 @@ SaleDetail mark_documented(Change& change, const string& uid, const ExternalRefI
 
     change.run(
         "INSERT INTO external_doc_refs (sale_id, doc_kind, external_number, issue_date, observation,"
-        " marked_by, marked_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7) ON CONFLICT(sale_id) DO UPDATE SET doc_kind = excluded.doc_kind,"
-        " external_number = excluded.external_number, issue_date = excluded.issue_date,"
-        " observation = excluded.observation, marked_by = excluded.marked_by, marked_at = excluded.marked_at",
+        " marked_by, marked_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)"
+        " ON CONFLICT(sale_id) DO UPDATE SET doc_kind = excluded.doc_kind, external_number = excluded.external_number,"
+        " issue_date = excluded.issue_date, observation = excluded.observation,"
+        " marked_by = excluded.marked_by, marked_at = excluded.marked_at",
         sale.id, doc_kind, number, issue_date, observation, change.user().id, change.now);
     set_documentation(change, sale, DocumentationState::documentada);
     string text = "Marcada como documentada";

@@ -44,8 +44,7 @@ void require_stock(const View& view, int64_t sale_id, int64_t warehouse_id) {
     if (!short_of.empty())
         refuse(
             "no hay stock suficiente en la bodega principal: {}."
-            " Registra la compra o un ajuste, o en la ficha del producto elige vender"
-            " sin stock o tomar reservas",
+            " Registra la compra o un ajuste, o en la ficha del producto elige vender sin stock o tomar reservas",
             join(short_of, ", "));
 }
 
@@ -53,8 +52,7 @@ void require_stock(const View& view, int64_t sale_id, int64_t warehouse_id) {
 Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
     auto lines = change.rows<SoldLine>(
         "SELECT i.id, p.id, i.qty_milli, p.track_stock, p.stock_policy = 'reservar'"
-        " FROM sale_items i JOIN products p ON p.id = i.product_id"
-        " WHERE i.sale_id = ?1 ORDER BY i.line_no",
+        " FROM sale_items i JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id);
     Goods goods;
     for (auto& line : lines) {
@@ -74,6 +72,12 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
     }
     check_document_amount(goods.cost_minor);
     return goods;
+}
+
+int64_t open_receivable(Change& change, const Sale& sale, const string& due_date) {
+    return change.insert(
+        "INSERT INTO receivables (sale_id, customer_id, due_date, amount_minor) VALUES (?1, ?2, ?3, ?4)", sale.id,
+        sale.customer_id, due_date, sale.total_minor);
 }
 
 void set_paid(Change& change, const Sale& sale) {
@@ -132,16 +136,12 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
                          goods.reserved, goods.reserved == 1 ? "producto queda" : "productos quedan"));
     if (sale.total_minor == 0) {
         set_paid(change, sale);
+    } else if (on_credit) {
+        open_receivable(change, sale, *due_date);
+        note("Queda en Dinero que te deben");
     } else {
-        int64_t receivable_id = change.insert(
-            "INSERT INTO receivables (sale_id, customer_id, due_date, amount_minor) VALUES (?1, ?2, ?3, ?4)", sale.id,
-            sale.customer_id, due_date.value_or(sale.issue_date), sale.total_minor);
-        if (on_credit) {
-            note("Queda en Dinero que te deben");
-        } else {
-            auto payment = collect(change, sale, receivable_id, input, terms);
-            note(fmt::format("Pago registrado ({}) · {}", payment_method_label(payment.method), payment.number));
-        }
+        auto payment = collect(change, sale, open_receivable(change, sale, sale.issue_date), input, terms);
+        note(fmt::format("Pago registrado ({}) · {}", payment_method_label(payment.method), payment.number));
     }
     if (to_document) note("Pendiente de documentación tributaria");
     close_when_done(change, sale.id);

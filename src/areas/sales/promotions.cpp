@@ -22,15 +22,16 @@ PromotionEntry complete(const View& view, const StoredPromotion& stored) {
         " FROM json_each(?1, '$.items') item JOIN products p ON p.uid = item.value ->> 'product_uid' ORDER BY item.key",
         rule, view.can("costos.ver"));
     entry.customers = view.rows<PromoCustomer>(
-        "SELECT c.uid, c.name FROM json_each(?1, '$.customer_uids') chosen JOIN customers c ON c.uid = chosen.value"
-        " ORDER BY chosen.key",
+        "SELECT c.uid, c.name FROM json_each(?1, '$.customer_uids') chosen"
+        " JOIN customers c ON c.uid = chosen.value ORDER BY chosen.key",
         rule);
     if (!entry.rule.category_uid) return entry;
     entry.category =
         view.row<string>("SELECT name FROM categories WHERE uid = ?1 AND archived_at IS NULL", entry.rule.category_uid);
     entry.category_product_uids = view.rows<string>(
-        "SELECT p.uid FROM categories c JOIN products p ON p.id IN (SELECT id FROM products WHERE category_id = c.id"
-        " UNION SELECT product_id FROM product_extra_categories WHERE category_id = c.id)"
+        "SELECT p.uid FROM categories c JOIN products p ON p.id IN ("
+        "  SELECT id FROM products WHERE category_id = c.id"
+        "  UNION SELECT product_id FROM product_extra_categories WHERE category_id = c.id)"
         " WHERE c.uid = ?1 AND c.archived_at IS NULL AND p.archived_at IS NULL ORDER BY p.id",
         entry.rule.category_uid);
     return entry;
@@ -108,12 +109,12 @@ PromotionRef find_promotion(const View& view, const string& uid) {
 
 vector<PromotionEntry> promotions(View& view) {
     vector<PromotionEntry> entries;
-    for (auto& stored : view.rows<StoredPromotion>(
-             "SELECT uid, name, kind, rule_json, starts_on, ends_on, active, CASE WHEN NOT active THEN 'pausada'"
-             " WHEN starts_on > ?1 THEN 'programada'"
-             " WHEN ends_on < ?1 THEN 'vencida' ELSE 'activa' END, notes, created_at"
-             " FROM promotions WHERE archived_at IS NULL ORDER BY id DESC",
-             view.today))
+    for (auto& stored :
+         view.rows<StoredPromotion>("SELECT uid, name, kind, rule_json, starts_on, ends_on, active,"
+                                    " CASE WHEN NOT active THEN 'pausada' WHEN starts_on > ?1 THEN 'programada'"
+                                    "  WHEN ends_on < ?1 THEN 'vencida' ELSE 'activa' END, notes, created_at"
+                                    " FROM promotions WHERE archived_at IS NULL ORDER BY id DESC",
+                                    view.today))
         entries.push_back(complete(view, stored));
     return entries;
 }
@@ -130,8 +131,7 @@ vector<PromotionEntry> save_promotion(Change& change, const optional<string>& ui
     if (given(uid)) {
         change.run(
             "UPDATE promotions SET name = ?2, kind = ?3, rule_json = ?4, starts_on = ?5, ends_on = ?6, active = ?7,"
-            " notes = ?8, updated_at = ?9"
-            " WHERE id = ?1",
+            " notes = ?8, updated_at = ?9 WHERE id = ?1",
             find_promotion(change, *uid).id, name, kind, rule, starts_on, ends_on, input.active, notes, change.now);
         change.note("promocion.editar", "promocion", *uid, fmt::format("Promoción «{}» modificada", name));
     } else {

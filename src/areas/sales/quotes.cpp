@@ -17,17 +17,16 @@ struct Quote {
 };
 
 // A draft or sent quote past its last day (?1 is today) reads as expired until somebody gives it another status.
-#define QUOTE_COLUMNS                                                                                \
-    "q.uid, q.number, coalesce(c.name, q.prospect_name, 'Interesado'), q.issue_date, q.valid_until," \
-    " CASE WHEN q.status IN ('borrador', 'enviada') AND q.valid_until < ?1 THEN 'vencida'"           \
-    " ELSE q.status END, q.total_minor"
+#define QUOTE_COLUMNS                                                                                         \
+    "q.uid, q.number, coalesce(c.name, q.prospect_name, 'Interesado'), q.issue_date, q.valid_until,"          \
+    " CASE WHEN q.status IN ('borrador', 'enviada') AND q.valid_until < ?1 THEN 'vencida' ELSE q.status END," \
+    " q.total_minor"
 #define QUOTE_TABLES " FROM quotes q LEFT JOIN customers c ON c.id = q.customer_id"
 
 Quote quote_by_uid(const View& view, const string& uid) {
-    return found(
-        view.row<Quote>("SELECT id, uid, number, customer_id, prospect_name, notes, status FROM quotes WHERE uid = ?1",
-                        uid),
-        "esa cotización");
+    auto quote = view.row<Quote>(
+        "SELECT id, uid, number, customer_id, prospect_name, notes, status FROM quotes WHERE uid = ?1", uid);
+    return found(quote, "esa cotización");
 }
 
 bool settled(const Quote& quote) {
@@ -56,9 +55,9 @@ QuoteFields check_fields(const View& view, const QuoteInput& input) {
 void write_quote(Change& change, int64_t id, const QuoteFields& fields, const PricedLines& priced) {
     auto& totals = priced.totals;
     change.run(
-        "UPDATE quotes SET customer_id = ?2, prospect_name = ?3, issue_date = ?4, valid_until = ?5, net_minor = ?6,"
-        " exempt_minor = ?7,"
-        " discount_minor = ?8, tax_minor = ?9, total_minor = ?10, notes = ?11, updated_at = ?12 WHERE id = ?1",
+        "UPDATE quotes SET customer_id = ?2, prospect_name = ?3, issue_date = ?4, valid_until = ?5,"
+        " net_minor = ?6, exempt_minor = ?7, discount_minor = ?8, tax_minor = ?9, total_minor = ?10,"
+        " notes = ?11, updated_at = ?12 WHERE id = ?1",
         id, fields.customer_id, fields.prospect_name, fields.issue_date, fields.valid_until, totals.net_minor,
         totals.exempt_minor, totals.discount_minor, totals.tax_minor, totals.total_minor, fields.notes, change.now);
     change.run("DELETE FROM quote_items WHERE quote_id = ?1", id);
@@ -94,16 +93,14 @@ vector<QuoteListRow> list_quotes(View& view, const optional<string>& query) {
 
 QuoteDetail quote_detail(View& view, const string& uid) {
     view.require("ventas.ver");
-    auto quote =
-        found(view.row<QuoteDetail>(
-                  "SELECT q.id, " QUOTE_COLUMNS
-                  ", c.uid, q.net_minor, q.exempt_minor, q.discount_minor, q.tax_minor, q.total_minor, q.notes,"
-                  " s.uid, s.number" QUOTE_TABLES
-                  " LEFT JOIN document_links l ON l.source_type = q.doc_type AND l.source_id = q.id"
-                  " AND l.relation = 'convertido'"
-                  " LEFT JOIN sales s ON s.id = l.target_id WHERE q.uid = ?2",
-                  view.today, uid),
-              "esa cotización");
+    auto row = view.row<QuoteDetail>(
+        "SELECT q.id, " QUOTE_COLUMNS
+        ", c.uid, q.net_minor, q.exempt_minor, q.discount_minor, q.tax_minor, q.total_minor, q.notes,"
+        " s.uid, s.number" QUOTE_TABLES
+        " LEFT JOIN document_links l ON l.source_type = q.doc_type AND l.source_id = q.id AND l.relation = 'convertido'"
+        " LEFT JOIN sales s ON s.id = l.target_id WHERE q.uid = ?2",
+        view.today, uid);
+    auto quote = found(row, "esa cotización");
     quote.lines = view.rows<DocLine>(
         "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
         " i.net_minor, i.discount_minor, NULL"
@@ -125,9 +122,8 @@ QuoteDetail save_quote(Change& change, const QuoteInput& input, const optional<s
     }
     string new_uid = change.new_uid(), number = change.number("COT");
     int64_t id = change.insert(
-        "INSERT INTO quotes (uid, number, customer_id, prospect_name, issue_date, salesperson_id,"
-        " created_by, created_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?6, ?7)",
+        "INSERT INTO quotes (uid, number, customer_id, prospect_name, issue_date, salesperson_id, created_by,"
+        " created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?6, ?7)",
         new_uid, number, fields.customer_id, fields.prospect_name, fields.issue_date, change.user().id, change.now);
     write_quote(change, id, fields, priced);
     change.note("cotizacion.crear", "cotizacion", new_uid, fmt::format("Cotización {} creada como borrador", number));

@@ -7,9 +7,9 @@ namespace orvane {
 namespace {
 
 const string select_shipment =
-    "SELECT e.uid, e.number, s.uid, s.number, c.uid, c.name, e.carrier, e.tracking, e.first_name, e.last_name,"
-    " e.phone, e.address, e.commune,"
-    " e.city, e.region, e.shipped_on, e.delivered_on, e.status, e.notes, e.created_at, e.updated_at"
+    "SELECT e.uid, e.number, s.uid, s.number, c.uid, c.name, e.carrier, e.tracking, e.first_name, e.last_name, e.phone,"
+    " e.address, e.commune, e.city, e.region, e.shipped_on, e.delivered_on, e.status, e.notes,"
+    " e.created_at, e.updated_at"
     " FROM shipments e LEFT JOIN sales s ON s.id = e.sale_id LEFT JOIN customers c ON c.id = e.customer_id ";
 
 string_view label(ShipmentStatus status) {
@@ -65,6 +65,12 @@ Shipment find_shipment(const View& view, const string& uid) {
     return found(view.row<Shipment>(select_shipment + "WHERE e.uid = ?1", uid), "el envío");
 }
 
+string what_changed(const optional<Shipment>& before, const Shipment& now) {
+    if (!before) return fmt::format("{} creado · {}", now.number, label(now.status));
+    if (before->status == now.status) return now.number + " actualizado";
+    return fmt::format("{}: {} → {}", now.number, label(before->status), label(now.status));
+}
+
 }  // namespace
 
 vector<Shipment> shipments(View& view, const optional<string>& sale_uid) {
@@ -94,19 +100,15 @@ Shipment save_shipment(Change& change, const optional<string>& uid, const Shipme
         change.run("INSERT INTO shipments (uid, number, created_at) VALUES (?1, ?2, ?3)", stored_uid,
                    change.number("ENV"), change.now);
     change.run(
-        "UPDATE shipments SET sale_id = ?2, customer_id = ?3, carrier = ?4, tracking = ?5, first_name = ?6,"
-        " last_name = ?7, phone = ?8,"
-        " address = ?9, commune = ?10, city = ?11, region = ?12, shipped_on = ?13, delivered_on = ?14,"
-        " status = ?15, notes = ?16, updated_at = ?17 WHERE uid = ?1",
+        "UPDATE shipments SET sale_id = ?2, customer_id = ?3, carrier = ?4, tracking = ?5,"
+        " first_name = ?6, last_name = ?7, phone = ?8, address = ?9, commune = ?10, city = ?11, region = ?12,"
+        " shipped_on = ?13, delivered_on = ?14, status = ?15, notes = ?16, updated_at = ?17 WHERE uid = ?1",
         stored_uid, sale ? optional(sale->id) : nullopt, customer, to.carrier, to.tracking, to.first_name, to.last_name,
         to.phone, to.address, to.commune, to.city, to.region, to.shipped_on, to.delivered_on, status, notes,
         before ? optional(change.now) : nullopt);
 
     Shipment shipment = find_shipment(change, stored_uid);
-    string text = !before ? fmt::format("{} creado · {}", shipment.number, label(status))
-                  : before->status == status
-                      ? shipment.number + " actualizado"
-                      : fmt::format("{}: {} → {}", shipment.number, label(before->status), label(status));
+    string text = what_changed(before, shipment);
     if (sale) change.note("envio.guardar", "venta", *input.sale_uid, text);
     else change.note("envio.guardar", "envio", stored_uid, text);
     return shipment;

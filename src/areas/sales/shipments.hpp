@@ -33,8 +33,8 @@ struct Shipment {
            updated_at)
 };
 
-vector<Shipment> shipments(View& view,
-                           const optional<string>& sale_uid);  // of one sale, or all of them; the newest first
+// Of one sale, or all of them; the newest first.
+vector<Shipment> shipments(View& view, const optional<string>& sale_uid);
 Shipment save_shipment(Change& change, const optional<string>& uid, const ShipmentInput& input);
 
 }  // namespace orvane

@@ -16,8 +16,8 @@ vector<Command> security_commands() {
         command("list_users", "usuarios.gestionar", list_users),
         command("create_user", "usuarios.gestionar", create_user, "input"),
         command("update_user", "usuarios.gestionar", update_user, "uid", "patch"),
-        command("set_password", signed_in, set_password, "uid",
-                "password"),  // somebody else's needs usuarios.gestionar
+        // Somebody else's password needs usuarios.gestionar.
+        command("set_password", signed_in, set_password, "uid", "password"),
         command("roles", "usuarios.gestionar", roles),
         command("update_role_permissions", "usuarios.gestionar", update_role_permissions, "role", "permissions"),
 

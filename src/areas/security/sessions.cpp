@@ -3,8 +3,6 @@
 #include "areas/security/passwords.hpp"
 #include "base/text.hpp"
 
-#include <boost/json.hpp>
-
 namespace orvane {
 namespace {
 
@@ -108,15 +106,7 @@ optional<string> first_admin(Database& db, bool with_password) {
         with_password);
 }
 
-SecuritySettings security_settings(View& view) {
-    constexpr uint32_t otherwise = 15;
-    auto stored = view.setting("seguridad");
-    auto* settings = stored ? stored->if_object() : nullptr;
-    auto* minutes = settings ? settings->if_contains("lock_minutes") : nullptr;
-    if (!minutes || !minutes->is_int64() || minutes->get_int64() < 0 || minutes->get_int64() > UINT32_MAX)
-        return {otherwise};
-    return {uint32_t(minutes->get_int64())};
-}
+SecuritySettings security_settings(View& view) { return view.setting<SecuritySettings>("seguridad"); }
 
 SecuritySettings update_security(Change& change, const SecuritySettings& settings) {
     if (settings.lock_minutes > 480) refuse("el bloqueo por inactividad puede ser de hasta 480 minutos");

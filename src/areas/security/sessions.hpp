@@ -25,7 +25,7 @@ struct SessionInfo {
 };
 
 struct SecuritySettings {
-    uint32_t lock_minutes;
+    uint32_t lock_minutes = 15;
     RECORD(lock_minutes)
 };
 

@@ -32,8 +32,8 @@ struct UserPatch {
 vector<UserRow> list_users(View& view);
 UserRow update_user(Change& change, const string& uid, const UserPatch& patch);
 
-// These two hash a password, which takes its time, before they begin their change: other windows can go on writing
-// meanwhile.
+// These two hash a password, which takes its time, before they begin their change:
+// other windows can go on writing meanwhile.
 UserRow create_user(Program& program, const NewUser& input);
 void set_password(Program& program, const string& uid, const optional<string>& password);  // none removes it
 

@@ -1,5 +1,6 @@
 #include "areas/stock/lines.hpp"
 
+#include "base/limits.hpp"
 #include "base/money.hpp"
 
 namespace orvane {
@@ -10,8 +11,7 @@ constexpr int64_t whole_ppm = 1'000'000;
 LineAmounts amounts_of(const LineFigures& line, int64_t vat_ppm) {
     if (line.qty_milli <= 0) refuse("la cantidad debe ser mayor que cero");
     if (line.unit_minor < 0) refuse("el precio no puede ser negativo");
-    if (line.discount_ppm < 0 || line.discount_ppm > whole_ppm)
-        refuse("el descuento porcentual debe estar entre 0 y 100");
+    if (!is_rate(line.discount_ppm)) refuse("el descuento porcentual debe estar entre 0 y 100");
     if (vat_ppm < 0 || vat_ppm >= whole_ppm) refuse("la tasa de impuesto no es válida");
     int64_t gross = mul_div(line.qty_milli, line.unit_minor, 1000);
     int64_t discount = mul_div(gross, line.discount_ppm, whole_ppm);

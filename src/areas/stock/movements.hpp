@@ -23,11 +23,10 @@ struct StockMovement {
 // Without a balance yet, nothing is on hand and the product's own cost stands.
 StockBalance stock_balance(const View& view, int64_t product_id, int64_t warehouse_id);
 
-// The two ways to move goods, and the only writers of the ledger. At the warehouse's average, which stays; it is the
-// answer.
+// The two ways to move goods, and the only writers of the ledger.
+// At the warehouse's average, which stays; it is the answer.
 int64_t move_stock(Change& change, const StockMovement& movement);
-// At a cost of their own, which shifts the average: goods that arrive, or that leave because they should not have
-// arrived.
+// At a cost of their own, which shifts the average: goods that arrive, or that leave as they should never have come.
 void move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement);
 
 // The average after goods moved at a cost of their own, halves to the even neighbour. An empty balance takes the cost

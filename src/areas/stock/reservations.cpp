@@ -17,31 +17,22 @@ struct OpenReservation {
 
 }  // namespace
 
-int64_t reserved_stock(const View& view, int64_t product_id, int64_t warehouse_id) {
-    return view.value<int64_t>(
-        "SELECT ifnull(sum(qty_milli - dispatched_milli), 0) FROM stock_reservations"
-        " WHERE product_id = ?1 AND warehouse_id = ?2 AND status = 'activa'",
-        product_id, warehouse_id);
-}
-
 void reserve_stock(Change& change, const Reservation& reservation) {
     change.run(
-        "INSERT INTO stock_reservations (product_id, warehouse_id, qty_milli, source_type, source_id,"
-        " source_line_id, created_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)",
+        "INSERT INTO stock_reservations (product_id, warehouse_id, qty_milli, source_type, source_id, source_line_id,"
+        " created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)",
         reservation.product_id, reservation.warehouse_id, reservation.qty_milli, reservation.source_type,
         reservation.source_id, reservation.source_line_id, change.now);
 }
 
 Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_milli, const optional<string>& date) {
-    auto open =
-        found(change.row<OpenReservation>(
-                  "SELECT r.product_id, r.warehouse_id, r.qty_milli - r.dispatched_milli, r.source_type, r.source_id,"
-                  " r.source_line_id,"
-                  " p.name, lower(p.unit_code) FROM stock_reservations r JOIN products p ON p.id = r.product_id"
-                  " WHERE r.id = ?1 AND r.status = 'activa'",
-                  reservation_id),
-              "el pedido por despachar");
+    auto row = change.row<OpenReservation>(
+        "SELECT r.product_id, r.warehouse_id, r.qty_milli - r.dispatched_milli, r.source_type, r.source_id,"
+        " r.source_line_id, p.name, lower(p.unit_code)"
+        " FROM stock_reservations r JOIN products p ON p.id = r.product_id"
+        " WHERE r.id = ?1 AND r.status = 'activa'",
+        reservation_id);
+    auto open = found(row, "el pedido por despachar");
     if (qty_milli < 1 || qty_milli > open.pending_milli)
         refuse("la cantidad a despachar debe ser mayor que cero y no superar lo pendiente");
     string day = optional_date("la fecha", date).value_or(change.today);
@@ -50,9 +41,8 @@ Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_mill
                open.product_name);
     int64_t remaining = open.pending_milli - qty_milli;
     change.run(
-        "UPDATE stock_reservations"
-        " SET dispatched_milli = dispatched_milli + ?2, status = iif(?3 = 0, 'consumida', status),"
-        " closed_at = iif(?3 = 0, ?4, closed_at) WHERE id = ?1",
+        "UPDATE stock_reservations SET dispatched_milli = dispatched_milli + ?2,"
+        " status = iif(?3 = 0, 'consumida', status), closed_at = iif(?3 = 0, ?4, closed_at) WHERE id = ?1",
         reservation_id, qty_milli, remaining, change.now);
     move_stock(change, {open.product_id, open.warehouse_id, -qty_milli, day, "salida", open.source_type, open.source_id,
                         open.source_line_id, "Despacho"});

@@ -1,5 +1,4 @@
-// Goods that are sold and still in the warehouse: promised to a line of a document until they are dispatched or
-// released.
+// Goods that are sold and still in the warehouse: promised to a document's line until they are dispatched or released.
 #pragma once
 
 #include "store/company.hpp"
@@ -11,9 +10,6 @@ struct Reservation {
     string source_type;
     int64_t source_id, source_line_id;
 };
-
-int64_t reserved_stock(const View& view, int64_t product_id,
-                       int64_t warehouse_id);  // what is promised and not dispatched yet
 
 void reserve_stock(Change& change, const Reservation& reservation);
 
@@ -27,7 +23,7 @@ struct Dispatch {
 // The goods leave now, at today's average, as far as they are there. Without a date it is today.
 Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_milli, const optional<string>& date);
 
-int64_t release_stock(Change& change, const string& source_type,
-                      int64_t source_id);  // how many reservations it still had
+// How many reservations the document still had.
+int64_t release_stock(Change& change, const string& source_type, int64_t source_id);
 
 }  // namespace orvane

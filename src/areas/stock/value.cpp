@@ -45,8 +45,8 @@ std::unordered_map<int64_t, int64_t> stock_values(const View& view, const option
 std::unordered_map<int64_t, int64_t> warehouse_values(const View& view) {
     auto all = balances(view, nullopt);
     auto products = by_product(all);
-    std::unordered_map<int64_t, Wide>
-        so_far_e7;  // of each product: its parts are rounded so that they add up to the whole
+    // A product's parts are rounded so that they add up to its whole.
+    std::unordered_map<int64_t, Wide> so_far_e7;
     std::unordered_map<int64_t, int64_t> values;
     for (auto& balance : all) {
         if (products[balance.product_id] == 0) continue;

@@ -18,9 +18,9 @@ struct StoredDocument {
 };
 
 StoredDocument document_to_change(const Change& change, int64_t id) {
-    auto document = found(change.row<StoredDocument>(
-                              "SELECT period, direction, origin, sii_type, folio FROM tax_documents WHERE id = ?1", id),
-                          "el documento");
+    auto row = change.row<StoredDocument>(
+        "SELECT period, direction, origin, sii_type, folio FROM tax_documents WHERE id = ?1", id);
+    auto document = found(row, "el documento");
     open_month(change, document.period);
     return document;
 }
@@ -97,9 +97,8 @@ RcvImportResult import_rcv(Change& change, const string& month, const string& di
     for (auto& row : rows)
         change.run(
             "INSERT INTO tax_documents (period, direction, sii_type, folio, issue_date, counterpart_rut,"
-            " counterpart_name,"
-            " doc_count, exempt_minor, net_minor, tax_minor, tax_non_rec_minor, common_use_tax_minor, total_minor,"
-            " purchase_kind, not_of_business, origin, batch_id, created_at)"
+            " counterpart_name, doc_count, exempt_minor, net_minor, tax_minor, tax_non_rec_minor,"
+            " common_use_tax_minor, total_minor, purchase_kind, not_of_business, origin, batch_id, created_at)"
             " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?16, 'rcv', ?17, ?18)",
             period, direction, row.sii_type, row.folio, row.issue_date, row.counterpart_rut, row.counterpart_name,
             row.doc_count, row.exempt_minor, row.net_minor, row.tax_minor, row.tax_non_rec_minor,

@@ -108,8 +108,8 @@ struct Draft {
                          {1487, rex - to_rex}});
         if (withdrawn > 0)
             result.said.info(
-                "Hubo retiros: el crédito que les corresponde (recuadro 21,"
-                " DJ 1948 y certificado) lo calcula tu contador.",
+                "Hubo retiros: el crédito que les corresponde (recuadro 21, DJ 1948 y certificado)"
+                " lo calcula tu contador.",
                 1475);
     }
 };
@@ -185,8 +185,8 @@ F22Result f22_calculate(const F22CalcInput& input) {
         draft.impute_withdrawals(*input.registers);
     } else {
         draft.result.said.aviso(
-            "Sin los saldos del F22 del año anterior no se calculan el capital propio tributario ni las rentas afectas"
-            " a impuestos finales.");
+            "Sin los saldos del F22 del año anterior"
+            " no se calculan el capital propio tributario ni las rentas afectas a impuestos finales.");
     }
     for (auto [code, amount] : draft.line) draft.result.codes[code] = capped(amount);
     return draft.result;

@@ -68,25 +68,22 @@ struct Draft {
         if (pool != 0 && share_ppm) {
             Wide credited = at_rate(pool, *share_ppm);
             box[520] += credited;
-            result.said.info(
-                fmt::format(
-                    "IVA de uso común de {} documento(s): se acreditan ${} de ${} según la proporción indicada.",
-                    pooled_docs, credited, pool),
-                520);
+            result.said.info(fmt::format("IVA de uso común de {} documento(s):"
+                                         " se acreditan ${} de ${} según la proporción indicada.",
+                                         pooled_docs, credited, pool),
+                             520);
         } else if (pool != 0) {
-            result.said.falta(
-                fmt::format(
-                    "Hay ${} de IVA de uso común: indica la proporción con derecho a crédito (la define tu contador).",
-                    pool),
-                520);
+            result.said.falta(fmt::format("Hay ${} de IVA de uso común:"
+                                          " indica la proporción con derecho a crédito (la define tu contador).",
+                                          pool),
+                              520);
         }
         if (unpooled_docs > 0)
-            result.said.aviso(
-                fmt::format(
-                    "{} documento(s) con IVA de uso común no entran en la proporción,"
-                    " que solo se aplica a facturas clasificadas como «Uso común»: revisa su crédito con tu contador.",
-                    unpooled_docs),
-                520);
+            result.said.aviso(fmt::format("{} documento(s) con IVA de uso común no entran en la proporción,"
+                                          " que solo se aplica a facturas clasificadas como «Uso común»:"
+                                          " revisa su crédito con tu contador.",
+                                          unpooled_docs),
+                              520);
     }
 
     void add_remnant(const F29Remnant& remnant) {

@@ -25,19 +25,17 @@ optional<F29Declared> declaration_of(const View& view, const string& period) {
 }
 
 F29Source source_of(const View& view, const string& period, TaxDirection direction) {
-    return view
-        .row<F29Source>(
-            "SELECT direction, 'rcv', file_name, imported_at, sum(row_count) OVER () FROM tax_import_batches"
-            " WHERE period = ?1 AND direction = ?2 ORDER BY id DESC",
-            period, direction)
-        .value_or(F29Source{direction});
+    auto imported = view.row<F29Source>(
+        "SELECT direction, 'rcv', file_name, imported_at, sum(row_count) OVER () FROM tax_import_batches"
+        " WHERE period = ?1 AND direction = ?2 ORDER BY id DESC",
+        period, direction);
+    return imported.value_or(F29Source{direction});
 }
 
 void gather_documents(const View& view, F29View& month) {
     month.docs = view.rows<F29DocView>(
-        "SELECT origin, id, folio, issue_date, coalesce(counterpart_name, counterpart_rut), direction,"
-        " sii_type, doc_count,"
-        " exempt_minor, net_minor, tax_minor, tax_non_rec_minor, common_use_tax_minor, purchase_kind,"
+        "SELECT origin, id, folio, issue_date, coalesce(counterpart_name, counterpart_rut), direction, sii_type,"
+        " doc_count, exempt_minor, net_minor, tax_minor, tax_non_rec_minor, common_use_tax_minor, purchase_kind,"
         " not_of_business, NULL"
         " FROM tax_documents WHERE period = ?1 ORDER BY direction DESC, issue_date, sii_type, folio, id",
         month.period);
@@ -49,8 +47,8 @@ void gather_documents(const View& view, F29View& month) {
     if (own_purchases) add_own_purchases(view, month);
     if (own_sales || own_purchases)
         month.checks.push_back({nullopt, info,
-                                "Parte del borrador usa los datos de ORVANE. Para que coincida con sii.cl,"
-                                " importa el Registro de Compras y Ventas del mes."});
+                                "Parte del borrador usa los datos de ORVANE."
+                                " Para que coincida con sii.cl, importa el Registro de Compras y Ventas del mes."});
 }
 
 // The single tax withheld from the payslips paid in the month goes to code 48, unless the user typed his own.

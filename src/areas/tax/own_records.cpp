@@ -98,8 +98,8 @@ void add_purchases(const View& view, F29View& month) {
         if (line && own.currency == "CLP") month.docs.push_back(*line);
         else if (line)
             check(month, info,
-                  "La compra {} es en {}: las compras al extranjero no llevan IVA en el F29 salvo la"
-                  " declaración de ingreso.",
+                  "La compra {} es en {}:"
+                  " las compras al extranjero no llevan IVA en el F29 salvo la declaración de ingreso.",
                   own.number, own.currency);
     }
 }
@@ -108,15 +108,17 @@ void add_expenses(const View& view, F29View& month) {
     auto [first, last] = period_bounds(month.period);
     auto expenses = view.rows<OwnDocument>(
         "SELECT e.number, 'factura', NULL, e.expense_date, coalesce(s.name, e.description), e.currency_code, NULL, 0,"
-        " e.net_minor, e.tax_minor, e.total_minor FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id"
+        " e.net_minor, e.tax_minor, e.total_minor"
+        " FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id"
         " WHERE e.status = 'registrado' AND e.tax_minor > 0 AND e.currency_code = 'CLP'"
         " AND e.expense_date BETWEEN ?1 AND ?2 ORDER BY e.expense_date, e.number",
         first, last);
     for (auto& own : expenses) month.docs.push_back(*line_of(month, own, compra));
     if (!expenses.empty())
         check(month, aviso,
-              "{} gasto(s) con IVA se tomaron como facturas del giro. Si alguno se pagó con boleta,"
-              " su IVA no da crédito: importa el registro de compras del SII para usar lo que realmente recibiste.",
+              "{} gasto(s) con IVA se tomaron como facturas del giro."
+              " Si alguno se pagó con boleta, su IVA no da crédito:"
+              " importa el registro de compras del SII para usar lo que realmente recibiste.",
               expenses.size());
 }
 
@@ -126,10 +128,10 @@ void add_import_vat(const View& view, F29View& month) {
     map<string, F29DocView> declarations;
     int estimates = 0;
     for (auto& vat : view.rows<ImportVat>(
-             "SELECT c.id, i.number, c.document_ref, c.cost_date, c.is_estimate, c.recoverable_tax FROM import_costs c"
-             " JOIN imports i ON i.id = c.import_id WHERE c.kind = 'iva_importacion' AND c.status = 'vigente'"
-             " AND i.is_scenario = 0 AND i.stage <> 'anulada' AND c.cost_date BETWEEN ?1 AND ?2"
-             " ORDER BY c.cost_date, i.number, c.id",
+             "SELECT c.id, i.number, c.document_ref, c.cost_date, c.is_estimate, c.recoverable_tax"
+             " FROM import_costs c JOIN imports i ON i.id = c.import_id"
+             " WHERE c.kind = 'iva_importacion' AND c.status = 'vigente' AND i.is_scenario = 0 AND i.stage <> 'anulada'"
+             " AND c.cost_date BETWEEN ?1 AND ?2 ORDER BY c.cost_date, i.number, c.id",
              first, last)) {
         estimates += vat.estimate;
         int64_t pesos = vat.estimate ? 0 : import_cost_clp(view, vat.cost_id);

@@ -21,8 +21,8 @@ string open_month(const Change& change, const string& month);  // its period; re
 // own_records.cpp: what stands in for a register that was not imported. They add documents and checks.
 void add_own_sales(const View& view, F29View& month);
 void add_own_purchases(const View& view, F29View& month);
-optional<uint32_t> classify_sii_doc_type(const optional<string>& kind, int64_t tax,
-                                         int64_t exempt);  // none for a dispatch guide
+// None for a dispatch guide.
+optional<uint32_t> classify_sii_doc_type(const optional<string>& kind, int64_t tax, int64_t exempt);
 
 // documents.cpp
 F29View add_tax_document(Change& change, const string& month, const TaxDocInput& input);

@@ -133,8 +133,9 @@ struct Year {
         if (auto left_out = payslips.left_out("del F22")) check(aviso, *left_out);
         if (view.value<bool>("SELECT EXISTS (SELECT 1 FROM payslips WHERE status = 'emitida')"))
             check(info,
-                  "Remuneraciones (1411): líquidos pagados en el año más cotizaciones e impuesto único enterados en el"
-                  " año (los de diciembre se pagan en enero y cuentan para el año siguiente).");
+                  "Remuneraciones (1411):"
+                  " líquidos pagados en el año más cotizaciones e impuesto único enterados en el año"
+                  " (los de diciembre se pagan en enero y cuentan para el año siguiente).");
     }
 
     void add_declared_ppm() {
