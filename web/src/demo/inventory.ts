@@ -44,7 +44,7 @@ function productInventory(uid: string, warehouse?: string | null): ProductInvent
   const product = productOf(uid);
   let balance_milli = 0;
   const kardex = sorted(movementsOf(product, warehouse), one => one.date).map(
-    ({ product_uid: _, warehouse_uid, ...movement }) => {
+    ({ product_uid: _, line_no: __, warehouse_uid, ...movement }) => {
       balance_milli += movement.qty_milli;
       return { ...movement, warehouse_name: warehouseOf(warehouse_uid).name, balance_milli };
     },

@@ -18,7 +18,6 @@ import {
   type Operations,
   refuse,
   saved,
-  sorted,
   tell,
   text,
   voidReason,
@@ -140,9 +139,9 @@ function checkPurchase(input: PurchaseInput) {
 
 function receivePurchase(purchase: Purchase) {
   const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), date: purchase.issue_date };
-  for (const line of purchase.lines) {
-    const good = goodOf(line.product_uid);
-    if (good) moveStock(good, "entrada", line.qty_milli, source, line.unit_cost_minor * 10_000);
+  for (const { line_no, product_uid, qty_milli, unit_cost_minor } of purchase.lines) {
+    const good = goodOf(product_uid);
+    if (good) moveStock(good, "entrada", qty_milli, { ...source, line_no }, unit_cost_minor * 10_000);
     purchase.received_stock ||= !!good;
   }
   if (purchase.received_stock)
@@ -311,7 +310,7 @@ export const purchaseOperations = {
     return purchaseDetail(purchase);
   }),
   price_history({ productUid }) {
-    const prices = [...buying.orders.filter(isIssued), ...livePurchases()].flatMap(
+    const prices = newestFirst([...buying.orders.filter(isIssued), ...livePurchases()]).flatMap(
       ({ supplier_uid, issue_date, number, lines }) =>
         lines
           .filter(line => line.product_uid === productUid)
@@ -324,8 +323,6 @@ export const purchaseOperations = {
             qty_milli,
           })),
     );
-    return sorted(prices, price => price.date)
-      .reverse()
-      .slice(0, 20);
+    return prices.slice(0, 20);
   },
 } satisfies Operations;

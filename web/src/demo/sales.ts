@@ -63,6 +63,7 @@ const sourceOf = (sale: Sale, date: string) => ({ type: sale.doc_type, uid: sale
 export function saleRow(sale: Sale): SaleListRow {
   const { uid, doc_type, number, issue_date, due_date, commercial_state, documentation_state } = sale;
   const [paid_minor, total_minor] = [paidOf(uid, true), sale.totals.total_minor];
+  const neverEffected = sale.payment_method === null;
   return {
     uid,
     doc_type,
@@ -71,7 +72,7 @@ export function saleRow(sale: Sale): SaleListRow {
     issue_date,
     due_date,
     commercial_state,
-    payment_state: isDraft(sale) ? "sin_pago" : paymentState(paid_minor, total_minor),
+    payment_state: neverEffected ? "sin_pago" : paymentState(paid_minor, total_minor),
     documentation_state,
     total_minor,
     paid_minor,
@@ -264,11 +265,12 @@ function handOver(sale: Sale) {
     sale.cost_minor += mulDiv(line.qty_milli, line.unit_cost_e4, 10_000_000);
     if (product.kind === "servicio") continue;
     if (product.stock_policy !== "reservar")
-      moveStock(product, "salida", -line.qty_milli, sourceOf(sale, sale.issue_date));
+      moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, sale.issue_date), line_no: line.line_no });
     else
       stock.reservations.push({
         id: stock.reservations.length + 1,
         sale_uid: sale.uid,
+        line_no: line.line_no,
         product_uid: product.uid,
         warehouse_uid,
         qty_milli: line.qty_milli,
@@ -452,7 +454,7 @@ export const saleOperations = {
       activeReservations().find(one => one.id === id),
       "ese pedido por despachar",
     );
-    const { warehouse_uid } = reservation;
+    const { line_no, warehouse_uid } = reservation;
     const [sale, product] = [saleOf(reservation.sale_uid), productOf(reservation.product_uid)];
     const rest = reservation.qty_milli - reservation.dispatched_milli - qtyMilli;
     if (qtyMilli <= 0 || rest < 0) refuse("La cantidad a despachar debe ser mayor que cero y no superar lo pendiente.");
@@ -463,6 +465,7 @@ export const saleOperations = {
       );
     moveStock(product, "salida", -qtyMilli, {
       ...sourceOf(sale, date || clock.today),
+      line_no,
       warehouse_uid,
       reason: "Despacho",
     });

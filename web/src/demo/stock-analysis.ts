@@ -4,7 +4,7 @@ import type { ReorderView, StockAdvice, StockRow } from "../base/api";
 import { importing, isUnderWay } from "./imports";
 import { buying, isAwaited } from "./purchases";
 import { clock, part } from "./state";
-import { divideEven, type Movement, movementsOf, onHand, type Product, reserved, stockValue } from "./stock";
+import { divideEven, type Movement, movementsOf, onHand, type Product, reserved, stock, stockValue } from "./stock";
 
 export const WINDOW_DAYS = 90;
 const LEAST_DAYS_WITH_STOCK = 14;
@@ -37,13 +37,15 @@ function salesSpeed(movements: Movement[]) {
   const days = Array.from({ length: WINDOW_DAYS }, () => [] as Movement[]);
   for (const movement of movements) days[daysBetween(first, movement.date)]?.push(movement);
   const before = movements.filter(one => one.date < first);
-  const earlier = new Set(before.map(one => one.source_uid)); // voiding one of these takes nothing from the window
+  // Voiding a sale that began to leave before the window, with whichever of its goods, takes nothing from the window.
+  const beganBefore = ({ source_uid }: Movement) =>
+    stock.movements.some(one => one.source_uid === source_uid && one.date < first);
   let held = sumOf(before, one => one.qty_milli);
   let [sold_milli, days_with_stock] = [0, 0];
   for (const day of days) {
     const ofSales = day.filter(one => one.source_type === "VEN" || one.source_type === "FV");
     if (held > 0 || ofSales.some(one => one.kind === "salida")) days_with_stock++;
-    sold_milli -= sumOf(ofSales, one => (one.qty_milli > 0 && earlier.has(one.source_uid) ? 0 : one.qty_milli));
+    sold_milli -= sumOf(ofSales, one => (one.qty_milli > 0 && beganBefore(one) ? 0 : one.qty_milli));
     held += sumOf(day, one => one.qty_milli);
   }
   return { sold_milli: Math.max(sold_milli, 0), days_with_stock };

@@ -1,5 +1,5 @@
 // The ledger of stock. What is on hand is always the sum of its movements.
-import { sumOf } from "../base";
+import { groupBy, sumOf } from "../base";
 import type { KardexEntry, ProductSummary } from "../base/api";
 import { byUid, found, sorted } from "./operation";
 import { part } from "./state";
@@ -9,11 +9,13 @@ export type Product = Omit<ProductSummary, "on_hand_milli" | "has_movements" | "
 export type Movement = Omit<KardexEntry, "warehouse_name" | "balance_milli"> & {
   product_uid: string;
   warehouse_uid: string;
+  line_no?: number;
 };
 
 interface Reservation {
   id: number;
   sale_uid: string;
+  line_no: number;
   product_uid: string;
   warehouse_uid: string;
   qty_milli: number;
@@ -93,6 +95,7 @@ interface Source {
   uid: string | null;
   number: string;
   date: string;
+  line_no?: number;
   warehouse_uid?: string;
   reason?: string | null;
 }
@@ -119,6 +122,7 @@ export function moveStock(
     document: source.number,
     source_type: source.type,
     source_uid: source.uid,
+    line_no: source.line_no,
     qty_milli,
     unit_cost_e4,
     avg_cost_after_e4: product.cost_e4,
@@ -127,13 +131,17 @@ export function moveStock(
   return unit_cost_e4;
 }
 
-/** Takes back what a document moved, at the cost at which it moved. False when that was nothing. */
+/** Takes back what a document moved, line by line and at the cost at which it moved. False when that was nothing. */
 export function takeBack(source: Source) {
-  const moved = stock.movements.filter(one => one.source_uid === source.uid);
-  for (const { product_uid, warehouse_uid, qty_milli, unit_cost_e4, document } of moved) {
+  const moved = stock.movements.filter(one => one.source_uid === source.uid).sort((a, b) => a.line_no! - b.line_no!);
+  for (const parts of groupBy(moved, one => one.line_no).values()) {
+    const { product_uid, warehouse_uid, document } = parts[0]!;
+    const qty_milli = sumOf(parts, one => one.qty_milli);
+    const value = parts.reduce((all, one) => all + BigInt(Math.abs(one.qty_milli)) * BigInt(one.unit_cost_e4), 0n);
+    const cost_e4 = divideEven(value, BigInt(Math.abs(qty_milli)));
     const back = { ...source, number: document, warehouse_uid, reason: `Anulación de ${source.number}` };
-    const soldBeforeBought = qty_milli < 0 && unit_cost_e4 === 0; // these come back at today's cost
-    moveStock(productOf(product_uid), "ajuste", -qty_milli, back, soldBeforeBought ? undefined : unit_cost_e4);
+    const soldBeforeBought = qty_milli < 0 && cost_e4 === 0; // these come back at today's cost
+    moveStock(productOf(product_uid), "ajuste", -qty_milli, back, soldBeforeBought ? undefined : cost_e4);
   }
   return moved.length > 0;
 }
