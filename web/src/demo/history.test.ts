@@ -1,9 +1,9 @@
-// Histories of trade drawn by chance, which reach the orders of events that nobody thinks of. To look further, add seeds.
+// Histories of trade drawn by chance reach the orders of events that nobody thinks of. To look further, add seeds.
 import { expect, test } from "vitest";
 import { addDays } from "../base";
 import { type Call, expectAlike, TODAY } from "./both";
 
-const SEEDS = [1, 2, 3];
+const SEEDS = [19, 28, 34]; // between them they void a draft of $0, a sale dispatched in parts and one of long ago
 const DEEDS = 90;
 
 type Pick = <T>(choices: readonly T[]) => T;
@@ -139,7 +139,13 @@ test.each(SEEDS)("history %i leaves the same sales, purchases, stock and money a
       await call("price_history", { productUid: uid });
     }
     for (const { uid } of await call("money_accounts", {})) await call("account_ledger", { uid });
-    for (const list of ["inventory_overview", "warehouses", "stock_documents", "list_quotes", "list_purchase_orders"] as const)
+    for (const list of [
+      "inventory_overview",
+      "warehouses",
+      "stock_documents",
+      "list_quotes",
+      "list_purchase_orders",
+    ] as const)
       await call(list, {});
     for (const view of ["todas", "anuladas"]) {
       await call("list_sales", { filter: { view } });
