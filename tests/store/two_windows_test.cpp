@@ -3,14 +3,20 @@
 namespace orvane {
 namespace {
 
-TEST(TwoWindows, TakeNumbersAndAuditEntriesInTurn) {
+// One new business, open in both.
+struct TwoWindows : testing::Test {
     TemporaryFolder temporary;
-    OtherWindow first(temporary.folder), second(temporary.folder);
+    OtherWindow first{temporary.folder}, second{temporary.folder};
     json::value created =
         json::parse(first.call(R"({"call":"create_company","args":{"name":"A","profile":"negocio"}})"));
     string open = fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", at(created, "/ok/company/uid"));
-    for (auto* window : {&first, &second}) EXPECT_THAT(window->call(open), testing::StartsWith("{\"ok\""));
 
+    TwoWindows() {
+        for (auto* window : {&first, &second}) EXPECT_THAT(window->call(open), testing::StartsWith("{\"ok\""));
+    }
+};
+
+TEST_F(TwoWindows, TakeNumbersAndAuditEntriesInTurn) {
     constexpr int rounds = 50;
     auto rate = [](int round, int day) {
         return fmt::format(R"({{"call":"set_rate","args":{{"currency":"USD","date":"20{:02}-01-{:02}","rateE6":1}}}})",
@@ -23,13 +29,7 @@ TEST(TwoWindows, TakeNumbersAndAuditEntriesInTurn) {
         EXPECT_EQ(window->call(R"({"call":"verify_audit"})"), R"({"ok":{"entries":101,"ok":true,"broken_at":null}})");
 }
 
-TEST(TwoWindows, ABusyBusinessIsNoWrongKeyAndCanBeUsedAgain) {
-    TemporaryFolder temporary;
-    OtherWindow first(temporary.folder), second(temporary.folder);
-    json::value created =
-        json::parse(first.call(R"({"call":"create_company","args":{"name":"A","profile":"negocio"}})"));
-    string open = fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", at(created, "/ok/company/uid"));
-    first.call(open), second.call(open);
+TEST_F(TwoWindows, ABusyBusinessIsNoWrongKeyAndCanBeUsedAgain) {
     string rate = R"({"call":"set_rate","args":{"currency":"USD","date":"2025-01-01","rateE6":1}})";
     first.call(R"({"sql":"BEGIN IMMEDIATE"})");
     EXPECT_THAT(second.call(open), testing::StartsWith("{\"ok\""));  // reading waits for nobody
@@ -41,13 +41,7 @@ TEST(TwoWindows, ABusyBusinessIsNoWrongKeyAndCanBeUsedAgain) {
     EXPECT_EQ(second.call(rate), R"({"ok":null})");
 }
 
-TEST(TwoWindows, KeepEachOthersChangesOfTheProfile) {
-    TemporaryFolder temporary;
-    OtherWindow first(temporary.folder), second(temporary.folder);
-    json::value created =
-        json::parse(first.call(R"({"call":"create_company","args":{"name":"Antes","profile":"negocio"}})"));
-    string open = fmt::format(R"({{"call":"open_company","args":{{"uid":"{}"}}}})", at(created, "/ok/company/uid"));
-    first.call(open), second.call(open);
+TEST_F(TwoWindows, KeepEachOthersChangesOfTheProfile) {
     first.call(R"({"call":"update_business","args":{"patch":{"name":"Ahora","profile":"empresa"}}})");
     json::value changed = json::parse(second.call(R"({"call":"update_business","args":{"patch":{"accent":"azul"}}})"));
     EXPECT_EQ(at(changed, "/ok/name") + " " + at(changed, "/ok/profile"), "Ahora empresa");

@@ -52,16 +52,17 @@ vector<JournalEntry> read_entries(const View& view, string_view which, Param fir
 }  // namespace
 
 vector<ClosedMonth> closed_months(const View& view, const string& from, const string& to) {
-#define OF_THE_MONTH                                                                  \
-    "SELECT id FROM journal_entries INDEXED BY idx_journal_status_date WHERE " FROZEN \
-    " AND entry_date BETWEEN max(?1, period || '-01') AND min(?2, period || '-31') ORDER BY "
+#define EDGE_OF_MONTH(order)                                                           \
+    "(SELECT id FROM journal_entries INDEXED BY idx_journal_status_date WHERE " FROZEN \
+    " AND entry_date BETWEEN max(?1, period || '-01') AND min(?2, period || '-31') ORDER BY " order " LIMIT 1)"
+    // clang-format off
     return view.rows<ClosedMonth>(
         "SELECT period, closed_at, (SELECT display_name FROM users WHERE id = closed_by),"
-        " ifnull((" OF_THE_MONTH "entry_date, id LIMIT 1), 1), ifnull((" OF_THE_MONTH
-        "entry_date DESC, id DESC LIMIT 1), 0)"
+        " ifnull(" EDGE_OF_MONTH("entry_date, id") ", 1), ifnull(" EDGE_OF_MONTH("entry_date DESC, id DESC") ", 0)"
         " FROM (SELECT *, printf('%04d-%02d', year, month) AS period FROM fiscal_periods WHERE status = 'cerrado')"
         " WHERE period BETWEEN substr(?1, 1, 7) AND substr(?2, 1, 7) ORDER BY period",
         from, to);
+    // clang-format on
 }
 
 bool is_closed(const View& view, string_view date) {

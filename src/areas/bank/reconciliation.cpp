@@ -8,6 +8,8 @@ namespace {
 
 constexpr int days_shown = 400;
 
+#define AND_WHAT_IT_SETTLED " || ifnull(' · ' || coalesce(s.number, " PURCHASE_TITLE ", " EXPENSE_TITLE "), '')"
+
 struct LineRow {
     StatementLine line;
     optional<string> payment, payment_link, transfer;
@@ -17,10 +19,8 @@ struct LineRow {
 vector<StatementLine> recent_lines(const View& view, int64_t account_id, const string& since, const ShownLines& shown) {
     auto rows = view.rows<LineRow>(
         "SELECT l.uid, l.line_date, l.description, l.reference, l.amount_minor, l.balance_minor, l.status, l.note,"
-        " iif(p.direction = 'entrada', 'Cobro ', 'Pago ') || p.number"
-        "  || ifnull(' · ' || coalesce(s.number, " PURCHASE_TITLE ", " EXPENSE_TITLE
-        "), ''),"
-        " coalesce('/ventas/' || s.uid, '/compras/doc/' || b.uid, '/gastos/gasto/' || g.uid),"
+        " iif(p.direction = 'entrada', 'Cobro ', 'Pago ') || p.number" AND_WHAT_IT_SETTLED
+        ", coalesce('/ventas/' || s.uid, '/compras/doc/' || b.uid, '/gastos/gasto/' || g.uid),"
         " iif(t.to_account_id = ?1, 'Traspaso desde ', 'Traspaso a ') || other.name"
         " FROM bank_statement_lines l INDEXED BY idx_bank_lines_status"
         " LEFT JOIN payments p ON p.id = l.payment_id" PAYMENT_SOURCES

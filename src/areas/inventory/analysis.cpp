@@ -37,15 +37,15 @@ string for_product(string_view sql, string_view column, const optional<int64_t>&
 vector<ProductStock> product_stocks(const View& view, const optional<int64_t>& product_id) {
     static constexpr string_view sql =
         "SELECT p.id, p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, p.avg_cost_e4,"
-        " ifnull(p.min_stock_milli, 0),"
-        " v.on_hand_milli, v.reserved_milli, v.in_purchase_milli + v.in_import_milli, ifnull(r.qty_milli, 0),"
+        " ifnull(p.min_stock_milli, 0), v.on_hand_milli, v.reserved_milli, v.in_purchase_milli + v.in_import_milli,"
+        " ifnull(r.qty_milli, 0),"
         " (SELECT min(day) FROM ("
         "  SELECT o.expected_date AS day FROM purchase_order_items i INDEXED BY idx_po_items_product"
-        " JOIN purchase_orders o ON o.id = i.purchase_order_id"
+        "  JOIN purchase_orders o ON o.id = i.purchase_order_id"
         "  WHERE i.product_id = p.id AND i.received_milli < i.qty_milli AND o.status IN ('emitida', 'parcial')"
-        "  UNION ALL SELECT m.eta FROM import_items i JOIN imports m ON m.id = i.import_id WHERE i.product_id = p.id"
-        "  AND i.received_milli < i.qty_milli AND m.is_scenario = 0"
-        " AND m.stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada'))),"
+        "  UNION ALL SELECT m.eta FROM import_items i JOIN imports m ON m.id = i.import_id"
+        "  WHERE i.product_id = p.id AND i.received_milli < i.qty_milli"
+        "   AND m.is_scenario = 0 AND m.stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada'))),"
         " (SELECT max(movement_date) FROM stock_movements WHERE product_id = p.id),"
         " ifnull(s.safety_days, 7), ifnull(s.target_coverage_days, 30), ifnull(s.excess_coverage_days, 180),"
         " s.lead_time_days"
@@ -68,8 +68,8 @@ vector<MovementDay> movement_days(const View& view, const optional<int64_t>& pro
     static constexpr string_view sql =
         "SELECT product_id, CAST(julianday(movement_date) - julianday(?2) AS INTEGER), sum(qty_milli),"
         " sum(iif(kind = 'salida' AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0))"
-        " FROM stock_movements WHERE movement_date >= ?2 AND {} GROUP BY movement_date, product_id"
-        " ORDER BY movement_date";
+        " FROM stock_movements WHERE movement_date >= ?2 AND {}"
+        " GROUP BY movement_date, product_id ORDER BY movement_date";
     return view.rows<MovementDay>(for_product(sql, "product_id", product_id), product_id, from);
 }
 

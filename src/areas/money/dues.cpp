@@ -16,7 +16,7 @@ vector<DueRow> receivables_due(const View& view) {
 vector<DueRow> payables_due(const View& view) {
     return view.rows<DueRow>(
         "SELECT 'pago', o.due_date, coalesce(v.name, e.name, iif(o.source_type = 'IMP', 'Importación', 'Proveedor')),"
-        " coalesce(" PURCHASE_TITLE ", " EXPENSE_TITLE ", " IMPORT_COST_TITLE ", o.source_type), ifnull(" PAYABLE_LINK
+        " " PAYABLE_TITLE ", ifnull(" PAYABLE_LINK
         ", '/dinero'), o.amount_minor, o.amount_minor - o.paid_minor"
         " FROM payables o" PAYABLE_SOURCES
         " LEFT JOIN suppliers v ON v.id = o.supplier_id LEFT JOIN expense_categories e ON e.id = g.category_id"

@@ -18,4 +18,5 @@
 #define PURCHASE_TITLE "ifnull(b.supplier_doc_kind || ' ' || b.supplier_doc_number, b.number)"
 #define EXPENSE_TITLE "g.number || ' · ' || g.description"
 #define IMPORT_COST_TITLE "i.number || ' · ' || ifnull(k.description, replace(k.kind, '_', ' '))"
+#define PAYABLE_TITLE "coalesce(" PURCHASE_TITLE ", " EXPENSE_TITLE ", " IMPORT_COST_TITLE ", o.source_type)"
 #define PAYABLE_LINK "coalesce('/compras/doc/' || b.uid, '/dinero/gasto/' || g.uid, '/comex/importacion/' || i.uid)"

@@ -24,9 +24,7 @@ vector<AuditRow> audit_log(View& view, const string& query, optional<int64_t> be
         "SELECT id, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason FROM audit_log"
         " WHERE id IN (SELECT id FROM audit_log INDEXED BY ix_audit_search WHERE id < ?1"
         "  AND (finds(?2, user_name, action, entity, entity_id) OR (?4 AND entity_id IN (" +
-        documents_numbered() +
-        ")))"
-        "  ORDER BY id DESC LIMIT ?3) ORDER BY id DESC";
+        documents_numbered() + "))) ORDER BY id DESC LIMIT ?3) ORDER BY id DESC";
     bool may_be_number = query.find_first_of("0123456789") != string::npos;
     return view.rows<AuditRow>(sql, before_id.value_or(INT64_MAX), query, page_size, may_be_number);
 }
