@@ -281,7 +281,7 @@ void Window::answer(string_view message, const Reply& reply) {
     } catch (...) { reply(refused_reply(std::current_exception())); }
 }
 
-// A file that the page itself made: its name is the page's, its place is the user's.
+// A file that the page itself made: its name is the page's, its place is the user's. The page hears how it went.
 void Window::save_downloads() {
     auto place = +[](WebKitDownload* download, const char* name, gpointer data) -> gboolean {
         auto* window = static_cast<Window*>(data);
@@ -297,13 +297,24 @@ void Window::save_downloads() {
     auto failed = +[](WebKitDownload*, GError* error, gpointer window) {
         if (!g_error_matches(error, WEBKIT_DOWNLOAD_ERROR, WEBKIT_DOWNLOAD_ERROR_CANCELLED_BY_USER))
             show_error(static_cast<Window*>(window)->window_, "No se pudo guardar el archivo", error->message);
+        static_cast<Window*>(window)->raise_event( "orvane:not-saved");
     };
-    static const auto on_place = G_CALLBACK(place), on_failure = G_CALLBACK(failed);
+    auto ended = +[](WebKitDownload*, gpointer window) {  // after a failure too
+        static_cast<Window*>(window)->raise_event( "orvane:download-ended");
+    };
+    static const auto on_place = G_CALLBACK(place), on_failure = G_CALLBACK(failed), on_end = G_CALLBACK(ended);
     auto started = +[](WebKitWebContext*, WebKitDownload* download, gpointer window) {
         g_signal_connect(download, "decide-destination", on_place, window);
         g_signal_connect(download, "failed", on_failure, window);
+        g_signal_connect(download, "finished", on_end, window);
     };
     g_signal_connect(context_, "download-started", G_CALLBACK(started), this);
+}
+
+void Window::raise_event(string_view name) {
+    if (!window_) return;
+    string script = fmt::format(R"(dispatchEvent(new Event("{}")))", name);
+    webkit_web_view_evaluate_javascript(view_, script.c_str(), -1, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
 void Window::allow_automation() {

@@ -28,6 +28,7 @@ private:
     WebKitWebView* new_view(WindowMode mode);
     void answer(string_view message, const Reply& reply);
     void save_downloads();
+    void raise_event(string_view name);  // in the page
     void allow_automation();
     void end_when_usable();
 

@@ -162,6 +162,7 @@ export const inventoryOperations = {
       input.reason,
       "Escribe el motivo del ajuste (queda en el kárdex y la auditoría).",
       "motivo",
+      300,
     );
     const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
     const counting = input.kind === "conteo";

@@ -140,9 +140,9 @@ const latin1 = (text: string) =>
 
 export const lreOperations = {
   lre: ({ period }) => bookOf(checkedPeriod(period)),
-  export_lre({ period }) {
+  async export_lre({ period }) {
     const book = bookOf(checkedPeriod(period));
-    download(latin1(book.content), "text/csv;charset=iso-8859-1", book.file_name);
+    await download(latin1(book.content), "text/csv;charset=iso-8859-1", book.file_name);
     return book;
   },
 } satisfies Operations;

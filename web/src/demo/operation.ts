@@ -75,9 +75,17 @@ export const tell = (record: { timeline: TimelineEntry[] }, text: string) =>
 
 export const fromBase64 = (base64: string) => Uint8Array.from(atob(base64), byte => byte.charCodeAt(0));
 
-export function download(content: BlobPart, type: string, name: string) {
+export const inProgram = () => !!window.webkit?.messageHandlers?.orvane;
+
+/** The program's window asks where to save, and tells how it ended. A browser tells nothing. */
+export async function download(content: BlobPart, type: string, name: string) {
   const href = URL.createObjectURL(new Blob([content], { type }));
   Object.assign(document.createElement("a"), { href, download: name }).click();
   setTimeout(() => URL.revokeObjectURL(href), 5000);
-  return null;
+  if (!inProgram()) return null;
+  const written = await new Promise(answer => {
+    addEventListener("orvane:not-saved", () => answer(false), { once: true });
+    addEventListener("orvane:download-ended", () => answer(true), { once: true });
+  });
+  return written ? null : refuse("El archivo no se guardó.", "archivo");
 }

@@ -2,7 +2,7 @@ import type { AuditRow, CompanyRef, SessionInfo, UserRow } from "../base/api";
 import { ROLE_CATALOG } from "../base/tables";
 import { business } from "./business";
 import { customers } from "./customers";
-import { byUid, change, finds, found, type Operations, refuse, required, sorted } from "./operation";
+import { byUid, change, finds, found, inProgram, type Operations, refuse, required, sorted } from "./operation";
 import { newUid, now, part } from "./state";
 import { audit, log, me, people, permissionsOf, signedIn, type User } from "./users";
 
@@ -106,7 +106,7 @@ export const securityOperations = {
   },
   open_new_window() {
     // Only a browser opens the page again: a new window of the program would not be the demonstration.
-    if (window.webkit?.messageHandlers?.orvane) refuse("La demostración usa una sola ventana.", "demo");
+    if (inProgram()) refuse("La demostración usa una sola ventana.", "demo");
     window.open(location.href.split("#")[0], "_blank", "noopener");
     return null;
   },

@@ -54,6 +54,7 @@ export const audit = part(() => ({ rows: [] as AuditRow[] }));
 const ENTITIES: Record<string, string> = { oc: "orden_compra", pago: "venta", sesion: "usuario", seguridad: "negocio" };
 
 export function log(action: string, entity_id: string | null = null, reason: string | null = null) {
+  if (reason && [...reason.trim()].length > 500) refuse("El motivo no puede superar 500 caracteres.", "motivo");
   const subject = action.split(".")[0]!;
   audit.rows.unshift({
     id: audit.rows.length + 1,

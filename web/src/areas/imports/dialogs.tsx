@@ -72,6 +72,7 @@ export function EtaDialog(props: DialogProps) {
         <TextArea
           label="Motivo del cambio"
           placeholder="Ej. transbordo, retraso de la naviera, inspección en aduana"
+          maxLength={500}
           value={reason}
           onChange={setReason}
         />

@@ -38,8 +38,9 @@ export const reportOperations = {
     if (!can("costos.ver")) for (const key of COST_COLUMNS) table.drop(key);
     return { id, title, description, uses_period, from: request.from, to: request.to, ...table };
   },
-  save_report_file({ reportId, path: { name }, bytes }) {
+  async save_report_file({ reportId, path: { name }, bytes }) {
+    await download(fromBase64(bytes), name.endsWith(".csv") ? "text/csv;charset=utf-8" : WORKBOOK, name);
     log("reporte.exportar", reportId);
-    return download(fromBase64(bytes), name.endsWith(".csv") ? "text/csv;charset=utf-8" : WORKBOOK, name);
+    return null;
   },
 } satisfies Operations;
