@@ -297,10 +297,10 @@ void Window::save_downloads() {
     auto failed = +[](WebKitDownload*, GError* error, gpointer window) {
         if (!g_error_matches(error, WEBKIT_DOWNLOAD_ERROR, WEBKIT_DOWNLOAD_ERROR_CANCELLED_BY_USER))
             show_error(static_cast<Window*>(window)->window_, "No se pudo guardar el archivo", error->message);
-        static_cast<Window*>(window)->raise_event( "orvane:not-saved");
+        static_cast<Window*>(window)->raise_event("orvane:not-saved");
     };
     auto ended = +[](WebKitDownload*, gpointer window) {  // after a failure too
-        static_cast<Window*>(window)->raise_event( "orvane:download-ended");
+        static_cast<Window*>(window)->raise_event("orvane:download-ended");
     };
     static const auto on_place = G_CALLBACK(place), on_failure = G_CALLBACK(failed), on_end = G_CALLBACK(ended);
     auto started = +[](WebKitWebContext*, WebKitDownload* download, gpointer window) {

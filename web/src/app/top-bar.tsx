@@ -46,6 +46,10 @@ function ThemeToggle() {
   );
 }
 
+// The catalogue of roles is too heavy for the start, and the other roles are called by their codes.
+const ROLE_NAMES: Record<string, string> = { admin: "Administrador", dueno: "Dueño", rrhh: "Recursos humanos" };
+const roleName = (code: string) => ROLE_NAMES[code] ?? code[0]!.toUpperCase() + code.slice(1);
+
 function UserMenu() {
   const { session, setSession } = useSession();
   const signOut = useAction(async () => setSession(await call("logout")), { errorAsToast: true });
@@ -69,7 +73,7 @@ function UserMenu() {
       <div className="user-name">
         <strong>{user.display_name}</strong>
         <small>
-          {user.username} · {user.roles.join(", ")}
+          {user.username} · {user.roles.map(roleName).join(", ")}
         </small>
       </div>
       <Link to="/config/usuarios" className="menu-row">

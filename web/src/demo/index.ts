@@ -48,7 +48,7 @@ export async function perform<Name extends Command>(name: Name, given: Args<Name
   try {
     const answer = await operation(args);
     const { uid, period, reason } = Object(args);
-    const about = uid ?? Object(answer).uid ?? period;
+    const about = Object(answer).number ?? uid ?? Object(answer).uid ?? period;
     if (action) log(typeof action === "string" ? action : action(args), about, reason);
     return structuredClone(answer);
   } catch (error) {

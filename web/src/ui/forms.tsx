@@ -135,7 +135,14 @@ export function ReasonDialog({ placeholder, least = 1, onSave, children, danger 
       {...form}
     >
       {children && <div>{children}</div>}
-      <TextArea label="Motivo" value={reason} onChange={setReason} placeholder={placeholder} maxLength={500} autoFocus />
+      <TextArea
+        label="Motivo"
+        value={reason}
+        onChange={setReason}
+        placeholder={placeholder}
+        maxLength={500}
+        autoFocus
+      />
     </FormDialog>
   );
 }

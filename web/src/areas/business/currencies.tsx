@@ -83,7 +83,7 @@ const Rates = ({ code, rates }: { code: string; rates: Answer<"rates"> }) =>
         label: formatDate(rate.rate_date),
         value: (
           <>
-            {formatRate(rate.rate_e6)} {rate.note && <span className="muted">{rate.note}</span>}
+            {formatRate(rate.rate_e6)} {rate.note && <span className="muted">· {rate.note}</span>}
           </>
         ),
       }))}

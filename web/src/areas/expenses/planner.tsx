@@ -1,6 +1,7 @@
 import { atRate, counted, formatDays, formatInt, formatMoney, formatPpm, joined, sumOf } from "../../base";
 import type { ExpenseInsights } from "../../base/api";
 import { navigate } from "../../core/router";
+import { useSession } from "../../core/session";
 import { useStored } from "../../core/stored";
 import {
   BarChart,
@@ -167,6 +168,7 @@ function NoGoal({ margin }: { margin: number | null }) {
 }
 
 function Goal({ insights, plan, goal, margin }: Planning) {
+  const { can } = useSession();
   if (!goal || margin === null) return <NoGoal margin={margin} />;
   const { needed, neededWithTax, salesCount, coveragePpm, gap } = goal;
   const aims = plan.targetProfit > 0;
@@ -198,9 +200,11 @@ function Goal({ insights, plan, goal, margin }: Planning) {
       <Card
         title="¿Cómo vas?"
         actions={
-          <Button size="sm" variant="secondary" onClick={() => navigate("/analisis?r=punto_equilibrio")}>
-            Ver el reporte mes a mes
-          </Button>
+          can("reportes.ver") && (
+            <Button size="sm" variant="secondary" onClick={() => navigate("/analisis?r=punto_equilibrio")}>
+              Ver el reporte mes a mes
+            </Button>
+          )
         }
       >
         <div className="stack tight">

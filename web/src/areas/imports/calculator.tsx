@@ -345,7 +345,7 @@ function comparison(current: Costed, cheapest: Costed | null): Column<Costed>[] 
         ) : one === cheapest ? (
           <span className="text-success">El más barato</span>
         ) : (
-          `+ ${formatMoney(one.sheet.landed_clp - cheapest.sheet.landed_clp)}`
+          `+${formatMoney(one.sheet.landed_clp - cheapest.sheet.landed_clp)}`
         ),
     },
   ];

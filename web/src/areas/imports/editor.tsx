@@ -327,6 +327,7 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
       </div>
       <PercentField
         exact
+        className="wide"
         label="Seguro teórico (si no contrataste seguro)"
         optional
         hint={
@@ -337,6 +338,7 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
         onChange={notional_insurance_ppm => set({ notional_insurance_ppm })}
       />
       <MoneyField
+        className="wide"
         label={`Flete según el AWB o BL (${currency})`}
         currency={currency}
         hint={

@@ -220,7 +220,9 @@ function Arrival({ form, change, warehouses, onSupplier }: ArrivalProps) {
           value={form.reference}
           onChange={reference => change({ reference })}
         />
-        {can("proveedores.ver") && <SupplierPicker supplier={form.supplier} onChange={chooseSupplier} optional />}
+        {can("proveedores.ver") && (
+          <SupplierPicker className="wide" supplier={form.supplier} onChange={chooseSupplier} optional />
+        )}
         <TextField
           className="wide"
           label="Notas"

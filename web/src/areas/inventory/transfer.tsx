@@ -70,6 +70,7 @@ export default function StockTransferPage() {
           <SelectField label="Hacia" value={to} onChange={setTarget} options={warehouseOptions(others)} />
           <DateField label="Fecha" value={date} onChange={setDate} />
           <TextField
+            className="wide"
             label="Notas"
             optional
             maxLength={500}

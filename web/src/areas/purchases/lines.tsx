@@ -57,6 +57,7 @@ const COLUMNS: LineColumn<Line>[] = [
     key: "taxable",
     header: "IVA",
     width: "3rem",
+    align: "center",
     render: (line, change) => (
       <Checkbox
         label={<span className="sr-only">Afecto a IVA</span>}
@@ -65,13 +66,7 @@ const COLUMNS: LineColumn<Line>[] = [
       />
     ),
   },
-  {
-    key: "total",
-    header: "Total",
-    width: "6.5rem",
-    align: "right",
-    render: line => formatMoney(lineAmounts(line).net),
-  },
+  { key: "total", header: "Total", width: "5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
 
 interface LinesCardProps {

@@ -90,7 +90,7 @@ function Actions({ order, onChange, open }: OrderProps & { open(dialog: Dialog):
       )}
       {buys && !draft && !voided && (
         <Button
-          variant={arriving ? "secondary" : "primary"}
+          variant={arriving || order.purchases.length > 0 ? "secondary" : "primary"}
           icon={ReceiptText}
           onClick={() => navigate(`/compras/doc/nueva?oc=${order.uid}`)}
         >

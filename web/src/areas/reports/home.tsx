@@ -29,8 +29,7 @@ const greeting = (hour: number) => (hour < 12 ? "Buenos días" : hour < 20 ? "Bu
 const longDate = new Intl.DateTimeFormat("es-CL", { weekday: "long", day: "numeric", month: "long" });
 
 const ACTIONS = [
-  { label: "Nueva venta", icon: Plus, variant: "primary", to: "/ventas/nueva", right: "ventas.crear" },
-  { label: "Nueva cotización", icon: FileText, variant: "secondary", to: "/cotizaciones/nueva", right: "ventas.crear" },
+  { label: "Nuevo cliente", icon: UserPlus, variant: "ghost", to: "/clientes?nuevo=1", right: "clientes.editar" },
   {
     label: "Registrar un cobro",
     icon: HandCoins,
@@ -38,7 +37,8 @@ const ACTIONS = [
     to: "/ventas?tab=por_cobrar",
     right: "cobros.registrar",
   },
-  { label: "Nuevo cliente", icon: UserPlus, variant: "ghost", to: "/clientes?nuevo=1", right: "clientes.editar" },
+  { label: "Nueva cotización", icon: FileText, variant: "secondary", to: "/cotizaciones/nueva", right: "ventas.crear" },
+  { label: "Nueva venta", icon: Plus, variant: "primary", to: "/ventas/nueva", right: "ventas.crear" },
 ] as const;
 
 export function OwnerDashboard() {
@@ -197,8 +197,10 @@ const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
     {payments.map(({ label, date, amount_minor, kind }, place) => (
       <Row key={place}>
         <TwoLines main={label} sub={formatDate(date)} />
-        <strong className="push nowrap">{formatMoney(amount_minor)}</strong>
-        {kind === "cobro" ? <Badge tone="success">Te pagan</Badge> : <Badge>Pagas</Badge>}
+        <Badge className="push" tone={kind === "cobro" ? "success" : "neutral"}>
+          {kind === "cobro" ? "Te pagan" : "Pagas"}
+        </Badge>
+        <strong className="upcoming-amount">{formatMoney(amount_minor)}</strong>
       </Row>
     ))}
   </Card>

@@ -96,7 +96,7 @@ export function InsightList<Row extends { uid: string }>(props: InsightListProps
               value={order.label}
               onChange={label => setOrder(orders.find(each => each.label === label)!)}
             />
-            {props.note && <span className="toolbar-note muted small">{props.note}</span>}
+            {props.note && <span className="muted small">{props.note}</span>}
           </>
         }
         where={situation.test}

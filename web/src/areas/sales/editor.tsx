@@ -50,7 +50,7 @@ const columnsFor = (rate_ppm: number | null): LineColumn<Line>[] => [
     kind: "qty",
     field: "qty_milli",
     header: "Cantidad",
-    width: "5.5rem",
+    width: "5rem",
     wrong: line => line.qty_milli <= 0,
     finishes: true,
   },
@@ -59,17 +59,11 @@ const columnsFor = (rate_ppm: number | null): LineColumn<Line>[] => [
     field: "unit_price_minor",
     header: "Precio unitario",
     finishes: true,
-    width: "7.5rem",
+    width: "7rem",
     hint: line => !!rate_ppm && line.taxable && `${formatMoney(grossFromNet(line.unit_price_minor, rate_ppm))} con IVA`,
   },
-  { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "6rem" },
-  {
-    key: "total",
-    header: "Total",
-    width: "6.5rem",
-    align: "right",
-    render: line => formatMoney(lineAmounts(line).net),
-  },
+  { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "5.25rem" },
+  { key: "total", header: "Total", width: "5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
 
 export default function EditorRoute({ uid }: { uid?: string }) {

@@ -104,7 +104,7 @@ function CreditTerms({ terms, onChange, issueDate, customerUid, total }: Payment
     onChange({ due_date: due, credit_days: due ? Math.max(1, daysBetween(from, due)) : terms.credit_days });
   return (
     <>
-      <div className="line top">
+      <div className="sale-credit">
         <Segmented
           label="Días de crédito"
           options={QUICK_DAYS}

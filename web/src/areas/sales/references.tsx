@@ -123,7 +123,7 @@ function NewKind({ onKinds, onDone, bare }: NewKindProps) {
   );
   return (
     <div
-      className="line"
+      className="line top"
       onKeyDown={event => {
         if (event.key !== "Enter" && !(event.key === "Escape" && onDone)) return;
         event.preventDefault();
@@ -143,7 +143,7 @@ function NewKind({ onKinds, onDone, bare }: NewKindProps) {
         autoFocus={bare}
       />
       <Button
-        size="sm"
+        className={bare ? undefined : "beside-field"}
         variant="secondary"
         icon={bare ? undefined : Plus}
         disabled={!name.trim() || create.busy}
@@ -152,7 +152,7 @@ function NewKind({ onKinds, onDone, bare }: NewKindProps) {
         {bare ? "Crear tipo" : "Crear"}
       </Button>
       {onDone && (
-        <Button size="sm" variant="ghost" onClick={() => onDone()}>
+        <Button variant="ghost" onClick={() => onDone()}>
           Cancelar
         </Button>
       )}

@@ -10,6 +10,7 @@ interface SupplierPickerProps {
   supplier: (Pick<SupplierSummary, "name"> & Partial<SupplierSummary>) | null;
   onChange(supplier: SupplierSummary | null): void;
   label?: string;
+  className?: string;
   optional?: boolean;
   autoFocus?: boolean;
 }

@@ -98,7 +98,7 @@ export function seedAccounts() {
       name: "Cuenta corriente",
       opening_minor: 2_900_000,
       bank_name: "Banco Imaginario",
-      account_label: "···· 4821",
+      account_label: "CC ···· 4821",
     },
     { kind: "billetera", name: "Billetera digital", opening_minor: 0 },
   ])
@@ -166,7 +166,7 @@ function sell({ date, lines, customer, method, folio, halfPaid }: ReturnType<typ
     const sale = run.effect_sale({ uid, input });
     const doc_kind = customer?.rut?.startsWith("7") ? "Factura" : "Boleta";
     if (folio) run.mark_documented({ uid, reference: { doc_kind, external_number: folio, issue_date: date } });
-    log("venta.efectuar", uid);
+    log("venta.efectuar", sale.number);
     return sale;
   });
   if (!method) saleOf(uid).payment_method = "Crédito 30 días";
@@ -189,9 +189,9 @@ export function seedSales() {
       valid_until: daysAgo(age - 15),
       lines: [...lines],
     };
-    const { uid } = run.save_quote({ input });
+    const { uid, number } = run.save_quote({ input });
     run.set_quote_status({ uid, status });
-    log("cotizacion.crear", uid);
+    log("cotizacion.crear", number);
   }
 }
 
