@@ -26,7 +26,7 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
   });
 
   const save = async () => {
-    if (disabled || busy) return;
+    if (busy) return;
     const focused = document.activeElement;
     const field = fields.current?.querySelector<HTMLInputElement>("input:invalid");
     setUnreadable(
@@ -36,7 +36,7 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
     );
     field?.checkValidity();
     if (field) field.focus();
-    else await run();
+    else if (!disabled) await run();
     // The refused field has the focus, and matters more than the notice, which scrolls into view too.
     const refused = field ?? (document.activeElement !== focused && document.activeElement);
     if (refused instanceof HTMLInputElement && fields.current?.contains(refused))

@@ -81,6 +81,31 @@ test("a name typed and not picked is picked when it is the only hit, and never s
   expect(saved.mock.calls).toEqual([["Muñoz"], ["Mora"]]);
 });
 
+test("the keys still reach a dialog whose picker gave way to its pick, and it tells why it cannot save", async () => {
+  const saved = vi.fn();
+  function Expense() {
+    const [supplier, setSupplier] = useState("");
+    const [amount, setAmount] = useState<number | null>(null);
+    const picker = { search: async () => ["Sur"], itemKey: String, render: String };
+    const save = async () => saved(supplier, amount);
+    return (
+      <ui.FormDialog title="Gasto" action="Guardar" disabled={!amount} onSave={save} onClose={() => {}}>
+        <ui.MoneyField aria-label="Monto" value={amount} onChange={setAmount} />
+        <ui.Picker label="Proveedor" {...picker} chosen={supplier} onPick={setSupplier} />
+      </ui.FormDialog>
+    );
+  }
+  await draw(<Expense />);
+  await type(field("Monto"), "1,500");
+  await press("Enter");
+  expect(document.querySelector(".notice")?.textContent).toContain("¿Quisiste decir 1.500?");
+
+  await type(field("Monto"), "1.500");
+  await type(field("Proveedor"), "su");
+  await press("Enter", { ctrlKey: true });
+  expect(saved.mock.calls).toEqual([["Sur", 1500]]);
+});
+
 test("what was typed is left only after a question, also when its saving failed", async () => {
   const close = vi.fn();
   const save = vi.fn().mockRejectedValue(new Error("sin espacio"));

@@ -63,10 +63,19 @@ export function Picker<Item>(props: PickerProps<Item>) {
   const { label, bare, optional, hint, error, chosen, changeLabel = "Cambiar", onClear, className } = props;
   const id = useId();
   const [cleared, setCleared] = useState(false);
+
+  // The pick takes over the focus of the field that it replaces, or the next keys would not reach the form.
+  const picked = useRef<HTMLDivElement>(null);
+  const searching = useRef(false);
+  useLayoutEffect(() => {
+    if (searching.current && document.activeElement === document.body) picked.current?.focus({ preventScroll: true });
+    searching.current = !chosen;
+  });
+
   return (
     <FieldFrame label={!bare && label} optional={optional} hint={hint} error={error} htmlFor={id} className={className}>
       {chosen ? (
-        <div className="picked">
+        <div ref={picked} className="picked" tabIndex={-1}>
           <div className="grow">{chosen}</div>
           {onClear && (
             <Button

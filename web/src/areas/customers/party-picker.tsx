@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useState } from "react";
+import { flushSync } from "react-dom";
 import { formatRut, present } from "../../base";
 import { type Extra, Picker } from "../../ui";
 
@@ -49,7 +50,7 @@ export function PartyPicker<Found extends Party>({
     pick: () => setCreating(text),
   });
   const created = (party: Found) => {
-    setCreating(null);
+    flushSync(() => setCreating(null)); // while its panel is open, `onPick` could give the focus to nothing behind it
     onPick(party);
   };
   return (

@@ -2,7 +2,7 @@ import { AlertTriangle, Copy, FolderPlus } from "lucide-react";
 import { useMemo, useState } from "react";
 import { choices, formatMoney, formatQty, newKey } from "../../base";
 import type { LandedCostSheet, ProductSummary } from "../../base/api";
-import { call } from "../../core/backend";
+import { call, errorText } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
@@ -39,6 +39,7 @@ import {
   withRates,
 } from "./scenarios";
 import { lastRate, readCurrencies, readRules, row, TRANSPORT_ICONS, Warnings } from "./shared";
+import { costName } from "./terms";
 
 const newLine = (product: ProductSummary | null | undefined, text: string): GoodsLine => ({
   key: newKey(),
@@ -244,6 +245,19 @@ function Landed({ scenario, sheet, limits, goods, knowsLimits }: Costed & { good
   );
 }
 
+/** Answers what is to be told of those that could not be added. */
+async function addCosts(uid: string, costs: ReturnType<typeof asQuotation>["costs"]) {
+  const missing: string[] = [];
+  let why = "";
+  for (const input of costs) {
+    await call("add_import_cost", { uid, input }).catch(problem => {
+      missing.push(`${costName(input.kind)} (${formatMoney(input.amount_minor, input.currency_code)})`);
+      why ||= errorText(problem);
+    });
+  }
+  return missing.length > 0 && `${missing.join(", ")}: ${why}`;
+}
+
 function CreateButton({ scenario, goods }: { scenario: Scenario; goods: Goods }) {
   async function quote(from: Element) {
     const unreadable = from.closest(".with-side")?.querySelector<HTMLInputElement>("input:invalid");
@@ -251,8 +265,9 @@ function CreateButton({ scenario, goods }: { scenario: Scenario; goods: Goods })
     if (unreadable) throw new Error(unreadable.validationMessage); // or its cost would silently be left out
     const { input, costs } = asQuotation(scenario, goods);
     const { uid, number } = await call("save_import", { input, uid: null });
-    for (const input of costs) await call("add_import_cost", { uid, input });
-    navigate(`/comex/importacion/${uid}`);
+    const missing = await addCosts(uid, costs);
+    navigate(`/comex/importacion/${uid}`); // also when it lacks a cost: another click here would create a second one
+    if (missing) throw new Error(`${number} quedó creada, pero sin ${missing}. Complétala con “Agregar costo”.`);
     return `${number} creada como cotización con los costos estimados del escenario.`;
   }
   const create = useAction(quote, { done: text => text, errorAsToast: true });

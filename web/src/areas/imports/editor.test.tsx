@@ -30,7 +30,7 @@ test("the prices keep their figure when the import's currency changes, and their
   await settle();
   await press("Enter");
   await type(field("Precio unit. de Taladro"), "21,40");
-  await type(labelled("Flete según el AWB o BL (USD)"), "180");
+  await type(labelled("Flete según el AWB o BL (USD)"), "180,25");
 
   await chooseCurrency("CLP");
   await click("Crear importación");
@@ -41,6 +41,6 @@ test("the prices keep their figure when the import's currency changes, and their
   await chooseCurrency("USD");
   await click("Crear importación");
   expect(calls.at(-1)![1]).toMatchObject({
-    input: { items: [{ unit_price_minor: 2140 }], transport_freight_minor: 18_000 },
+    input: { items: [{ unit_price_minor: 2140 }], transport_freight_minor: 18_025 },
   });
 });

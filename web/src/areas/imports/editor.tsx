@@ -125,11 +125,23 @@ function useLines(stored: ImportDetail | null, currency: string) {
   return [lines, (lines: Line[]) => setTyped({ currency, lines })] as const;
 }
 
+/** So is the freight. */
+function useImportForm(opened: Opened) {
+  const [typed, change] = useFields(() => formOf(opened));
+  const [typedIn, setTypedIn] = useState(typed.currency_code);
+  const { currency_code, transport_freight_minor: freight } = typed;
+  const set = (part: Partial<Form>) => {
+    if ("transport_freight_minor" in part) setTypedIn(currency_code);
+    change(part);
+  };
+  return [{ ...typed, transport_freight_minor: freight && sameFigure(freight, typedIn, currency_code) }, set] as const;
+}
+
 function ImportEditor(opened: Opened) {
   const { stored, currencies, rules } = opened;
   const toast = useToast();
   const [supplier, setSupplier] = useState(opened.supplier);
-  const [form, set] = useFields(() => formOf(opened));
+  const [form, set] = useImportForm(opened);
   const currency = form.currency_code;
   const [lines, setLines] = useLines(stored, currency);
   const currency_decimals = currencies.find(({ code }) => code === currency)?.decimals ?? currencyDecimals(currency);
@@ -279,13 +291,8 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
     rules.notional_ppm === null
       ? "Pregúntale a tu agente el porcentaje."
       : `Demostración: ${formatPpm(rules.notional_ppm, 2)}.`;
-  const freight = form.transport_freight_minor;
   const chooseCurrency = (code: string) =>
-    set({
-      currency_code: code,
-      rate_e6: code === "CLP" ? null : (lastRate(currencies, code) ?? form.rate_e6),
-      transport_freight_minor: freight && sameFigure(freight, currency, code),
-    });
+    set({ currency_code: code, rate_e6: code === "CLP" ? null : (lastRate(currencies, code) ?? form.rate_e6) });
   return (
     <div className="columns">
       <SelectField
@@ -345,7 +352,7 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
           "Solo si la factura trae el flete incluido (CPT, CFR) y el documento de transporte muestra otro: " +
           "Aduanas declara ese flete y la diferencia pasa a la mercadería."
         }
-        value={freight}
+        value={form.transport_freight_minor}
         onChange={transport_freight_minor => set({ transport_freight_minor })}
       />
     </div>
