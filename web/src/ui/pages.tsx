@@ -6,7 +6,7 @@ import type { Path } from "../core/paths";
 import { goBack, goToList, useQuery } from "../core/router";
 import { useSession } from "../core/session";
 import { whenLeaving } from "../core/unsaved";
-import { BackLink, Card, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
+import { BackLink, Card, type Limit, LimitNote, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
 import { Button } from "./controls";
 import { TextField } from "./fields";
 import { useSaving } from "./forms";
@@ -104,6 +104,8 @@ interface SearchListProps<Row> extends Omit<DataTableProps<Row>, "rows"> {
   filters?: ReactNode;
   /** Between the search field and the table: notices, sums. */
   above?: ReactNode;
+  /** Of the rows that one search answers. */
+  limit?: Limit;
   /** A further choice among the rows found. */
   where?(row: Row): boolean;
 }
@@ -116,10 +118,12 @@ export function SearchList<Row>({
   autoFocus,
   filters,
   above,
+  limit,
   where,
   ...table
 }: SearchListProps<Row>) {
   const { text, setText, rows, error } = search;
+  const advice = text.trim() ? "Afina la búsqueda para ver los demás." : "Busca para encontrar los demás.";
   return (
     <>
       <div className="toolbar">
@@ -136,6 +140,7 @@ export function SearchList<Row>({
         {filters}
       </div>
       {above}
+      {rows && limit && <LimitNote rows={rows} limit={limit} advice={advice} />}
       {error ? (
         <Notice tone="danger">{error}</Notice>
       ) : rows ? (

@@ -9,6 +9,7 @@ import {
   EmptyState,
   FormDialog,
   Loaded,
+  limitText,
   Row,
   Segmented,
   SelectField,
@@ -255,10 +256,12 @@ function Unmatched({ unmatched }: BankReconciliation) {
     <Card
       flush
       title="En ORVANE pero no en la cartola"
-      subtitle={
+      subtitle={joined(
+        " ",
         "Cobros, pagos o traspasos registrados en esta cuenta, dentro de las fechas de la cartola, " +
-        "que el banco no muestra. Revisa la cuenta o la fecha con que se registraron."
-      }
+          "que el banco no muestra. Revisa la cuenta o la fecha con que se registraron.",
+        limitText(unmatched, { newest: 200 }),
+      )}
     >
       {shown.map(({ date, document, detail, amount_minor }, index) => (
         <Row key={index}>
@@ -284,7 +287,7 @@ function Statements({ statements, onDeleted }: { statements: StatementSummary[];
     onDeleted();
   }
   return (
-    <Card flush title="Cartolas subidas">
+    <Card flush title="Cartolas subidas" subtitle={limitText(statements, { newest: 50 })}>
       {shown.map(statement => (
         <Row key={statement.uid}>
           <span className="grow">

@@ -11,6 +11,7 @@ import {
   Card,
   DateField,
   DetailList,
+  LimitNote,
   Loaded,
   Problem,
   RateField,
@@ -78,16 +79,19 @@ const Rates = ({ code, rates }: { code: string; rates: Answer<"rates"> }) =>
   rates.length === 0 ? (
     <p className="muted">Sin tipos de cambio registrados para {code}.</p>
   ) : (
-    <DetailList
-      items={rates.map(rate => ({
-        label: formatDate(rate.rate_date),
-        value: (
-          <>
-            {formatRate(rate.rate_e6)} {rate.note && <span className="muted">· {rate.note}</span>}
-          </>
-        ),
-      }))}
-    />
+    <>
+      <LimitNote rows={rates} limit={{ newest: 60 }} />
+      <DetailList
+        items={rates.map(rate => ({
+          label: formatDate(rate.rate_date),
+          value: (
+            <>
+              {formatRate(rate.rate_e6)} {rate.note && <span className="muted">· {rate.note}</span>}
+            </>
+          ),
+        }))}
+      />
+    </>
   );
 
 function lastRate({ code, last_rate_e6 }: CurrencyRow) {

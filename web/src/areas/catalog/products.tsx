@@ -120,6 +120,7 @@ export default function ProductsPage() {
             }
             where={product => belongs(product, tab, query.cat)}
             label="Productos"
+            limit={search.text.trim() ? { first: 300 } : undefined}
             columns={columns}
             rowKey={product => product.uid}
             onOpen={product => setQuery({ ver: product.uid })}

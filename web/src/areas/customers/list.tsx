@@ -43,6 +43,7 @@ export default function CustomersPage() {
         placeholder="Ej. Pérez, 12.345 o gmail.com"
         autoFocus
         label="Clientes"
+        limit={search.text.trim() ? { first: 200 } : undefined}
         columns={COLUMNS}
         rowKey={customer => customer.uid}
         onOpen={customer => navigate(`/clientes?ver=${customer.uid}`)}

@@ -62,6 +62,7 @@ export default function DocumentsPage() {
         searchLabel="Buscar documentos"
         placeholder="Nombre de archivo o descripción"
         label="Documentos"
+        limit={{ newest: 500 }}
         columns={COLUMNS}
         rowKey={row => row.uid}
         onOpen={row => setQuery({ ver: row.uid })}

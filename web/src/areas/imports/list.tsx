@@ -117,6 +117,7 @@ function Imports() {
         label="Importaciones"
         search={search}
         placeholder="Número, proveedor o producto"
+        limit={{ first: 500 }}
         columns={COLUMNS}
         rowKey={row => row.uid}
         filters={<Segmented bare label="Mostrar" options={VIEWS} value={view} onChange={setView} />}

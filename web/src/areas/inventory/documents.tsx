@@ -2,7 +2,7 @@ import { ArrowLeftRight } from "lucide-react";
 import { formatDate } from "../../base";
 import type { StockDocument } from "../../base/api";
 import { call } from "../../core/backend";
-import { type Columns, DataTable, EmptyState, Loaded, useLoad } from "../../ui";
+import { type Columns, DataTable, EmptyState, LimitNote, Loaded, useLoad } from "../../ui";
 import { StockDocumentBadge } from "./labels";
 
 const COLUMNS: Columns<StockDocument> = [
@@ -24,19 +24,22 @@ export default function StockDocuments() {
   return (
     <Loaded from={documents}>
       {rows => (
-        <DataTable
-          label="Ingresos, ajustes y transferencias"
-          columns={COLUMNS}
-          rows={rows}
-          rowKey={row => row.uid}
-          empty={
-            <EmptyState
-              icon={ArrowLeftRight}
-              title="Sin movimientos de inventario"
-              text="Los ingresos de stock, los conteos y las correcciones aparecen aquí, con su detalle."
-            />
-          }
-        />
+        <>
+          <LimitNote rows={rows} limit={{ newest: 200 }} />
+          <DataTable
+            label="Ingresos, ajustes y transferencias"
+            columns={COLUMNS}
+            rows={rows}
+            rowKey={row => row.uid}
+            empty={
+              <EmptyState
+                icon={ArrowLeftRight}
+                title="Sin movimientos de inventario"
+                text="Los ingresos de stock, los conteos y las correcciones aparecen aquí, con su detalle."
+              />
+            }
+          />
+        </>
       )}
     </Loaded>
   );

@@ -11,6 +11,7 @@ import {
   Card,
   type Columns,
   Loaded,
+  limitText,
   Notice,
   RecordPage,
   SelectField,
@@ -77,7 +78,10 @@ export default function ProductStockPage({ uid }: { uid: string }) {
             flush
             className="kardex"
             title="Kárdex"
-            subtitle="Todos los movimientos del producto, del más reciente al más antiguo."
+            subtitle={
+              limitText(kardex, { newest: 300 }) ||
+              "Todos los movimientos del producto, del más reciente al más antiguo."
+            }
             actions={
               by_warehouse.length > 1 && (
                 <SelectField

@@ -5,7 +5,7 @@ import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, classes, Drawer, Loaded, Totals, useAction, useLoad } from "../../ui";
+import { Button, classes, Drawer, LimitNote, Loaded, Totals, useAction, useLoad } from "../../ui";
 import { ACCOUNT_KINDS, accountName } from "./accounts";
 import { Flow } from "./amounts";
 
@@ -53,6 +53,7 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
             ]}
           />
         </div>
+        <LimitNote rows={ledger.data ?? []} limit={{ newest: 500 }} />
         <Loaded from={ledger}>
           {entries =>
             entries.length === 0 ? (

@@ -90,6 +90,7 @@ function Orders() {
       placeholder={BY_DOCUMENT}
       autoFocus
       label="Órdenes de compra"
+      limit={{ newest: 2000 }}
       columns={ORDER_COLUMNS}
       rowKey={order => order.uid}
       onOpen={order => navigate(`/compras/oc/${order.uid}`)}
@@ -145,6 +146,7 @@ const documentColumns = (toPay: boolean): Columns<PurchaseSummary> => [
 ];
 const DOCUMENT_COLUMNS = documentColumns(false);
 const TO_PAY_COLUMNS = documentColumns(true);
+const MOST_DOCUMENTS = 2000;
 
 function Documents({ toPay }: { toPay: boolean }) {
   const search = useSearch(query => call("list_purchases", { filter: { query, view: toPay ? "por_pagar" : "todas" } }));
@@ -159,10 +161,12 @@ function Documents({ toPay }: { toPay: boolean }) {
         owed > 0 && (
           <p>
             Total por pagar: <strong>{formatMoney(owed)}</strong>
+            {search.rows?.length === MOST_DOCUMENTS && " (de los documentos que se muestran)"}
           </p>
         )
       }
       label="Documentos de compra"
+      limit={{ newest: MOST_DOCUMENTS }}
       columns={toPay ? TO_PAY_COLUMNS : DOCUMENT_COLUMNS}
       rowKey={document => document.uid}
       onOpen={document => navigate(`/compras/doc/${document.uid}`)}
@@ -200,6 +204,7 @@ function Suppliers() {
         placeholder="Nombre o RUT del proveedor"
         autoFocus
         label="Proveedores"
+        limit={{ first: 300 }}
         columns={SUPPLIER_COLUMNS}
         rowKey={supplier => supplier.uid}
         onOpen={supplier => setQuery({ ver: supplier.uid })}

@@ -88,6 +88,7 @@ function Sales({ view }: { view: string }) {
         )
       }
       label="Ventas"
+      limit={{ newest: 2000 }}
       columns={SALE_COLUMNS}
       rowKey={sale => sale.uid}
       onOpen={sale => navigate(`/ventas/${sale.uid}`)}
@@ -116,6 +117,7 @@ function Quotes() {
       autoFocus
       placeholder="Buscar por número o cliente"
       label="Cotizaciones"
+      limit={{ newest: 1000 }}
       columns={QUOTE_COLUMNS}
       rowKey={quote => quote.uid}
       onOpen={quote => navigate(`/cotizaciones/${quote.uid}`)}
