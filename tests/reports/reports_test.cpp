@@ -44,6 +44,19 @@ TEST(Reports, EveryOneIsAWholeTableAlsoWithNothingInIt) {
     EXPECT_EQ(table(shop.report("ventas_cliente")), Lines{"0 clientes|-|0|0|0|-|-|-"});
 }
 
+TEST(Reports, TotalsCountTheRowsThatAreLeftOut) {
+    Trade shop;
+    shop.product("mesa", 1000, 50, 600);
+    shop.product("silla", 500, 20, 300);
+    auto whole = shop.call("report", R"({"params":{"id":"inventario"}})");
+    auto first = shop.call("report", R"({"params":{"id":"inventario","shown":1}})");
+    EXPECT_EQ(first.at("rows"), json::value(json::array(1, whole.at("rows").at(0))));
+    EXPECT_EQ(first.at("links").as_array().size(), 1u);
+    EXPECT_EQ(first.at("totals"), whole.at("totals"));
+    EXPECT_EQ(at(first, "/rows_left_out"), "1");
+    EXPECT_EQ(at(whole, "/rows_left_out"), "0");
+}
+
 // Sales of January and March, and two that must never count.
 struct Selling : Trade {
     Selling() {

@@ -106,6 +106,11 @@ ReportResult build_report(View& view, const ReportParams& params) {
     ReportResult report{definition->id, definition->title, definition->description,
                         request.from,   request.to,        definition->uses_period};
     definition->build(request, report);
+    if (params.shown && report.rows.size() > *params.shown) {
+        report.rows_left_out = std::ssize(report.rows) - *params.shown;
+        report.rows.resize(*params.shown);
+        report.links.resize(*params.shown);
+    }
     if (!request.costs_visible)
         for (auto key : cost_columns) report.drop(key);
     return report;

@@ -27,7 +27,8 @@ struct ReportDescriptor {
 struct ReportParams {
     string id;
     optional<string> from, to, group;
-    RECORD(id, from, to, group)
+    optional<uint32_t> shown;  // only so many rows are wanted: ten years of a book are 100 MB
+    RECORD(id, from, to, group, shown)
 };
 
 vector<ReportDescriptor> report_catalog(View& view);

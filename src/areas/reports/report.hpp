@@ -68,7 +68,9 @@ struct ReportResult {
     vector<ReportKpi> kpis;
     vector<string> notes;
     optional<ReportChart> chart;
-    RECORD(id, title, description, from, to, uses_period, columns, rows, totals, links, kpis, notes, chart)
+    int64_t rows_left_out = 0;  // totals and figures count them too
+    RECORD(id, title, description, from, to, uses_period, columns, rows, totals, links, kpis, notes, chart,
+           rows_left_out)
 
     void add(ReportRow row, optional<string> link = {});
     size_t column(string_view key) const;

@@ -96,9 +96,14 @@ export function formatDate(iso: string | null | undefined): string {
   return parts.length === 3 ? parts.reverse().join("-") : iso;
 }
 
+let momentFormat: Intl.DateTimeFormat | undefined; // making one takes far longer than using it
+
 /** A moment in this computer's time: 05-03-2026, 7:00 a. m. */
-export const formatMoment = (iso: string) =>
-  new Date(iso).toLocaleString("es-CL", { dateStyle: "medium", timeStyle: "short" });
+export function formatMoment(iso: string): string {
+  const moment = Date.parse(iso);
+  momentFormat ??= new Intl.DateTimeFormat("es-CL", { dateStyle: "medium", timeStyle: "short" });
+  return Number.isNaN(moment) ? iso : momentFormat.format(moment);
+}
 
 /** The day of a moment in this computer's time. */
 export const formatLocalDate = (iso: string) => formatDate(localIso(new Date(iso)));

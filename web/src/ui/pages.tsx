@@ -79,6 +79,23 @@ export function useSearch<Row>(
   return { text, setText, rows: data, error, reload };
 }
 
+const SCREENFUL = 50;
+
+/** The same, of a list that takes a moment to read: `top`, which fills the window, comes before `rows`. */
+export function useLongSearch<Row>(read: (text: string, limit?: number) => Promise<readonly Row[]>) {
+  const [top, setTop] = useState<readonly Row[]>();
+  const search = useSearch(async text => {
+    if (!top) {
+      const first = await read(text, SCREENFUL);
+      if (first.length < SCREENFUL) return first;
+      setTop(first);
+      await new Promise(done => requestAnimationFrame(() => setTimeout(done, 50))); // in which the window draws them
+    }
+    return read(text);
+  });
+  return { ...search, top };
+}
+
 /** Rows that are here already, narrowed to those whose text contains every word that is typed. */
 export function useFilter<Row>(rows: readonly Row[] | undefined, textOf: (row: Row) => string): Search<Row> {
   const [text, setText] = useState("");

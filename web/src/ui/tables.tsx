@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { flushSync } from "react-dom";
 import type { Some } from "../base";
 import { present } from "../base";
 import { classes } from "./controls";
@@ -39,7 +40,7 @@ export interface DataTableProps<Row> {
   maxHeight?: string;
 }
 
-const DRAWN_AT_ONCE = 150;
+const DRAWN_AT_ONCE = 50;
 const MARGIN = 10;
 const NARROW = 940;
 
@@ -50,11 +51,9 @@ function track({ width = "minmax(10rem, 1fr)", align }: Pick<Column<never>, "wid
   return narrow ? `fit-content(${width})` : width;
 }
 
-/** A text that its cell cuts is told whole when the mouse rests on it. */
-function tellCut({ target }: MouseEvent) {
-  if (target instanceof HTMLElement && target.closest("[role=gridcell]") && target.scrollWidth > target.clientWidth)
-    target.title = target.innerText;
-}
+/** Figures, and columns as wide as their content, stay on one line. Any other text wraps, so nothing is ever cut. */
+const cellClass = ({ width, align }: Pick<Column<never>, "width" | "align">) =>
+  classes(align, (align === "right" || width?.includes("-content")) && "nowrap");
 
 /** A list of records that stays fast at any length: of a long one, only the rows in view are drawn. */
 export function DataTable<Row>({
@@ -78,7 +77,7 @@ export function DataTable<Row>({
   useLayoutEffect(() => {
     const element = box.current!;
     const measure = () => {
-      const rowHeight = (element.firstChild as HTMLElement).offsetHeight || 40; // the chosen density decides
+      const rowHeight = parseFloat(getComputedStyle(element).getPropertyValue("--row-h")) || 40; // the chosen density decides
       const top = Math.floor(element.scrollTop / rowHeight);
       const height = element.clientHeight;
       setRowHeight(rowHeight);
@@ -95,17 +94,20 @@ export function DataTable<Row>({
     };
   }, []);
 
-  const whole = rows.length <= DRAWN_AT_ONCE;
-  const first = whole ? 0 : Math.max(0, Math.min(view.top, rows.length) - MARGIN);
-  const last = whole ? rows.length : Math.min(rows.length, view.top + Math.ceil(view.height / rowHeight) + MARGIN);
+  // Rows that are not drawn count with the least height. A taller one only makes scrolling past it a little faster.
+  const count = rows.length <= DRAWN_AT_ONCE ? rows.length : Math.ceil(view.height / rowHeight) + 2 * MARGIN;
+  const first = Math.max(0, Math.min(view.top - MARGIN, rows.length - count));
+  const last = Math.min(rows.length, first + count);
 
   const select = (index: number) => {
-    setSelected(index);
     const element = box.current!;
-    const top = index * rowHeight;
-    const room = element.clientHeight - (totalled ? 3 : 2) * rowHeight; // beside header, totals and the row itself
-    if (top < element.scrollTop) element.scrollTop = top;
-    else if (top > element.scrollTop + room) element.scrollTop = top - room;
+    flushSync(() => {
+      setSelected(index);
+      if (index >= first && index < last) return;
+      element.scrollTop = index * rowHeight;
+      setView({ ...view, top: index });
+    });
+    element.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
   };
   const keys = (event: KeyboardEvent) => {
     if (event.target !== box.current) return;
@@ -133,7 +135,7 @@ export function DataTable<Row>({
   return (
     <div
       ref={box}
-      className={classes("data-table", onOpen && "opens")}
+      className={classes("data-table", onOpen && "opens", totalled && "totalled")}
       role="grid"
       aria-label={label}
       aria-rowcount={rows.length + 1}
@@ -146,11 +148,10 @@ export function DataTable<Row>({
         } as CSSProperties
       }
       onKeyDown={keys}
-      onMouseOver={tellCut}
     >
       <div role="row" className="table-head">
         {shown.map(column => (
-          <div key={column.key} role="columnheader" className={column.align} title={column.title}>
+          <div key={column.key} role="columnheader" className={cellClass(column)} title={column.title}>
             {column.header}
           </div>
         ))}
@@ -168,7 +169,7 @@ export function DataTable<Row>({
             onClick={event => click(event, index, row)}
           >
             {shown.map(column => (
-              <div key={column.key} role="gridcell" className={column.align}>
+              <div key={column.key} role="gridcell" className={cellClass(column)}>
                 {column.render(row)}
               </div>
             ))}
@@ -179,7 +180,7 @@ export function DataTable<Row>({
       {totalled && (
         <div role="row" className="table-foot">
           {shown.map(column => (
-            <div key={column.key} role="gridcell" className={column.align}>
+            <div key={column.key} role="gridcell" className={cellClass(column)}>
               {column.total}
             </div>
           ))}

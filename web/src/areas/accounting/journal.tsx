@@ -151,12 +151,10 @@ function Entries({ entries, onReverse }: { entries: JournalEntry[]; onReverse?(e
 
 const Heading = ({ entry }: { entry: JournalEntry }) => (
   <span className="entry-heading">
-    <strong className={classes(struck(entry))}>
+    <strong className={classes("nowrap", struck(entry))}>
       {entry.link ? <Link to={linkPath(entry.link)}>{entry.reference}</Link> : entry.reference}
     </strong>
-    <span className={classes("truncate", struck(entry))} title={entry.description}>
-      {entry.description}
-    </span>
+    <span className={classes(struck(entry))}>{entry.description}</span>
     {entry.origin === "manual" && <Badge tone="info">Manual</Badge>}
     {entry.origin === "apertura" && <Badge tone="accent">Apertura</Badge>}
     {entry.origin !== "manual" && entry.status === "contabilizado" && <Badge>Mes cerrado</Badge>}

@@ -1,5 +1,5 @@
 import { Package, Pencil, Plus, Tags } from "lucide-react";
-import { useMemo, useState } from "react";
+import { useMemo } from "react";
 import { formatMoney, formatQty } from "../../base";
 import type { CategoryRow, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
@@ -17,7 +17,7 @@ import {
   SelectField,
   TwoLines,
   useLoad,
-  useSearch,
+  useLongSearch,
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { CategoryManager } from "./categories";
@@ -27,9 +27,6 @@ import { ProductEditor } from "./editor";
 import { formatRatio, grossFromNet, marginOnPrice, markupOnCost, pesosOf } from "./pricing";
 
 type Filter = "todos" | "bajo" | "servicios";
-
-// Reading a long list takes a moment, so what the window shows of it comes first.
-const SCREENFUL = 50;
 
 const isLow = (product: ProductSummary) => product.kind === "producto" && product.on_hand_milli <= product.min_milli;
 
@@ -46,16 +43,7 @@ function belongs(product: ProductSummary, tab: Filter, category: string | undefi
 export default function ProductsPage() {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
-  const [top, setTop] = useState<ProductSummary[]>();
-  const search = useSearch(async text => {
-    if (!top) {
-      const first = await call("search_products", { query: text, limit: SCREENFUL });
-      if (first.length < SCREENFUL) return first;
-      setTop(first);
-      await new Promise(done => requestAnimationFrame(() => setTimeout(done, 50))); // in which the window draws them
-    }
-    return call("search_products", { query: text });
-  });
+  const search = useLongSearch((query, limit) => call("search_products", { query, limit }));
   const categories = useLoad(() => call("product_categories"), []);
   const rate = useVatRate();
   const products = search.rows ?? [];
@@ -70,7 +58,7 @@ export default function ProductsPage() {
     else categories.reload();
   };
 
-  const shown = { ...search, rows: search.rows ?? (query.filtro || query.cat ? undefined : top) };
+  const shown = { ...search, rows: search.rows ?? (query.filtro || query.cat ? undefined : search.top) };
   const edits = can("productos.editar");
   const costs = can("costos.ver");
   const columns = useMemo(() => {

@@ -4,7 +4,7 @@ import type { CustomerSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, type Columns, EmptyState, ListPage, SearchList, useSearch } from "../../ui";
+import { Button, type Columns, EmptyState, ListPage, SearchList, useLongSearch } from "../../ui";
 import { CustomerDetail } from "./detail";
 import { CustomerEditor } from "./editor";
 
@@ -23,7 +23,7 @@ const COLUMNS: Columns<CustomerSummary> = [
 export default function CustomersPage() {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
-  const search = useSearch(text => call("search_customers", { query: text }));
+  const search = useLongSearch((query, limit) => call("search_customers", { query, limit }));
   const add = can("clientes.editar") && (
     <Button icon={UserPlus} onClick={() => navigate("/clientes?nuevo=1")}>
       Nuevo cliente
@@ -38,7 +38,7 @@ export default function CustomersPage() {
       actions={add}
     >
       <SearchList
-        search={search}
+        search={{ ...search, rows: search.rows ?? search.top }}
         searchLabel="Buscar clientes"
         placeholder="Ej. Pérez, 12.345 o gmail.com"
         autoFocus

@@ -28,9 +28,9 @@ const COLUMNS: Columns<AttachmentRow> = [
     header: "Archivo",
     width: "minmax(16rem, 1.5fr)",
     render: row => (
-      <span className="line unbroken" title={row.file_name}>
+      <span className="line unbroken">
         <FileIcon type={row.mime_type} />
-        <span className="truncate">{row.file_name}</span>
+        {row.file_name}
       </span>
     ),
   },

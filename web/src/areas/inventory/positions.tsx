@@ -24,7 +24,7 @@ const COLUMNS: Columns<StockRow> = [
     key: "name",
     header: "Producto",
     width: "minmax(11rem, 1fr)",
-    render: row => <TwoLines main={<span title={row.name}>{row.name}</span>} sub={row.sku} />,
+    render: row => <TwoLines main={row.name} sub={row.sku} />,
   },
   {
     key: "stock",

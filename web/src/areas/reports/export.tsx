@@ -24,7 +24,14 @@ const base64 = (file: Blob) =>
     reader.readAsDataURL(file);
   });
 
-export function ExportButtons({ report, disabled }: { report: ReportResult; disabled: boolean }) {
+interface ExportProps {
+  report: ReportResult;
+  /** The same report with the rows that the screen left out. */
+  readWhole(): Promise<ReportResult>;
+  disabled: boolean;
+}
+
+export function ExportButtons({ report, readWhole, disabled }: ExportProps) {
   const toast = useToast();
   const save = useAction(
     async (extension: keyof typeof FORMATS) => {
@@ -36,7 +43,8 @@ export function ExportButtons({ report, disabled }: { report: ReportResult; disa
         filters: [{ name, extensions: [extension] }],
       });
       if (!path) return;
-      await call("save_report_file", { reportId: report.id, path, bytes: await base64(await build(report)) });
+      const whole = report.rows_left_out > 0 ? await readWhole() : report;
+      await call("save_report_file", { reportId: report.id, path, bytes: await base64(await build(whole)) });
       toast("success", `Reporte exportado a ${name}.`);
     },
     { errorAsToast: true },

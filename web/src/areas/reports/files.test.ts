@@ -21,6 +21,7 @@ const report: ReportResult = {
   ],
   totals: ["Total", null, null, -1200, null, null, null],
   links: [null, null],
+  rows_left_out: 0,
   kpis: [],
   notes: ["Una nota."],
   chart: null,

@@ -36,10 +36,8 @@ export function ReportPage({ id }: { id: string }) {
   const { from, to } = periodOf(query, todayIso());
   const group = query.grupo ?? "mes";
   const descriptor = useLoad(() => call("report_catalog"), []).data?.find(report => report.id === id);
-  const { data, error, loading } = useLoad(
-    () => call("report", { params: { id, from, to, group } }),
-    [id, from, to, group],
-  );
+  const read = (shown?: number) => call("report", { params: { id, from, to, group, shown } });
+  const { data, error, loading } = useLoad(() => read(MOST_ROWS), [id, from, to, group]);
   const [report, setReport] = useState(data); // it stays when the next one fails
   if (data && data !== report) setReport(data);
 
@@ -51,7 +49,10 @@ export function ReportPage({ id }: { id: string }) {
         above={<BackLink onClick={() => navigate("/analisis")}>Todos los reportes</BackLink>}
         title={about?.title ?? "Reporte"}
         subtitle={about?.description}
-        actions={report && can("reportes.exportar") && <ExportButtons report={report} disabled={!data || loading} />}
+        actions={
+          report &&
+          can("reportes.exportar") && <ExportButtons report={report} readWhole={read} disabled={!data || loading} />
+        }
       />
       <div className="toolbar report-controls">
         {about?.uses_period === false ? (
@@ -180,11 +181,11 @@ interface LinkedRow {
 /** So many columns fit a small window only in smaller letters. */
 const CROWDED = 10;
 
-/** Only long texts are ever cut. */
+/** Only long texts wrap. */
 function tableColumns({ id, columns, rows, totals }: ReportResult) {
   return columns.map(({ key, label, kind }, at): Column<LinkedRow> => {
     const text = (cells: Cell[]) => reportCellDisplay(cells[at] ?? null, kind);
-    const longest = Math.max(label.length / 2, ...rows.slice(0, MOST_ROWS).map(cells => text(cells).length));
+    const longest = Math.max(label.length / 2, ...rows.map(cells => text(cells).length));
     const long = kind === "text" && longest > 16;
     const draw = (cells: Cell[]) => (
       <span
@@ -210,11 +211,11 @@ function tableColumns({ id, columns, rows, totals }: ReportResult) {
 }
 
 function ReportTable({ report }: { report: ReportResult }) {
-  const { title, rows } = report;
+  const { title, rows, rows_left_out } = report;
   const mayOpen = useMayOpen();
-  const links = report.links.slice(0, MOST_ROWS).map(link => (link && mayOpen(link) ? link : null));
+  const links = report.links.map(link => (link && mayOpen(link) ? link : null));
   const columns = useMemo(() => tableColumns(report), [report]);
-  const shown = rows.slice(0, MOST_ROWS).map((cells, place): LinkedRow => ({ place, cells, link: links[place] }));
+  const shown = rows.map((cells, place): LinkedRow => ({ place, cells, link: links[place] }));
   return (
     <div className={classes("stack tight dense", columns.length >= CROWDED && "crowded")}>
       <DataTable
@@ -225,9 +226,10 @@ function ReportTable({ report }: { report: ReportResult }) {
         maxHeight="max(20rem, 100vh - 190px)"
         onOpen={links.some(Boolean) ? ({ link }) => link && navigate(linkPath(link)) : undefined}
       />
-      {rows.length > MOST_ROWS && (
+      {rows_left_out > 0 && (
         <p className="muted small">
-          Se muestran {formatInt(MOST_ROWS)} de {formatInt(rows.length)} filas. Exporta a Excel para verlas todas.
+          Se muestran {formatInt(rows.length)} de {formatInt(rows.length + rows_left_out)} filas. Exporta a Excel para
+          verlas todas.
         </p>
       )}
     </div>

@@ -25,7 +25,7 @@ function checkPeriod({ from, to }: { from: string; to: string }) {
 export const reportOperations = {
   report_catalog: () =>
     REPORTS.map(({ permissions, ...report }) => ({ ...report, available: (permissions as Right[]).every(can) })),
-  report({ params: { id, from, to, group } }) {
+  report({ params: { id, from, to, group, shown } }) {
     const { title, description, uses_period, permissions } = found(
       REPORTS.find(report => report.id === id),
       "ese reporte",
@@ -36,7 +36,9 @@ export const reportOperations = {
     const table = new Table();
     BUILDERS[id]!(table, request);
     if (!can("costos.ver")) for (const key of COST_COLUMNS) table.drop(key);
-    return { id, title, description, uses_period, from: request.from, to: request.to, ...table };
+    const rows_left_out = table.rows.splice(shown ?? Infinity).length;
+    table.links.length = table.rows.length;
+    return { id, title, description, uses_period, from: request.from, to: request.to, ...table, rows_left_out };
   },
   async save_report_file({ reportId, path: { name }, bytes }) {
     await download(fromBase64(bytes), name.endsWith(".csv") ? "text/csv;charset=utf-8" : WORKBOOK, name);
