@@ -101,10 +101,11 @@ function Bars<Row>({
   const share = (value: number) => `${(100 * value) / ((last - first) * step)}%`;
   // Every label, or every second, third… A date left out can be guessed, a name cannot.
   const dated = rows.every(row => /\d/.test(rowLabel(row)));
-  const labelled = Math.ceil(rows.length / (dated ? 12 : 24));
+  const labelled = dated ? Math.ceil(rows.length / 12) : 1;
+  const slanted = !dated && rows.length > 5 && rows.some(row => rowLabel(row).length > 6);
 
   return (
-    <div className="chart-area" style={{ height }}>
+    <div className={classes("chart-area", slanted && "slanted")} style={{ height }}>
       <div className="chart-lines">
         {lines.map(line => (
           <div key={line} className={classes(line === 0 && "zero")} style={{ bottom: share(line - first * step) }}>
@@ -140,7 +141,7 @@ function Bars<Row>({
                 ))}
               </div>
               {index % labelled === 0 && (
-                <small style={{ maxWidth: `${labelled * 96}%` }} className="truncate">
+                <small style={{ maxWidth: slanted ? undefined : `${labelled * 96}%` }} className="truncate">
                   {name}
                 </small>
               )}

@@ -20,7 +20,7 @@ export function useDropdown(
     popover.showPopover();
     place();
     const resized = new ResizeObserver(place);
-    resized.observe(popover);
+    for (const part of [popover, anchor]) resized.observe(part);
     addEventListener("scroll", place, { capture: true, passive: true });
     addEventListener("resize", place);
     return () => {

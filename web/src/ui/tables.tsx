@@ -77,7 +77,7 @@ export function DataTable<Row>({
   useLayoutEffect(() => {
     const element = box.current!;
     const measure = () => {
-      const rowHeight = parseFloat(getComputedStyle(element).getPropertyValue("--row-h")) || 40; // the chosen density decides
+      const rowHeight = parseFloat(getComputedStyle(element).getPropertyValue("--row-h")) || 40;
       const top = Math.floor(element.scrollTop / rowHeight);
       const height = element.clientHeight;
       setRowHeight(rowHeight);

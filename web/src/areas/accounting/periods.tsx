@@ -7,13 +7,12 @@ import { useSession } from "../../core/session";
 import {
   Badge,
   Button,
-  Card,
   type Columns,
+  DataTable,
   FormDialog,
   Loaded,
   Notice,
   ReasonDialog,
-  Table,
   useLoad,
   useToast,
 } from "../../ui";
@@ -30,11 +29,23 @@ export function Periods() {
     {
       key: "month",
       header: "Mes",
+      width: "10rem",
       render: month => <strong className="month-name">{formatMonth(month.period)}</strong>,
     },
-    { key: "status", header: "Estado", render: month => <Status month={month} current={month.period === thisMonth} /> },
-    { key: "entries", header: "Asientos", align: "right", render: month => formatInt(month.entries) },
-    { key: "debit", header: "Total debe", align: "right", render: month => formatMoney(month.debit_minor) },
+    {
+      key: "status",
+      header: "Estado",
+      width: "minmax(min-content, 1fr)",
+      render: month => <Status month={month} current={month.period === thisMonth} />,
+    },
+    { key: "entries", header: "Asientos", width: "6rem", align: "right", render: month => formatInt(month.entries) },
+    {
+      key: "debit",
+      header: "Total debe",
+      width: "9rem",
+      align: "right",
+      render: month => formatMoney(month.debit_minor),
+    },
     {
       key: "by",
       header: "Cerrado por",
@@ -43,6 +54,7 @@ export function Periods() {
     can("contabilidad.editar") && {
       key: "turn",
       header: <span className="sr-only">Acciones</span>,
+      width: "9rem",
       align: "right",
       render: month =>
         (closed(month) || month.period < thisMonth) && (
@@ -66,11 +78,7 @@ export function Periods() {
         volver a cerrarlo.
       </Notice>
       <Loaded from={periods}>
-        {months => (
-          <Card flush>
-            <Table columns={columns} rows={months} rowKey={month => month.period} />
-          </Card>
-        )}
+        {months => <DataTable label="Meses" columns={columns} rows={months} rowKey={month => month.period} />}
       </Loaded>
       {turning && <Dialog month={turning} onSaved={periods.set} onClose={() => setTurning(null)} />}
     </>

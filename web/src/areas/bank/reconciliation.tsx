@@ -267,7 +267,7 @@ function Unmatched({ unmatched }: BankReconciliation) {
         <Row key={index}>
           <span className="muted nowrap">{formatDate(date)}</span>
           <span className="mono nowrap">{document}</span>
-          <span className="grow truncate">{detail}</span>
+          <span className="grow breaks">{detail}</span>
           <Flow amount={amount_minor} />
         </Row>
       ))}

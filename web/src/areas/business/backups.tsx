@@ -168,7 +168,7 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
             Elegir archivo .erpbackup
           </Button>
           {file ? (
-            <span className="truncate grow">{file.name}</span>
+            <span className="breaks grow">{file.name}</span>
           ) : (
             <span className="muted">Ningún archivo elegido</span>
           )}

@@ -113,7 +113,7 @@ interface CategoryProps {
 
 const Category = ({ category, onFill, onRename, onDelete }: CategoryProps) => (
   <Row>
-    <span className="grow truncate">{category.name}</span>
+    <span className="grow breaks">{category.name}</span>
     <span className="muted small nowrap">{productCount(category.product_count)}</span>
     <Button variant="ghost" size="sm" icon={Plus} onClick={onFill}>
       Agregar

@@ -98,7 +98,7 @@ function PriceHistory({ uid }: { uid: string }) {
           {entries.slice(0, 8).map((entry, index) => (
             <Row key={index}>
               <span className="muted nowrap">{formatDate(entry.date)}</span>
-              <span className="grow truncate">{entry.supplier_name}</span>
+              <span className="grow breaks">{entry.supplier_name}</span>
               <span className="muted nowrap">{entry.document}</span>
               <strong className="nowrap">{formatMoney(entry.unit_price_minor)}</strong>
             </Row>

@@ -36,7 +36,7 @@ export function ProductPicker({
       render={product => (
         <>
           <span className="mono muted">{product.sku}</span>
-          <span className="grow truncate">{product.name}</span>
+          <span className="grow breaks">{product.name}</span>
           {product.kind === "producto" && (
             <span className={classes("nowrap", product.on_hand_milli > 0 ? "muted" : "text-danger")}>
               stock {formatQty(product.on_hand_milli)}

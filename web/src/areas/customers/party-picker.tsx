@@ -13,7 +13,7 @@ interface Party {
 /** One among those that a search found. */
 export const partyOption = ({ name, rut }: Party) => (
   <>
-    <span className="grow truncate">{name}</span>
+    <span className="grow breaks">{name}</span>
     {rut && <span className="muted nowrap">{formatRut(rut)}</span>}
   </>
 );

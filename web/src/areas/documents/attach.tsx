@@ -36,9 +36,7 @@ export function AttachDialog({ link, onAttached, onClose }: AttachDialogProps) {
         <Button variant="secondary" onClick={choose}>
           Elegir archivo…
         </Button>
-        <span className={path ? "truncate grow" : "muted"} title={path?.name}>
-          {path?.name ?? "Ningún archivo elegido"}
-        </span>
+        <span className={path ? "breaks grow" : "muted"}>{path?.name ?? "Ningún archivo elegido"}</span>
       </div>
       <TextArea
         label="Descripción"

@@ -19,6 +19,7 @@ import {
   Table,
   Totals,
   TwoLines,
+  useFirst,
   useLoad,
 } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
@@ -96,13 +97,7 @@ export default function ProductStockPage({ uid }: { uid: string }) {
               )
             }
           >
-            <Table
-              columns={kardexColumns(by_warehouse.length > 1 && !warehouse, can("costos.ver"))}
-              rows={kardex}
-              rowKey={entry => entry.id}
-              rowTitle={entry => entry.reason ?? undefined}
-              empty="Sin movimientos."
-            />
+            <Kardex entries={kardex} warehouses={by_warehouse.length > 1 && !warehouse} />
           </Card>
         </RecordPage>
       )}
@@ -158,6 +153,23 @@ function Analysis({ row }: { row: StockRow }) {
         </Notice>
       </div>
     </Card>
+  );
+}
+
+function Kardex({ entries, warehouses }: { entries: KardexEntry[]; warehouses: boolean }) {
+  const { can } = useSession();
+  const [shown, more] = useFirst(entries, 50);
+  return (
+    <>
+      <Table
+        columns={kardexColumns(warehouses, can("costos.ver"))}
+        rows={shown}
+        rowKey={entry => entry.id}
+        rowTitle={entry => entry.reason ?? undefined}
+        empty="Sin movimientos."
+      />
+      {more}
+    </>
   );
 }
 

@@ -92,10 +92,10 @@ function AccountCard({ account, onOpen }: { account: MoneyAccount; onOpen(): voi
       </span>
       <span className="two-lines grow">
         <span className="line tight">
-          <strong className="truncate">{account.name}</strong>
+          <strong className="breaks">{account.name}</strong>
           {account.archived && <Badge>Archivada</Badge>}
         </span>
-        <small className="muted truncate">{joined(" · ", label, account.bank_name, account.account_label)}</small>
+        <small className="muted breaks">{joined(" · ", label, account.bank_name, account.account_label)}</small>
       </span>
       <span className={classes("account-balance", account.balance_minor < 0 && "text-danger")}>
         {formatMoney(account.balance_minor)}

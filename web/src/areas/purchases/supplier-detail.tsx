@@ -103,7 +103,7 @@ function Content({ supplier }: { supplier: Supplier }) {
             {purchases.map(document => (
               <Row key={document.uid} onClick={() => navigate(`/compras/doc/${document.uid}`)}>
                 <span className="mono">{document.number}</span>
-                <span className="muted grow truncate">{documentName(document)}</span>
+                <span className="muted grow breaks">{documentName(document)}</span>
                 <PurchaseDocBadge document={document} />
                 <span>{formatMoney(document.total_minor)}</span>
               </Row>

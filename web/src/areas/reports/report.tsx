@@ -1,6 +1,6 @@
 import { ChartColumn } from "lucide-react";
-import { useMemo, useState } from "react";
-import { formatDate, formatDatesIn, formatInt, formatMoneyShort, todayIso } from "../../base";
+import { type CSSProperties, useMemo, useState } from "react";
+import { formatDate, formatDatesIn, formatInt, formatMoneyShort, sumOf, todayIso } from "../../base";
 import type { ReportChart, ReportResult } from "../../base/api";
 import { useMayOpen } from "../../core/area";
 import { call } from "../../core/backend";
@@ -178,15 +178,21 @@ interface LinkedRow {
   link?: string | null;
 }
 
-/** So many columns fit a small window only in smaller letters. */
-const CROWDED = 10;
+const LONG_TEXT = 16;
 
-/** Only long texts wrap. */
-function tableColumns({ id, columns, rows, totals }: ReportResult) {
+/** For each column, in letters: its longest text, and what it needs where long texts and its header wrap. */
+function measure({ columns, rows, totals }: ReportResult) {
+  return columns.map(({ label, kind }, at) => {
+    const lengths = [...rows, totals ?? []].map(cells => reportCellDisplay(cells[at] ?? null, kind).length);
+    const longest = Math.max(...lengths, ...label.split(" ").map(word => word.length));
+    const wraps = kind === "text" && longest > LONG_TEXT;
+    return { longest, wraps, needed: wraps ? LONG_TEXT + 6 : longest };
+  });
+}
+
+function tableColumns({ id, columns, totals }: ReportResult, sizes: ReturnType<typeof measure>) {
   return columns.map(({ key, label, kind }, at): Column<LinkedRow> => {
-    const text = (cells: Cell[]) => reportCellDisplay(cells[at] ?? null, kind);
-    const longest = Math.max(label.length / 2, ...rows.map(cells => text(cells).length));
-    const long = kind === "text" && longest > 16;
+    const { longest, wraps } = sizes[at]!;
     const draw = (cells: Cell[]) => (
       <span
         className={classes(
@@ -195,15 +201,14 @@ function tableColumns({ id, columns, rows, totals }: ReportResult) {
           kind === "money" && Number(cells[at]) < 0 && "text-danger",
         )}
       >
-        {text(cells)}
+        {reportCellDisplay(cells[at] ?? null, kind)}
       </span>
     );
-    const least = columns.length < CROWDED ? "8.5rem" : "7rem";
     return {
       key,
       header: label.replace(/ (?=%)|(?<= por) /g, "\u00a0"),
       align: isNumeric(kind) ? "right" : undefined,
-      width: long ? `minmax(${least}, ${longest}fr)` : `minmax(min-content, ${longest / 2}fr)`,
+      width: wraps ? `minmax(9em, ${longest}fr)` : `minmax(min-content, ${longest / 2}fr)`,
       render: row => draw(row.cells),
       total: totals ? totals[at] !== null && draw(totals) : undefined,
     };
@@ -214,13 +219,14 @@ function ReportTable({ report }: { report: ReportResult }) {
   const { title, rows, rows_left_out } = report;
   const mayOpen = useMayOpen();
   const links = report.links.map(link => (link && mayOpen(link) ? link : null));
-  const columns = useMemo(() => tableColumns(report), [report]);
+  const sizes = useMemo(() => measure(report), [report]);
+  const letters = sumOf(sizes, ({ needed }) => needed + 2);
   const shown = rows.map((cells, place): LinkedRow => ({ place, cells, link: links[place] }));
   return (
-    <div className={classes("stack tight dense", columns.length >= CROWDED && "crowded")}>
+    <div className="stack tight dense report-table" style={{ "--letters": letters } as CSSProperties}>
       <DataTable
         label={title}
-        columns={columns}
+        columns={tableColumns(report, sizes)}
         rows={shown}
         rowKey={row => row.place}
         maxHeight="max(20rem, 100vh - 190px)"
