@@ -27,6 +27,14 @@ TEST(AccountingChart, TheFirstSubAccountTakesOverWhatWasPostedToItsParent) {
     EXPECT_EQ(at(chart, "/5/level") + at(chart, "/5/nature") + at(chart, "/5/postable"), "4activotrue");
 }
 
+TEST(AccountingChart, AGroupWithoutCategoriesFollowsItsAccountDownToo) {
+    Books books;
+    books.db().run("UPDATE expense_categories SET group_name = 'Aparte' WHERE group_name = 'Operación'");
+    books.sub_account("5.2.07");
+    books.db().run("UPDATE expense_categories SET group_name = 'Operación' WHERE group_name = 'Aparte'");
+    EXPECT_EQ(at(books.call("accounting_map"), "/groups/Operación"), "5.2.07.01");
+}
+
 TEST(AccountingChart, WhatCannotBeSaved) {
     Books books;
     books.sub_account("1.1.02");

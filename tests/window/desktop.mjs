@@ -1,7 +1,7 @@
 // A desktop for the tests alone: a virtual display, a session bus, and a password store that is unlocked.
 // Nothing of it touches the desktop, the keyrings or the businesses of whoever runs the tests.
 import { spawn, spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
@@ -9,7 +9,8 @@ const folder = mkdtempSync(join(tmpdir(), "orvane-window-"));
 const running = [];
 process.on("exit", () => {
   for (const child of running.reverse()) child.kill("SIGKILL");
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  // A window that ends only with its display may still be writing there, and Node's own retries don't look again.
+  spawnSync("sh", ["-c", 'rm -rf "$0" || { sleep 1; rm -rf "$0"; }', folder]);
 });
 
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => process.exit(1));

@@ -111,7 +111,9 @@ const LedgerAccount* Chart::choose(const map<string, string>& choices, const str
     return account && account->usable() ? account : nullptr;
 }
 
+// A default that has become a grouping account is stood in for by its first sub-account.
 const LedgerAccount* Chart::by_default(const string& code) {
+    if (string first = code + ".01"; find(first)) return by_default(first);
     if (auto* account = find(code)) return account;
     return &(missing_[code] = {.code = code, .name = code, .nature = AccountNature::gasto});
 }

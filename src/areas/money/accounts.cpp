@@ -103,6 +103,7 @@ void reopen_account(Change& change, int64_t id) {
 
 vector<LedgerEntry> account_ledger(View& view, const string& uid) {
     // The latest 500 of each kind are picked by index before anybody looks up what they settled.
+    // clang-format off
     return view.rows<LedgerEntry>(
         "WITH p AS (SELECT * FROM payments WHERE money_account_id = ?1 ORDER BY payment_date DESC, id DESC LIMIT 500),"
         " t AS (SELECT * FROM (SELECT *, to_account_id = ?1 AS arrives FROM money_transfers WHERE to_account_id = ?1"
@@ -111,22 +112,20 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid) {
         "SELECT date, kind, document, detail, amount, link, status FROM ("
         " SELECT p.payment_date AS date, iif(p.direction = 'entrada', 'cobro', 'pago') AS kind, p.number AS document,"
         "  coalesce('Cobro ' || s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'),"
-        "   'Pago ' || " PURCHASE_TITLE " || ' · ' || v.name, 'Gasto ' || " EXPENSE_TITLE
-        ",  'Importación ' || " IMPORT_COST_TITLE
-        ",  p.number) AS detail,"
+        "   'Pago ' || " PURCHASE_TITLE " || ' · ' || v.name, 'Gasto ' || " EXPENSE_TITLE ","
+        "   'Importación ' || " IMPORT_COST_TITLE ", p.number) AS detail,"
         "  iif(p.direction = 'entrada', p.amount_minor, -p.amount_minor) AS amount,"
-        "  ifnull('/ventas/' || s.uid, " PAYABLE_LINK
-        ") AS link, p.status AS status, p.id AS position"
+        "  ifnull('/ventas/' || s.uid, " PAYABLE_LINK ") AS link, p.status AS status, p.id AS position"
         " FROM p" PAYMENT_SOURCES
         " LEFT JOIN customers c ON c.id = s.customer_id LEFT JOIN suppliers v ON v.id = b.supplier_id"
         " UNION ALL"
         " SELECT t.transfer_date, iif(t.arrives, 'traspaso_entrada', 'traspaso_salida'), 'Traspaso',"
         "  iif(t.arrives, 'Desde ', 'A ') || other.name || ifnull(' · ' || t.notes, ''),"
-        " iif(t.arrives, t.amount_minor, -t.amount_minor),"
-        "  NULL, 'vigente', -t.id"
+        "  iif(t.arrives, t.amount_minor, -t.amount_minor), NULL, 'vigente', -t.id"
         " FROM t JOIN money_accounts other ON other.id = iif(t.arrives, t.from_account_id, t.to_account_id)"
         ") ORDER BY date DESC, position DESC LIMIT 500",
         find_account(view, uid).id);
+    // clang-format on
 }
 
 int64_t transfer_between_accounts(Change& change, const MoneyTransferInput& input) {

@@ -20,12 +20,18 @@ const find = (code: string | null | undefined) => chart.accounts.find(account =>
 export const ledgerAccountOf = (code: string) => found(find(code), "esa cuenta");
 export const postable = (code: string | undefined) => (find(code)?.postable ? find(code) : undefined);
 
+/** A default that has become a grouping account is stood in for by its first sub-account. */
+const byDefault = (code: string): LedgerAccount =>
+  find(`${code}.01`) ? byDefault(`${code}.01`) : ledgerAccountOf(code);
+
 export const conceptAccount = (concept: Concept) =>
   postable(chart.map.concepts[concept]) ??
-  ledgerAccountOf(ACCOUNTING_CONCEPTS.find(one => one.key === concept)!.default_code);
+  byDefault(ACCOUNTING_CONCEPTS.find(one => one.key === concept)!.default_code);
 
-export const groupAccount = (group: string) =>
-  postable(chart.map.groups[group]) ?? find(EXPENSE_GROUP_DEFAULTS[group]) ?? conceptAccount("otros_gastos");
+export const groupAccount = (group: string) => {
+  const code = EXPENSE_GROUP_DEFAULTS[group];
+  return postable(chart.map.groups[group]) ?? (code ? byDefault(code) : conceptAccount("otros_gastos"));
+};
 
 export const appliedMap = (): AccountingMap => ({
   concepts: Object.fromEntries(ACCOUNTING_CONCEPTS.map(({ key }) => [key, conceptAccount(key).code])),
