@@ -21,6 +21,18 @@ interface DialogProps {
   children?: ReactNode;
 }
 
+/** It is drawn open so that a child's autoFocus finds it visible; only then it becomes modal. */
+function bringToFront(dialog: HTMLDialogElement) {
+  const wanted = dialog.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
+  dialog.removeAttribute("open");
+  dialog.showModal();
+  raiseToasts();
+  const first = dialog.querySelector<HTMLElement>(
+    ":scope .dialog-body :is(input, select, textarea, button):enabled, :scope footer button:enabled",
+  );
+  (wanted ?? first ?? dialog).focus();
+}
+
 /** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */
 function Dialog({
   title,
@@ -38,15 +50,12 @@ function Dialog({
 
   useLayoutEffect(() => {
     const element = dialog.current!;
-    // It is drawn open so that a child's autoFocus finds it visible; only then it becomes modal.
-    const wanted = element.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
-    element.removeAttribute("open");
-    element.showModal();
-    raiseToasts();
-    const first = element.querySelector<HTMLElement>(
-      ".dialog-body :is(input, select, textarea, button):enabled, footer button:enabled",
-    );
-    (wanted ?? first ?? element).focus();
+    bringToFront(element);
+    // When a locked screen comes back, a dialog inside this one has opened first, and would now lie under it.
+    for (const inner of element.querySelectorAll("dialog")) {
+      inner.close();
+      bringToFront(inner);
+    }
     return () => {
       element.close();
       if (before?.isConnected) before.focus();

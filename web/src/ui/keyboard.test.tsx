@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 
-import { act, useState } from "react";
+import { Activity, act, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { mulDiv, newKey } from "../base";
 import { navigate } from "../core/router";
@@ -104,6 +104,23 @@ test("the keys still reach a dialog whose picker gave way to its pick, and it te
   await type(field("Proveedor"), "su");
   await press("Enter", { ctrlKey: true });
   expect(saved.mock.calls).toEqual([["Sur", 1500]]);
+});
+
+test("a dialog opened from another is still in front of it after the screen was locked", async () => {
+  const screen = (mode: "visible" | "hidden", creating: boolean) => (
+    <Activity mode={mode}>
+      <ui.Drawer title="Gasto" onClose={() => {}}>
+        {creating && <ui.Drawer title="Proveedor" onClose={() => {}} />}
+      </ui.Drawer>
+    </Activity>
+  );
+  await draw(screen("visible", false));
+  await draw(screen("visible", true));
+  await draw(screen("hidden", true));
+  const opened = vi.spyOn(HTMLDialogElement.prototype, "showModal");
+  await draw(screen("visible", true));
+  expect(opened.mock.contexts.at(-1)).toBe(field("Proveedor"));
+  opened.mockRestore();
 });
 
 test("what was typed is left only after a question, also when its saving failed", async () => {

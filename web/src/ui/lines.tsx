@@ -11,6 +11,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { flushSync } from "react-dom";
 import type { Some } from "../base";
 import { joined, present } from "../base";
 import { Button, classes, IconButton } from "./controls";
@@ -84,6 +85,15 @@ interface LineEditorProps<Line> {
 }
 
 const FIELDS = "td :is(input, select):enabled";
+
+/** Adds what was read meanwhile to a line. It is drawn at once, or a keystroke would write the old lines over it. */
+export function completeLine<Line extends { key: number }>(
+  setLines: (change: (lines: Line[]) => Line[]) => void,
+  key: number,
+  part: (line: Line) => Partial<Line>,
+) {
+  flushSync(() => setLines(lines => lines.map(line => (line.key === key ? { ...line, ...part(line) } : line))));
+}
 
 /** Changing, adding and removing lines, and where the focus goes meanwhile. */
 function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {

@@ -64,12 +64,13 @@ export const press = (key: string, more: KeyboardEventInit = {}) =>
     );
   });
 
-export const type = (input: HTMLInputElement, text: string) =>
-  act(async () => {
-    input.focus();
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(input, text);
-    input.dispatchEvent(new Event("input", { bubbles: true }));
-  });
+/** Waits for nothing to be drawn, before or after. */
+export function typeNow(input: HTMLInputElement, text: string) {
+  input.focus();
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(input, text);
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+}
+export const type = (input: HTMLInputElement, text: string) => act(async () => typeNow(input, text));
 
 /** Lets the pause after a keystroke pass. */
 export const settle = () => act(() => new Promise<void>(done => setTimeout(done, 150)));

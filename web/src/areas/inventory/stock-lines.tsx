@@ -5,7 +5,7 @@ import { formatQty, newKey } from "../../base";
 import type { ProductSummary, WarehouseBalance, WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import type { LineColumn } from "../../ui";
-import { LineEditor, type LineEditorHandle, TwoLines, useLoad, useToast } from "../../ui";
+import { completeLine, LineEditor, type LineEditorHandle, TwoLines, useLoad, useToast } from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
 
 export interface StockLine {
@@ -38,7 +38,7 @@ export function useStockLines<Line extends StockLine>(
     if (listed) return;
     setLines(lines => [...lines, { ...blank, key, product } as Line]);
     call("product_inventory", { uid: product.uid, warehouseUid: null }).then(
-      ({ by_warehouse: stock }) => setLines(lines => lines.map(line => (line.key === key ? { ...line, stock } : line))),
+      ({ by_warehouse: stock }) => completeLine<Line>(setLines, key, line => ({ ...line, stock })),
       () => {}, // the line says "…" and can be saved all the same
     );
   };

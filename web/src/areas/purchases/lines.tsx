@@ -3,7 +3,7 @@ import { counted, documentTotals, formatDate, formatMoney, lineAmounts, newKey, 
 import type { BuyLineInput, DocTotals, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Card, Checkbox, type LineColumn, LineEditor, type LineEditorHandle, type Total } from "../../ui";
+import { Card, Checkbox, completeLine, type LineColumn, LineEditor, type LineEditorHandle, type Total } from "../../ui";
 import type { DocumentLine } from "../catalog/document-lines";
 import { withPicked } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
@@ -107,9 +107,7 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
       `${formatDate(last.date)}${entries}`;
     const proposed = (old: Line) =>
       old.unit_price_minor === line.unit_price_minor ? last.unit_price_minor : old.unit_price_minor;
-    setLines(lines =>
-      lines.map(old => (old.key === line.key ? { ...old, hint, unit_price_minor: proposed(old) } : old)),
-    );
+    completeLine<Line>(setLines, line.key, old => ({ hint, unit_price_minor: proposed(old) }));
   }
 
   return (
