@@ -196,7 +196,7 @@ function Conditions({ form, change }: PartProps) {
 }
 
 const Section = ({ title, children }: { title: string; children: ReactNode }) => (
-  <section className="stack tight">
+  <section className="stack tight form-section">
     <h3>{title}</h3>
     <div className="columns">{children}</div>
   </section>

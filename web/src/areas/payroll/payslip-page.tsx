@@ -141,7 +141,7 @@ const Notices = ({ slip, error }: { slip: PayslipView; error: string | null }) =
   <>
     <Problem text={error} />
     {slip.status === "anulada" && (
-      <Notice tone="danger" title="Liquidación anulada">
+      <Notice tone="warning" title="Liquidación anulada">
         {slip.void_reason}
       </Notice>
     )}

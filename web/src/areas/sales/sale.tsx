@@ -167,7 +167,7 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
 
   if (sale.commercial_state === "anulada")
     return (
-      <Notice tone="danger" title="Venta anulada">
+      <Notice tone="warning" title="Venta anulada">
         {sale.void_reason}
       </Notice>
     );

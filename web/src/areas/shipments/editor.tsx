@@ -134,7 +134,7 @@ function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
 }
 
 const SectionTitle = ({ children }: { children: string }) => (
-  <h3>
+  <h3 className="form-section">
     {children} <span className="faint">(opcional)</span>
   </h3>
 );
