@@ -114,6 +114,13 @@ test("with passwords, a seller signs in, is held to his rights, and is audited",
   await expect(call("money_accounts", {})).rejects.toMatchObject({ code: "sin_permiso" });
   const offered = [await call("promotions", {}), await call("search_products", { query: "", limit: 100 })];
   expect(new Set(JSON.stringify(offered).match(/"cost_e4":\d+/g))).toEqual(new Set(['"cost_e4":0']));
+  const shelves = await call("inventory_overview", {});
+  const stocked = [
+    shelves,
+    await call("warehouses", {}),
+    await call("product_inventory", { uid: shelves.rows[0]!.uid }),
+  ];
+  expect(JSON.stringify(stocked)).not.toMatch(/(cost\w*_e4|(stock|total)_value_minor)":[1-9]/);
   const { uid } = await call("add_customer", { input: { name: "Nueva" } });
   await call("login", { username: "dueno", password: "12345678" });
   expect(await call("audit_log", { query: uid })).toMatchObject([{ user_name: "vendedora", action: "cliente.crear" }]);

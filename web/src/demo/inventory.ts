@@ -18,9 +18,17 @@ import {
   warehouseOf,
 } from "./stock";
 import { reorder, reorderOf, stockRow, WINDOW_DAYS } from "./stock-analysis";
-import { me } from "./users";
+import { can, me } from "./users";
 
 export const inventory = part(() => ({ documents: [] as StockDocument[] }));
+
+/** A cost as the user at work may know it. */
+const seen = (cost: number) => (can("costos.ver") ? cost : 0);
+
+function seenStockRow(product: Parameters<typeof stockRow>[0]) {
+  const row = stockRow(product);
+  return { ...row, avg_cost_e4: seen(row.avg_cost_e4), stock_value_minor: seen(row.stock_value_minor) };
+}
 
 /** The main one first, the archived ones last. */
 const listedWarehouses = () =>
@@ -29,7 +37,7 @@ const listedWarehouses = () =>
 const warehouseRows = () =>
   listedWarehouses().map(warehouse => ({
     ...warehouse,
-    stock_value_minor: sumOf(goods(), good => stockValueAt(stock.warehouses.indexOf(warehouse), good)),
+    stock_value_minor: seen(sumOf(goods(), good => stockValueAt(stock.warehouses.indexOf(warehouse), good))),
     products_with_stock: goods().filter(good => onHand(good, warehouse.uid) !== 0).length,
   }));
 
@@ -46,7 +54,8 @@ function productInventory(uid: string, warehouse?: string | null): ProductInvent
   const kardex = sorted(movementsOf(product, warehouse), one => one.date).map(
     ({ product_uid: _, line_no: __, warehouse_uid, ...movement }) => {
       balance_milli += movement.qty_milli;
-      return { ...movement, warehouse_name: warehouseOf(warehouse_uid).name, balance_milli };
+      const costs = { unit_cost_e4: seen(movement.unit_cost_e4), avg_cost_after_e4: seen(movement.avg_cost_after_e4) };
+      return { ...movement, ...costs, warehouse_name: warehouseOf(warehouse_uid).name, balance_milli };
     },
   );
   return {
@@ -57,10 +66,10 @@ function productInventory(uid: string, warehouse?: string | null): ProductInvent
         warehouse_uid: uid,
         warehouse_name: name,
         on_hand_milli: onHand(product, uid),
-        avg_cost_e4: movementsOf(product, uid).at(-1)?.avg_cost_after_e4 ?? 0,
+        avg_cost_e4: seen(movementsOf(product, uid).at(-1)?.avg_cost_after_e4 ?? 0),
       })),
     kardex: kardex.reverse(),
-    analysis: product.kind === "producto" ? stockRow(product) : null,
+    analysis: product.kind === "producto" ? seenStockRow(product) : null,
     settings: reorderOf(product),
   };
 }
@@ -93,7 +102,7 @@ function stockedProduct(uid: string) {
 
 export const inventoryOperations = {
   inventory_overview() {
-    const rows = goodsByName().map(stockRow);
+    const rows = goodsByName().map(seenStockRow);
     return {
       window_days: WINDOW_DAYS,
       rows,

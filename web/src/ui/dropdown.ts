@@ -20,7 +20,8 @@ export function useDropdown(
     popover.showPopover();
     place();
     const resized = new ResizeObserver(place);
-    for (const part of [popover, anchor]) resized.observe(part);
+    // The page is watched too, since the sidebar opens and closes beside it.
+    for (const part of [popover, anchor, anchor.closest("main") ?? anchor]) resized.observe(part);
     addEventListener("scroll", place, { capture: true, passive: true });
     addEventListener("resize", place);
     return () => {

@@ -244,9 +244,13 @@ function Balances({ statement_balance_minor: bank, orvane_balance_minor: ours, s
   const label = "Saldo banco vs. ORVANE";
   if (bank === null || ours === null) return <StatTile label={label} value="—" hint="La cartola no informa saldo" />;
   const hint =
-    ours === bank
-      ? `Cuadra al ${formatDate(statement_date)}`
-      : `ORVANE: ${formatMoney(ours)} (diferencia ${formatMoney(ours - bank)})`;
+    ours === bank ? (
+      `Cuadra al ${formatDate(statement_date)}`
+    ) : (
+      <>
+        ORVANE: {formatMoney(ours)} <span className="nowrap">(diferencia {formatMoney(ours - bank)})</span>
+      </>
+    );
   return <StatTile label={label} value={formatMoney(bank)} tone={ours === bank ? "success" : "warning"} hint={hint} />;
 }
 

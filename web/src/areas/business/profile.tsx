@@ -1,6 +1,6 @@
 import { Check } from "lucide-react";
 import { useId, useState } from "react";
-import { formatPpm } from "../../base";
+import { formatPpm, formatRut } from "../../base";
 import type { BusinessProfile } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -39,6 +39,7 @@ const LABELS = {
 const formOf = (business: BusinessProfile) => ({
   ...(Object.fromEntries(TEXTS.map(key => [key, business[key] ?? ""])) as Record<(typeof TEXTS)[number], string>),
   name: business.name,
+  rut: business.rut ? formatRut(business.rut) : "",
   profile: business.profile,
   documentation_reminder: business.documentation_reminder,
   tax_enabled: business.tax_enabled,

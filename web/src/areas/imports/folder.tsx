@@ -191,7 +191,8 @@ const Figures = ({ calc, stage, currency_code, rate_e6, estimated_landed_clp: es
   </>
 );
 
-function whenItArrives({ reception_date, eta }: ImportDetail) {
+function whenItArrives({ stage, reception_date, eta }: ImportDetail) {
+  if (stage === "anulada") return "Anulada";
   if (reception_date) return "Recibida";
   if (!eta) return "Sin fecha";
   const days = daysBetween(todayIso(), eta);

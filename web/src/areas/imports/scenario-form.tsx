@@ -69,7 +69,7 @@ export function ScenarioForm(props: ScenarioFormProps) {
           />
           <p className="small muted">{DESCRIPTIONS[scenario.mode]}</p>
         </div>
-        <div className="columns comex-fields">
+        <div className="columns">
           <TextField label="Nombre" value={scenario.name} onChange={name => set({ name })} />
           {!platform && (
             <SelectField
@@ -165,7 +165,7 @@ function LocalCosts(props: ScenarioFormProps) {
   const { figure, platform } = fieldsOf(props);
   const { mode } = props.scenario;
   return (
-    <div className="columns comex-fields">
+    <div className="columns">
       <div className="wide">
         <h3>Gastos en Chile (CLP)</h3>
         <p className="small muted">

@@ -133,7 +133,13 @@ function Analysis({ row }: { row: StockRow }) {
           <StatTile
             label="Por llegar"
             value={row.in_purchase_milli ? `${formatQty(row.in_purchase_milli)} ${unit}` : "—"}
-            hint={row.next_arrival && <>Próxima llegada <span className="nowrap">{formatDate(row.next_arrival)}</span></>}
+            hint={
+              row.next_arrival && (
+                <>
+                  Próxima llegada <span className="nowrap">{formatDate(row.next_arrival)}</span>
+                </>
+              )
+            }
           />
           <StatTile label="Último movimiento" value={formatDate(row.last_movement)} />
         </div>

@@ -165,23 +165,21 @@ function WarehouseName({
 }
 
 function StockRules() {
-  const { can } = useSession();
-  const toast = useToast();
+  const mayEdit = useSession().can("config.editar");
   const settings = useLoad(() => call("inventory_settings"), []);
   const save = useAction(
     async (allow_negative: boolean) =>
       settings.set(await call("update_inventory_settings", { settings: { allow_negative } })),
     { done: "Regla de stock guardada.", errorAsToast: true },
   );
-  const change = (allowed: boolean) =>
-    can("config.editar") ? save.run(allowed) : toast("danger", "Solo el dueño o un administrador cambia esta regla.");
   if (!settings.data) return null;
   return (
-    <Card title="Reglas de stock">
+    <Card title="Reglas de stock" subtitle={!mayEdit && "Solo el dueño o un administrador cambia esta regla."}>
       <Checkbox
         label="Permitir vender aunque no haya stock"
         checked={settings.data.allow_negative}
-        onChange={change}
+        onChange={save.run}
+        disabled={!mayEdit}
         hint="Si lo desactivas, ORVANE no deja efectuar una venta que deje la bodega principal con stock negativo."
       />
     </Card>

@@ -9,7 +9,7 @@ const STATUSES: Record<PayslipStatus, [string, Tone]> = {
   nueva: ["Por preparar", "neutral"],
   borrador: ["Borrador", "info"],
   emitida: ["Emitida", "success"],
-  anulada: ["Anulada", "danger"],
+  anulada: ["Anulada", "neutral"],
 };
 
 export const isOpen = (status: PayslipStatus) => status === "nueva" || status === "borrador";
@@ -91,7 +91,7 @@ interface SectionProps {
 }
 
 export const FormSection = ({ title, hint, className, children }: SectionProps) => (
-  <section className={classes("pay-section", className)}>
+  <section className={classes("form-section pay-section", className)}>
     <header>
       <h3>{title}</h3>
       {hint && <small className="muted">{hint}</small>}

@@ -395,7 +395,7 @@ const WORKING_DAYS = [
 const DISABILITIES = byPlace(["No", "Discapacidad certificada", "Pensión de invalidez", "Ambas"]);
 
 const BookData = ({ terms, set }: SectionProps) => (
-  <details className="pay-section">
+  <details className="form-section pay-section">
     <summary>Datos para el Libro de Remuneraciones</summary>
     <div className="columns">
       <small className="wide muted">

@@ -6,6 +6,7 @@ import { type Paid, paymentText, referenceKindLabel, referenceText } from "./tex
 /** What was agreed with the sale: payment, outside documents, and who receives its own. */
 export function DocumentConditions({ sale, terms }: { sale: Paid; terms: SaleTerms }) {
   const payment = paymentText(sale);
+  if (!payment && terms.references.length === 0 && !terms.receiver) return null;
   return (
     <Card title="Condiciones del documento">
       <div className="stack">

@@ -270,7 +270,7 @@ export function BalancesCard({ view, change }: Year) {
   const set = (part: Partial<Registers>) => change({ registers: { ...registers, ...part } });
   return (
     <Card title="Saldos del F22 anterior y movimientos del año" subtitle="Se ingresan una vez al año.">
-      <div className="columns">
+      <div className="in-pairs">
         {BALANCES.map(({ key, ...texts }) => (
           <MoneyField key={key} {...texts} {...figure(registers, set, key)} />
         ))}

@@ -111,7 +111,7 @@ function Withholdings({ view: { payroll_tax, inputs: saved }, inputs, change }: 
       </div>
       <details className="tax-more" open={OTHER_WITHHOLDINGS.some(({ code }) => saved.manual[code])}>
         <summary>Otras retenciones</summary>
-        <div className="columns">
+        <div className="in-pairs">
           {OTHER_WITHHOLDINGS.map(({ code, ...texts }) => (
             <MoneyField key={code} {...texts} {...box(code)} />
           ))}
