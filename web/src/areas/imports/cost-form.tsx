@@ -50,18 +50,26 @@ interface PartProps {
   set(change: Partial<Form>): void;
 }
 
+/**
+ * A rate belongs to the currency that it was typed for.
+ * The amount is kept as it was typed, so that passing over CLP in the list of currencies loses no cents.
+ */
+function useCost(first: () => Form) {
+  const [typed, setTyped] = useState(first);
+  const [typedIn, setTypedIn] = useState(typed.currency_code);
+  const { amount_minor, currency_code } = typed;
+  function set(change: Partial<Form>) {
+    const currency = change.currency_code ?? currency_code;
+    if ("amount_minor" in change) setTypedIn(currency);
+    setTyped(form => ({ ...form, ...change, ...(currency !== currency_code && { rate_e6: null }) }));
+  }
+  return [{ ...typed, amount_minor: amount_minor && sameFigure(amount_minor, typedIn, currency_code) }, set] as const;
+}
+
 export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCost }) {
   const { folder, onClose } = props;
   const done = useDone(props);
-  const [form, setForm] = useState(() => formOf(folder, stored));
-  // A rate belongs to the currency that it was typed for.
-  const set = (change: Partial<Form>) =>
-    setForm(form => {
-      const next = { ...form, ...change };
-      if (next.currency_code === form.currency_code) return next;
-      const amount_minor = form.amount_minor && sameFigure(form.amount_minor, form.currency_code, next.currency_code);
-      return { ...next, amount_minor, rate_e6: null };
-    });
+  const [form, set] = useCost(() => formOf(folder, stored));
   const { kind } = form;
   const toMoney = useSession().can("dinero.registrar") && !form.is_estimate;
 

@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import type { CurrencyRow, ImportDetail } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
+import { CostForm } from "./cost-form";
 import ImportEditorPage from "./editor";
 
 const chooseCurrency = (code: string) =>
@@ -43,4 +44,18 @@ test("the prices keep their figure when the import's currency changes, and their
   expect(calls.at(-1)![1]).toMatchObject({
     input: { items: [{ unit_price_minor: 2140 }], transport_freight_minor: 18_025 },
   });
+});
+
+test("so does the amount of a cost", async () => {
+  const folder = { uid: "i1", stage: "cotizacion", currency_code: "USD", rate_e6: null, calc: {} } as ImportDetail;
+  const { calls } = fakeBackend({ search_suppliers: () => [], add_import_cost: () => folder });
+  await draw(<CostForm folder={folder} onChange={() => {}} onClose={() => {}} />);
+  await type(labelled("Monto"), "180,25");
+  const saved = async (currency: string) => {
+    await chooseCurrency(currency);
+    await click("Agregar costo");
+    return calls.at(-1)![1];
+  };
+  expect(await saved("CLP")).toMatchObject({ input: { currency_code: "CLP", amount_minor: 180 } });
+  expect(await saved("USD")).toMatchObject({ input: { currency_code: "USD", amount_minor: 18_025 } });
 });
