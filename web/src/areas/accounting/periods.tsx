@@ -132,7 +132,13 @@ function Reopening({ month: { period }, onSaved, onClose }: TurnProps) {
     onClose();
   };
   return (
-    <ReasonDialog title={`Reabrir ${formatMonth(period)}`} action="Reabrir" onSave={save} onClose={onClose}>
+    <ReasonDialog
+      title={`Reabrir ${formatMonth(period)}`}
+      action="Reabrir"
+      danger={false}
+      onSave={save}
+      onClose={onClose}
+    >
       Los asientos guardados al cerrar quedan sin efecto (no se borran) y el mes vuelve a calcularse desde los
       documentos.
     </ReasonDialog>

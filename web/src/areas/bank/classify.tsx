@@ -90,15 +90,13 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
     );
   return (
     <Way title="Registrar como gasto pagado desde esta cuenta">
-      <div className="columns">
-        <SelectField
-          label="Categoría"
-          options={[{ value: "", label: "Elige una categoría…" }, ...options]}
-          value={category}
-          onChange={setCategory}
-        />
-        <TextField label="Descripción" maxLength={120} value={description} onChange={setDescription} />
-      </div>
+      <SelectField
+        label="Categoría"
+        options={[{ value: "", label: "Elige una categoría…" }, ...options]}
+        value={category}
+        onChange={setCategory}
+      />
+      <TextField label="Descripción" maxLength={120} value={description} onChange={setDescription} />
       <Checkbox
         label="El monto incluye IVA"
         hint="Si tienes la factura del gasto, el IVA se separa como crédito."

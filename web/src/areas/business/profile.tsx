@@ -71,36 +71,38 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
   }, !editable);
 
   return (
-    <div ref={fields} className="stack">
-      <Card
-        title="Perfil de operación"
-        subtitle="Decide qué módulos ves en el menú. Puedes cambiarlo cuando quieras sin perder nada."
-      >
-        <div className="columns business-profiles" role="radiogroup" aria-label="Perfil de operación">
-          <ProfileCards
-            texts={{
-              ...PROFILE_TEXTS,
-              negocio: "Vendo con regularidad. Agrega compras, stock, cuentas por cobrar y pagar, bancos y reportes.",
-            }}
-            value={form.profile}
-            onChange={profile => change({ profile })}
-          />
-        </div>
-      </Card>
-      <DataCard form={form} change={change} />
-      <LogoCard logo={stored.logo} editable={editable} onSaved={setStored} />
-      <AccentCard accent={stored.accent} editable={editable} onSaved={setStored} />
-      <TaxCard form={form} change={change} stored={stored} editable={editable} />
-      {editable ? (
-        <footer className="save-bar">
-          <Problem text={error} />
-          <Button onClick={save} disabled={busy || !form.name.trim()}>
-            {busy ? "Guardando…" : "Guardar cambios"}
-          </Button>
-        </footer>
-      ) : (
-        <Notice>Solo el dueño o un administrador puede cambiar estos datos.</Notice>
-      )}
+    <div ref={fields}>
+      <fieldset className="stack" disabled={!editable}>
+        <Card
+          title="Perfil de operación"
+          subtitle="Decide qué módulos ves en el menú. Puedes cambiarlo cuando quieras sin perder nada."
+        >
+          <div className="columns business-profiles" role="radiogroup" aria-label="Perfil de operación">
+            <ProfileCards
+              texts={{
+                ...PROFILE_TEXTS,
+                negocio: "Vendo con regularidad. Agrega compras, stock, cuentas por cobrar y pagar, bancos y reportes.",
+              }}
+              value={form.profile}
+              onChange={profile => change({ profile })}
+            />
+          </div>
+        </Card>
+        <DataCard form={form} change={change} />
+        <LogoCard logo={stored.logo} editable={editable} onSaved={setStored} />
+        <AccentCard accent={stored.accent} editable={editable} onSaved={setStored} />
+        <TaxCard form={form} change={change} stored={stored} />
+        {editable ? (
+          <footer className="save-bar">
+            <Problem text={error} />
+            <Button onClick={save} disabled={busy || !form.name.trim()}>
+              {busy ? "Guardando…" : "Guardar cambios"}
+            </Button>
+          </footer>
+        ) : (
+          <Notice>Solo el dueño o un administrador puede cambiar estos datos.</Notice>
+        )}
+      </fieldset>
     </div>
   );
 }
@@ -136,7 +138,7 @@ const DataCard = ({ form, change }: PartProps) => (
   </Card>
 );
 
-const TaxCard = ({ form, change, stored, editable }: PartProps & { stored: BusinessProfile; editable: boolean }) => (
+const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile }) => (
   <Card
     title="Documentación tributaria e impuestos"
     subtitle="ORVANE no es un sistema tributario: no emite ni envía nada. Solo te recuerda y calcula referencias."
@@ -166,7 +168,6 @@ const TaxCard = ({ form, change, stored, editable }: PartProps & { stored: Busin
           label="Tasa de IVA que aplicas"
           optional
           className="business-rate"
-          disabled={!editable}
           value={form.tax_rate_user_ppm}
           onChange={tax_rate_user_ppm => change({ tax_rate_user_ppm })}
           hint={

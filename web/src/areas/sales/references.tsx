@@ -34,7 +34,7 @@ export function ReferencesCard({ references, onChange }: ReferencesCardProps) {
     {
       key: "kind",
       header: "Tipo",
-      width: "15rem",
+      width: "13rem",
       render: (reference, change) => (
         <KindCell
           kind={reference.kind}
@@ -44,7 +44,7 @@ export function ReferencesCard({ references, onChange }: ReferencesCardProps) {
         />
       ),
     },
-    { kind: "text", field: "folio", header: "N.º o folio", placeholder: "Ej. 4500012345" },
+    { kind: "text", field: "folio", header: "N.º o folio", width: "9rem", placeholder: "Ej. 4500012345" },
     { kind: "date", field: "date", header: "Fecha", width: "9.5rem" },
     { kind: "text", field: "note", header: "Detalle", placeholder: "Opcional" },
   ];
