@@ -16,7 +16,7 @@ const COLUMNS: Columns<CustomerSummary> = [
     header: "Giro o comuna",
     render: customer => joined(" · ", customer.business_activity, customer.commune) || "—",
   },
-  { key: "email", header: "Correo", render: customer => customer.email ?? "—" },
+  { key: "email", header: "Correo", render: ({ email }) => (email ? <Email address={email} /> : "—") },
   { key: "phone", header: "Teléfono", width: "10.5rem", render: customer => customer.phone ?? "—" },
 ];
 
@@ -72,5 +72,17 @@ export default function CustomersPage() {
       )}
       {query.ver && <CustomerDetail key={query.ver} uid={query.ver} onClose={close} onChanged={search.reload} />}
     </ListPage>
+  );
+}
+
+/** Too long for its column, it breaks before the @. */
+function Email({ address }: { address: string }) {
+  const [name, ...host] = address.split(/(?=@)/);
+  return (
+    <>
+      {name}
+      <wbr />
+      {host.join("")}
+    </>
   );
 }

@@ -316,7 +316,7 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
         value={form.allocation_basis}
         onChange={allocation_basis => set({ allocation_basis })}
       />
-      <div className="stack tight">
+      <div className="stack tight wide">
         <PercentField
           exact
           label="IVA de importación"
