@@ -47,7 +47,14 @@ test("the prices keep their figure when the import's currency changes, and their
 });
 
 test("so does the amount of a cost", async () => {
-  const folder = { uid: "i1", stage: "cotizacion", currency_code: "USD", rate_e6: null, calc: {} } as ImportDetail;
+  const folder = {
+    uid: "i1",
+    stage: "cotizacion",
+    currency_code: "USD",
+    rate_e6: null,
+    allocation_basis: "valor",
+    calc: {},
+  } as ImportDetail;
   const { calls } = fakeBackend({ search_suppliers: () => [], add_import_cost: () => folder });
   await draw(<CostForm folder={folder} onChange={() => {}} onClose={() => {}} />);
   await type(labelled("Monto"), "180,25");
