@@ -59,13 +59,25 @@ function fill(home, sql) {
   return recovery_key;
 }
 
-test("the list of 20,000 products is drawn at once, and whole a moment later", async t => {
+/** Runs in the page: the chosen row's place in the list, if all of it can be read there. */
+function rowInSight() {
+  const [list, head, row] = [".data-table", ".table-head", "[role=row][aria-selected=true]"].map(part =>
+    document.querySelector(part),
+  );
+  const { top, bottom } = row.getBoundingClientRect();
+  const inside = top > head.getBoundingClientRect().bottom - 1 && bottom < list.getBoundingClientRect().bottom + 1;
+  const cut = [row, ...row.querySelectorAll("*")].some(part => part.scrollWidth > part.clientWidth + 1);
+  return inside && !cut && row.offsetHeight > head.offsetHeight ? row.ariaRowIndex - 1 : null;
+}
+
+test("the list of 20,000 products is drawn at once, whole a moment later, and its long names are read to the last", async t => {
   const home = newHome();
   const key = fill(
     home,
     `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000)
     INSERT INTO products (uid, sku, name, price_minor, created_at)
-    SELECT 'p' || i, printf('P-%05d', i), 'Tornillo ' || i, 1000 + i, '' FROM n`,
+    SELECT 'p' || i, printf('P-%05d', i), 'Tornillo ' || i || replace(hex(zeroblob(9)), '00', ' de acero inoxidable'),
+      1000 + i, '' FROM n`,
   );
   const window = await Window.open(home);
   await window.type("Clave de recuperación", key);
@@ -81,6 +93,11 @@ test("the list of 20,000 products is drawn at once, and whole a moment later", a
   });
   t.diagnostic(`the list of 20,000 products was drawn in ${Math.round(drawn)} ms (goal 300 ms)`);
   await window.shows("20.000");
+  await window.run(() => document.querySelector(".data-table").focus());
+  for (const [key, place] of Object.entries({ End: 20_000, ArrowUp: 19_999, Home: 1, ArrowDown: 2 })) {
+    await window.press(key);
+    await window.until(async () => (await window.run(rowInSight)) === place);
+  }
   await window.type("Buscar productos", "tornillo 19999");
   await window.shows("$20.999");
   await window.close();

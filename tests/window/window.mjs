@@ -148,6 +148,8 @@ export class Window {
       Tab: "\uE004",
       ArrowDown: "\uE015",
       ArrowUp: "\uE013",
+      End: "\uE010",
+      Home: "\uE011",
     };
     const values = keys.map(key => codes[key] ?? key);
     const actions = [

@@ -180,19 +180,20 @@ interface LinkedRow {
 
 const LONG_TEXT = 16;
 
-/** For each column, in letters: its longest text, and what it needs where long texts and its header wrap. */
+/** For each column its longest text and, where long texts wrap, the letters that it needs. */
 function measure({ columns, rows, totals }: ReportResult) {
   return columns.map(({ label, kind }, at) => {
     const lengths = [...rows, totals ?? []].map(cells => reportCellDisplay(cells[at] ?? null, kind).length);
-    const longest = Math.max(...lengths, ...label.split(" ").map(word => word.length));
+    const header = label.replace(/ (?=%)|(?<= por) /g, "\u00a0");
+    const longest = Math.max(...lengths, ...header.split(" ").map(word => word.length));
     const wraps = kind === "text" && longest > LONG_TEXT;
-    return { longest, wraps, needed: wraps ? LONG_TEXT + 6 : longest };
+    return { header, longest, wraps, needed: wraps ? LONG_TEXT + 6 : longest };
   });
 }
 
 function tableColumns({ id, columns, totals }: ReportResult, sizes: ReturnType<typeof measure>) {
-  return columns.map(({ key, label, kind }, at): Column<LinkedRow> => {
-    const { longest, wraps } = sizes[at]!;
+  return columns.map(({ key, kind }, at): Column<LinkedRow> => {
+    const { header, longest, wraps } = sizes[at]!;
     const draw = (cells: Cell[]) => (
       <span
         className={classes(
@@ -206,7 +207,7 @@ function tableColumns({ id, columns, totals }: ReportResult, sizes: ReturnType<t
     );
     return {
       key,
-      header: label.replace(/ (?=%)|(?<= por) /g, "\u00a0"),
+      header,
       align: isNumeric(kind) ? "right" : undefined,
       width: wraps ? `minmax(9em, ${longest}fr)` : `minmax(min-content, ${longest / 2}fr)`,
       render: row => draw(row.cells),

@@ -149,7 +149,7 @@ function ActivityCard() {
                 {
                   key: "record",
                   header: "Registro",
-                  width: "minmax(11rem, 0.7fr)",
+                  width: "minmax(12rem, 0.7fr)",
                   render: row => <span className="mono small">{row.entity_id}</span>,
                 },
               ]}
