@@ -70,7 +70,7 @@ function rowInSight() {
   return inside && !cut && row.offsetHeight > head.offsetHeight ? row.ariaRowIndex - 1 : null;
 }
 
-test("the list of 20,000 products is drawn at once, whole a moment later, and its long names are read to the last", async t => {
+test("the list of 20,000 products is drawn at once, whole a moment later, and readable to its end", async t => {
   const home = newHome();
   const key = fill(
     home,

@@ -26,9 +26,11 @@ const CREATE = (
 export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspect, autoFocus }: CustomerPickerProps) {
   const { can } = useSession();
   const chosen = customer ? (
-    <span className="line">
+    <span className="line unbroken">
       <UserRound size={16} aria-hidden />
-      <PartyName {...customer} />
+      <span className="line">
+        <PartyName {...customer} />
+      </span>
     </span>
   ) : (
     prospect && (

@@ -187,7 +187,7 @@ function measure({ columns, rows, totals }: ReportResult) {
     const header = label.replace(/ (?=%)|(?<= por) /g, "\u00a0");
     const longest = Math.max(...lengths, ...header.split(" ").map(word => word.length));
     const wraps = kind === "text" && longest > LONG_TEXT;
-    return { header, longest, wraps, needed: wraps ? LONG_TEXT + 6 : longest };
+    return { header, longest, wraps, needed: wraps ? LONG_TEXT + 2 : longest };
   });
 }
 
@@ -209,7 +209,7 @@ function tableColumns({ id, columns, totals }: ReportResult, sizes: ReturnType<t
       key,
       header,
       align: isNumeric(kind) ? "right" : undefined,
-      width: wraps ? `minmax(9em, ${longest}fr)` : `minmax(min-content, ${longest / 2}fr)`,
+      width: wraps ? `minmax(9em, ${Math.min(longest, 2 * LONG_TEXT)}fr)` : `minmax(min-content, ${longest / 2}fr)`,
       render: row => draw(row.cells),
       total: totals ? totals[at] !== null && draw(totals) : undefined,
     };
