@@ -17,7 +17,7 @@ export function TypedTotals({ totals, rate_ppm, taxLabel, ruleSource }: TypedTot
   return (
     <Totals
       items={[
-        totals.discount_minor > 0 && { label: "Descuentos", value: formatMoney(-totals.discount_minor) },
+        totals.discount_minor > 0 && { label: "Descuentos", value: `− ${formatMoney(totals.discount_minor)}` },
         !taxed && { label: "Subtotal", value: formatMoney(totals.exempt_minor) },
         taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
         taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },

@@ -40,7 +40,7 @@ export function TotalsCard({ document: { totals, paid_minor, due_date }, rate_pp
     <Card title="Montos">
       <Totals
         items={[
-          totals.discount_minor > 0 && { label: "Descuentos", value: formatMoney(-totals.discount_minor) },
+          totals.discount_minor > 0 && { label: "Descuentos", value: `− ${formatMoney(totals.discount_minor)}` },
           taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
           taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
           taxed && { label: term("impuesto") + rate, value: formatMoney(totals.tax_minor) },
