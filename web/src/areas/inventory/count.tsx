@@ -16,6 +16,7 @@ import {
   Problem,
   SearchList,
   SelectField,
+  TextArea,
   TextField,
   TwoLines,
   useAction,
@@ -52,9 +53,10 @@ export default function StockCountPage() {
           options={warehouseOptions(warehouses)}
         />
         <DateField label="Fecha" value={date} onChange={setDate} />
-        <TextField
+        <TextArea
           label="Motivo"
           optional
+          rows={2}
           maxLength={300}
           placeholder={`Si lo dejas vacío: «${usualReason}». Ej. conteo mensual, producto dañado, merma`}
           value={reason}

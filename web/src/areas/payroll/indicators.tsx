@@ -15,7 +15,6 @@ import {
   Problem,
   SelectField,
   TextArea,
-  TextField,
   useFields,
   useLoad,
   useSaving,
@@ -71,7 +70,7 @@ function IndicatorsForm({ month, onSaved }: { month: IndicatorsView; onSaved(mon
         <AllowanceCard {...cards} />
         <DeadlinesCard {...cards} indicators={indicators} change={change} />
         <Card>
-          <TextField
+          <TextArea
             label="Fuente"
             optional
             maxLength={200}

@@ -135,7 +135,7 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
         />
       ),
     },
-    direction === "compra" && { key: "credit", header: "Crédito", width: "minmax(9rem, 1fr)", render: credit },
+    direction === "compra" && { key: "credit", header: "Crédito", width: "minmax(10.5rem, 1fr)", render: credit },
     editable &&
       view.docs.some(doc => doc.origin === "manual" && doc.direction === direction) && {
         key: "remove",
