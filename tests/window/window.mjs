@@ -41,6 +41,13 @@ function findControl(selector, name) {
   return found ?? null;
 }
 
+/** Runs in the page. The driver's own clearing goes unnoticed by React, whose next drawing brings the old text back. */
+function erase(field) {
+  field.focus();
+  field.select();
+  if (field.value) document.execCommand("delete");
+}
+
 const CLICKABLE =
   "button, a[href], summary, label, tr, [role=row], [role=button], [role=option], [role=menuitem], " +
   "[role=tab], [role=radio]";
@@ -89,7 +96,7 @@ export class Window {
     return this.#patiently(async () => {
       const found = await this.run(findControl, selector, name);
       if (!found) throw new Error(`nothing to use is called "${name}" here:\n${await this.text()}`);
-      await action(`/element/${found[ELEMENT]}`);
+      await action(`/element/${found[ELEMENT]}`, found);
     });
   }
 
@@ -100,8 +107,8 @@ export class Window {
 
   /** Fills the field with this label. */
   type(label, text) {
-    return this.#use(FIELD, label, async field => {
-      await this.#send("POST", `${field}/clear`, {});
+    return this.#use(FIELD, label, async (field, element) => {
+      await this.run(erase, element);
       await this.#send("POST", `${field}/value`, { text });
     });
   }
