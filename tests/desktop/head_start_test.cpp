@@ -33,7 +33,7 @@ TEST(HeadStart, GivesTheHomePageAheadOnlyWhileNothingHappenedSince) {
     auto cash_at_start = [&](string_view between) {
         Program program(business.program.place, business.keys, business.shell);
         HeadStart start(program);
-        // What no call of this window did is not in an answer given ahead.
+        // Another window adds $100 now: only an answer that is read afresh has them.
         business.call("create_money_account",
                       fmt::format(R"({{"input":{{"kind":"caja","name":"Caja {}","opening_minor":100}}}})", between));
         string answer;

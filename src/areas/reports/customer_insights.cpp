@@ -32,10 +32,9 @@ struct Rhythm {
     int64_t loss_days() const { return std::max<int64_t>(4 * *avg_interval_days, least_loss_days); }
 };
 
-Rhythm rhythm_of(const Purchases& purchases, const string& today) {
+Rhythm rhythm_of(const Purchases& purchases, int64_t today) {
     if (purchases.count == 0) return {sin_compras};
-    const int64_t day = days_between(day_zero, today);
-    const int64_t since = day - purchases.last_day, known_for = day - purchases.first_day;
+    const int64_t since = today - purchases.last_day, known_for = today - purchases.first_day;
     if (purchases.count == 1)
         return {since <= new_for_days ? nuevo : since <= least_loss_days ? ocasional : perdido, since};
     Rhythm rhythm{known_for <= new_for_days ? nuevo : activo, since,
@@ -108,11 +107,12 @@ vector<CustomerInsight> described(const View& view, vector<Buyer> buyers) {
     });
 
     const bool costs = view.can("costos.ver");
+    const int today = days_between(day_zero, view.today);
     vector<CustomerInsight> rows;
     for (auto& [net, buyer] : order) {
         const Purchases& bought = buyer->purchases;
         const Year& year = years[buyer->id];
-        const Rhythm rhythm = rhythm_of(bought, view.today);
+        const Rhythm rhythm = rhythm_of(bought, today);
         rows.push_back({buyer->uid, buyer->name, buyer->rut, bought.count, bought.date_of(bought.first_day),
                         bought.date_of(bought.last_day), rhythm.days_since, rhythm.avg_interval_days, year.net_minor,
                         costs ? year.net_minor - year.cost_minor : 0, year.purchases,
@@ -143,7 +143,8 @@ map<string, Debt> debts_by_customer(const View& view) {
 
 vector<CustomerInsight> drifting_customers(const View& view) {
     auto drifting = buyers(view);
-    std::erase_if(drifting, [&](auto& buyer) { return rhythm_of(buyer.purchases, view.today).state != en_riesgo; });
+    const int today = days_between(day_zero, view.today);
+    std::erase_if(drifting, [&](auto& buyer) { return rhythm_of(buyer.purchases, today).state != en_riesgo; });
     return described(view, std::move(drifting));
 }
 

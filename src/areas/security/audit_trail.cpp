@@ -30,13 +30,16 @@ vector<AuditRow> audit_log(View& view, const string& query, optional<int64_t> be
 }
 
 Job<AuditCheck> verify_audit(Program& program) {
-    auto twin = std::make_shared<OpenCompany>(program.company().twin());
-    auto check = std::make_shared<AuditCheck>();
-    auto remember = [=, &program] {
-        if (program.company().uid == twin->uid) program.company().audit = twin->audit;
-        return *check;
+    auto proof = in_background(program, [](OpenCompany& twin) {
+        AuditCheck check = twin.audit.check_new(twin);
+        return std::pair(check, twin.audit);
+    });
+    auto remember = [&program, proof, uid = program.company().uid] {
+        auto [check, watch] = proof.finish();
+        if (program.company().uid == uid) program.company().audit = watch;
+        return check;
     };
-    return {[=] { *check = twin->audit.check_new(*twin); }, remember};
+    return {proof.work, remember};
 }
 
 }  // namespace orvane

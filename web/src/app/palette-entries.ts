@@ -1,7 +1,6 @@
 import { normalizeText } from "../base";
 import type { Right, SearchHit } from "../base/api";
-import type { Area } from "../core/area";
-import { menuItems } from "../core/area";
+import { type Area, menuItems } from "../core/area";
 import { type Path, recordPath } from "../core/paths";
 
 export interface Entry {

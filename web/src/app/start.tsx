@@ -1,7 +1,7 @@
 import { Activity, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
-import { backend, call, errorText, onSessionDoubted } from "../core/backend";
+import { backend, call, errorText, onSessionDoubted, SCREEN_FIRST_MS } from "../core/backend";
 import { navigate } from "../core/router";
 import { SessionProvider } from "../core/session";
 import { Spinner } from "../ui";
@@ -38,8 +38,6 @@ async function openBusiness(wanted?: string) {
   }
   return start;
 }
-
-const SCREEN_FIRST_MS = 500;
 
 /**
  * Reads the session again when a refusal puts it in doubt, and once the audit log is proven,

@@ -79,3 +79,6 @@ export function onSessionDoubted(listener: () => void) {
   sessionDoubted = listener;
   return () => void (sessionDoubted = undefined);
 }
+
+/** The program answers one call at a time, so a new screen gets this long for its own before anything else asks. */
+export const SCREEN_FIRST_MS = 500;

@@ -9,8 +9,7 @@ import {
   useState,
 } from "react";
 import { type Term, type View, viewLabel } from "../base";
-import type { Stored } from "./backend";
-import { backend } from "./backend";
+import { backend, type Stored } from "./backend";
 
 /** The preferences of this computer, for all its businesses and windows. */
 export interface UiPrefs {

@@ -82,8 +82,8 @@ function openDocuments({ amount_minor, description }: Line) {
     const named = normalizeText(party)
       .split(/\W+/)
       .some(word => word.length >= 4 && normalizeText(description).includes(word));
-    const detail =
-      `Por ${incoming ? "cobrar" : "pagar"} ${groupDigits(pending_minor)} · ` + `vence el ${formatDate(due_date)}`;
+    const verb = incoming ? "cobrar" : "pagar";
+    const detail = `Por ${verb} ${groupDigits(pending_minor)} · vence el ${formatDate(due_date)}`;
     const action = incoming ? "cobrar" : origin === "compra" ? "pagar_compra" : "pagar_gasto";
     return suggestion(
       action,

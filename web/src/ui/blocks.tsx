@@ -1,7 +1,6 @@
 import { AlertTriangle, ArrowLeft, CheckCircle2, Info, type LucideIcon, XCircle } from "lucide-react";
 import { type ComponentProps, type CSSProperties, type ReactNode, useState } from "react";
-import type { Some } from "../base";
-import { formatDatesIn, formatMoment, groupDigits, joined, present } from "../base";
+import { formatDatesIn, formatMoment, groupDigits, joined, present, type Some } from "../base";
 import { Button, classes } from "./controls";
 
 export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";

@@ -1,7 +1,6 @@
 import type { LucideIcon } from "lucide-react";
 import { type ComponentProps, type ReactNode, useId } from "react";
-import type { Some } from "../base";
-import { joined } from "../base";
+import { joined, type Some } from "../base";
 import { accentOf } from "./theme";
 
 export const classes = (...names: Some<string>) => joined(" ", ...names);

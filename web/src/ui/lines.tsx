@@ -12,8 +12,7 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
-import type { Some } from "../base";
-import { joined, present } from "../base";
+import { joined, present, type Some } from "../base";
 import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
 import { DateField, MoneyField, PercentField, QtyField } from "./typed";

@@ -1,9 +1,9 @@
 import { Search } from "lucide-react";
-import type { RefObject } from "react";
 import {
   type KeyboardEvent,
   type ReactNode,
   type Ref,
+  type RefObject,
   useEffect,
   useEffectEvent,
   useId,

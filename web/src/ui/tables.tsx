@@ -8,8 +8,7 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
-import type { Some } from "../base";
-import { present } from "../base";
+import { present, type Some } from "../base";
 import { classes } from "./controls";
 
 export interface Column<Row> {

@@ -1,6 +1,5 @@
 import { Landmark, Upload, Wand2 } from "lucide-react";
-import type { ReactNode } from "react";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { counted, formatDate, formatInt, formatMoney, joined, todayIso } from "../../base";
 import type { BankReconciliation, LineStatus, MoneyAccount, StatementSummary } from "../../base/api";
 import { backend, call } from "../../core/backend";

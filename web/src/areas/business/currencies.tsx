@@ -1,14 +1,13 @@
 import { useState } from "react";
 import { formatDate, formatRate, todayIso } from "../../base";
 import type { CurrencyRow } from "../../base/api";
-import type { Answer } from "../../core/backend";
-import { call } from "../../core/backend";
+import { type Answer, call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import type { Columns } from "../../ui";
 import {
   Badge,
   Button,
   Card,
+  type Columns,
   DateField,
   DetailList,
   LimitNote,

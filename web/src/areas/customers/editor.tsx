@@ -1,4 +1,4 @@
-import { type ReactNode } from "react";
+import type { ReactNode } from "react";
 import { choices, formatRut } from "../../base";
 import type { CustomerSummary, NewCustomerInput } from "../../base/api";
 import { call } from "../../core/backend";

@@ -5,8 +5,7 @@ import { call } from "../../core/backend";
 import { Card, DetailList, History, Loaded, Notice, ReasonDialog, RecordPage, Totals, useLoad } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { PaymentsMade } from "../money/amounts";
-import type { Payment } from "../money/payment-dialog";
-import { PaymentDialog } from "../money/payment-dialog";
+import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { WriteButton } from "../money/write-button";
 import { balanceOf, ExpenseBadge, quantityText } from "./parts";
 

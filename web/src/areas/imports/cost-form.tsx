@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { addDays, choices, currencyDecimals, formatMoney, todayIso } from "../../base";
 import type { ImportCost, ImportCostKind, ImportDetail } from "../../base/api";
 import { call } from "../../core/backend";
@@ -18,8 +17,8 @@ import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import type { Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { costAmountClp } from "./landed-cost";
-import { type DialogProps, rateText, useDone } from "./shared";
-import { BASES, basisChoices, COST_KINDS, costName, sameFigure } from "./terms";
+import { type DialogProps, rateText, useDone, useFieldsInCurrency } from "./shared";
+import { BASES, basisChoices, COST_KINDS, costName } from "./terms";
 
 const KINDS = Object.values(COST_KINDS).map(({ kind, label }) => ({ value: kind, label }));
 const MAY_BE_CREDIT: ImportCostKind[] = ["iva_importacion", "agente_aduana", "otros"];
@@ -50,26 +49,13 @@ interface PartProps {
   set(change: Partial<Form>): void;
 }
 
-/**
- * A rate belongs to the currency that it was typed for.
- * The amount is kept as it was typed, so that passing over CLP in the list of currencies loses no cents.
- */
-function useCost(first: () => Form) {
-  const [typed, setTyped] = useState(first);
-  const [typedIn, setTypedIn] = useState(typed.currency_code);
-  const { amount_minor, currency_code } = typed;
-  function set(change: Partial<Form>) {
-    const currency = change.currency_code ?? currency_code;
-    if ("amount_minor" in change) setTypedIn(currency);
-    setTyped(form => ({ ...form, ...change, ...(currency !== currency_code && { rate_e6: null }) }));
-  }
-  return [{ ...typed, amount_minor: amount_minor && sameFigure(amount_minor, typedIn, currency_code) }, set] as const;
-}
-
 export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCost }) {
   const { folder, onClose } = props;
   const done = useDone(props);
-  const [form, set] = useCost(() => formOf(folder, stored));
+  const [form, change] = useFieldsInCurrency(() => formOf(folder, stored), "amount_minor");
+  // A rate belongs to the currency that it was typed for.
+  const set = (part: Partial<Form>) =>
+    change((part.currency_code ?? form.currency_code) === form.currency_code ? part : { ...part, rate_e6: null });
   const { kind } = form;
   const toMoney = useSession().can("dinero.registrar") && !form.is_estimate;
 

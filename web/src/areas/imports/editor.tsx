@@ -25,7 +25,6 @@ import {
   TextArea,
   TextField,
   Totals,
-  useFields,
   useLoad,
   useToast,
 } from "../../ui";
@@ -35,7 +34,7 @@ import { SupplierPicker } from "../suppliers/supplier-picker";
 import { GoodsEditor } from "./goods-editor";
 import { sheetOfImport } from "./landed-cost";
 import type { Rules } from "./scenarios";
-import { lastRate, readCurrencies, readRules, Warnings } from "./shared";
+import { lastRate, readCurrencies, readRules, useFieldsInCurrency, Warnings } from "./shared";
 import { basisChoices, sameFigure, TRANSPORTS } from "./terms";
 
 interface Opened {
@@ -125,23 +124,11 @@ function useLines(stored: ImportDetail | null, currency: string) {
   return [lines, (lines: Line[]) => setTyped({ currency, lines })] as const;
 }
 
-/** So is the freight. */
-function useImportForm(opened: Opened) {
-  const [typed, change] = useFields(() => formOf(opened));
-  const [typedIn, setTypedIn] = useState(typed.currency_code);
-  const { currency_code, transport_freight_minor: freight } = typed;
-  const set = (part: Partial<Form>) => {
-    if ("transport_freight_minor" in part) setTypedIn(currency_code);
-    change(part);
-  };
-  return [{ ...typed, transport_freight_minor: freight && sameFigure(freight, typedIn, currency_code) }, set] as const;
-}
-
 function ImportEditor(opened: Opened) {
   const { stored, currencies, rules } = opened;
   const toast = useToast();
   const [supplier, setSupplier] = useState(opened.supplier);
-  const [form, set] = useImportForm(opened);
+  const [form, set] = useFieldsInCurrency(() => formOf(opened), "transport_freight_minor");
   const currency = form.currency_code;
   const [lines, setLines] = useLines(stored, currency);
   const currency_decimals = currencies.find(({ code }) => code === currency)?.decimals ?? currencyDecimals(currency);

@@ -1,10 +1,11 @@
 import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-react";
+import { useState } from "react";
 import { formatMoney, formatQty, mulDiv } from "../../base";
 import type { CurrencyRow, ImportDetail, ImportStage, TransportMode } from "../../base/api";
 import { backend, call } from "../../core/backend";
-import { Badge, type Tone, useToast } from "../../ui";
+import { Badge, type Tone, useFields, useToast } from "../../ui";
 import type { Rules } from "./scenarios";
-import { STAGES } from "./terms";
+import { STAGES, sameFigure } from "./terms";
 import "./imports.css";
 
 export const TRANSPORT_ICONS: Record<TransportMode, LucideIcon> = {
@@ -37,6 +38,22 @@ export const Warnings = ({ notes }: { notes: readonly string[] }) =>
       {note}
     </p>
   ));
+
+/** A form whose amount is kept as it was typed, so that passing over CLP in the list of currencies loses no cents. */
+export function useFieldsInCurrency<
+  Key extends string,
+  Form extends Record<Key, number | null> & { currency_code: string },
+>(first: () => Form, key: Key) {
+  const [typed, change] = useFields(first);
+  const [typedIn, setTypedIn] = useState(typed.currency_code);
+  const amount: number | null = typed[key];
+  const form: Form = { ...typed, [key]: amount && sameFigure(amount, typedIn, typed.currency_code) };
+  const set = (part: Partial<Form>) => {
+    if (key in part) setTypedIn(part.currency_code ?? typed.currency_code);
+    change(part);
+  };
+  return [form, set] as const;
+}
 
 /** A step of a calculation, for `Totals`. */
 export const row = (label: string, amount: number) => ({ label, value: formatMoney(amount) });

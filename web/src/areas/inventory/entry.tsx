@@ -1,17 +1,16 @@
 import { useEffect, useEffectEvent } from "react";
-import type { Some } from "../../base";
-import { counted, formatMoney, formatQty, joined, mulDiv, sumOf, todayIso } from "../../base";
+import { counted, formatMoney, formatQty, joined, mulDiv, type Some, sumOf, todayIso } from "../../base";
 import type { SupplierSummary, WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import type { LineColumn } from "../../ui";
 import {
   Button,
   Card,
   Checkbox,
   DateField,
   EditorPage,
+  type LineColumn,
   Notice,
   SelectField,
   TextField,

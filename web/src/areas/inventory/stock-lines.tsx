@@ -1,11 +1,16 @@
-import type { ReactNode } from "react";
-import { useRef, useState } from "react";
-import type { Some } from "../../base";
-import { formatQty, newKey } from "../../base";
+import { type ReactNode, useRef, useState } from "react";
+import { formatQty, newKey, type Some } from "../../base";
 import type { ProductSummary, WarehouseBalance, WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
-import type { LineColumn } from "../../ui";
-import { completeLine, LineEditor, type LineEditorHandle, TwoLines, useLoad, useToast } from "../../ui";
+import {
+  completeLine,
+  type LineColumn,
+  LineEditor,
+  type LineEditorHandle,
+  TwoLines,
+  useLoad,
+  useToast,
+} from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
 
 export interface StockLine {

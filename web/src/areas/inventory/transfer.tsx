@@ -2,10 +2,8 @@ import { useState } from "react";
 import { counted, todayIso } from "../../base";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
-import type { LineColumn } from "../../ui";
-import { Card, DateField, EditorPage, Notice, SelectField, TextField, useToast } from "../../ui";
-import type { StockLine } from "./stock-lines";
-import { StockLines, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
+import { Card, DateField, EditorPage, type LineColumn, Notice, SelectField, TextField, useToast } from "../../ui";
+import { type StockLine, StockLines, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
 
 const COLUMNS: LineColumn<StockLine>[] = [
   {

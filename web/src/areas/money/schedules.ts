@@ -15,7 +15,7 @@ export const yearlyAmount = (item: Pick<RecurringItem, "amount_minor" | "frequen
 /** Of the active ones, rounded once. */
 export function monthlyTotal(items: readonly RecurringItem[], direction: RecurringDirection) {
   const counting = items.filter(item => item.active && item.direction === direction);
-  return Math.round(sumOf(counting, item => yearlyAmount(item)) / 12);
+  return Math.round(sumOf(counting, yearlyAmount) / 12);
 }
 
 export function scheduleText({ frequency, day_of_period, starts_on, ends_on }: RecurringItem) {

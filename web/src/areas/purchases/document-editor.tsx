@@ -21,8 +21,7 @@ import {
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
-import type { PaidWith } from "../money/payment-fields";
-import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
+import { type PaidWith, PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
 import { asInput, editable, LinesCard, SummaryCard } from "./lines";

@@ -21,8 +21,7 @@ import {
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
 import { PaymentsMade } from "../money/amounts";
-import type { Payment } from "../money/payment-dialog";
-import { PaymentDialog } from "../money/payment-dialog";
+import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
 import { totalItems } from "./lines";
 

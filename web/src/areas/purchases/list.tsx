@@ -150,7 +150,7 @@ const MOST_DOCUMENTS = 2000;
 
 function Documents({ toPay }: { toPay: boolean }) {
   const search = useSearch(query => call("list_purchases", { filter: { query, view: toPay ? "por_pagar" : "todas" } }));
-  const owed = sumOf(search.rows ?? [], document => balanceOf(document));
+  const owed = sumOf(search.rows ?? [], balanceOf);
   return (
     <SearchList
       search={search}

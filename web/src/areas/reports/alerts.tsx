@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { formatInt } from "../../base";
 import type { Alert, AlertSeverity } from "../../base/api";
 import { useMayOpen } from "../../core/area";
-import { call } from "../../core/backend";
+import { call, SCREEN_FIRST_MS } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link, useRoute } from "../../core/router";
 import { DropMenu, TONE_ICONS } from "../../ui";
@@ -58,9 +58,6 @@ export function AlertList({ alerts }: { alerts: Alert[] }) {
     </ul>
   );
 }
-
-/** The program answers one call at a time, so a new screen gets this long for its own before the bell asks. */
-const SCREEN_FIRST_MS = 500;
 
 export function AlertsBell() {
   const route = useRoute();

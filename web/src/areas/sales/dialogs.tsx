@@ -15,8 +15,7 @@ import {
 } from "../../ui";
 import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { PaymentDialog } from "../money/payment-dialog";
-import type { PaidWith } from "../money/payment-fields";
-import { PaymentFields } from "../money/payment-fields";
+import { type PaidWith, PaymentFields } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
 import { useCreditWarning } from "./credit";
 import { paymentMethodLabel, paymentTermsText } from "./texts";

@@ -2,8 +2,7 @@ import { addDays, formatRut, newKey, todayIso } from "../../base";
 import type { BusinessProfile, CustomerSummary, QuoteDetail, Receiver, SaleDetail, SaleTerms } from "../../base/api";
 import { call } from "../../core/backend";
 import type { DocumentLine } from "../catalog/document-lines";
-import type { DiscountedLine } from "../promotions/promotions";
-import { type Promotion, recognisePromotions } from "../promotions/promotions";
+import { type DiscountedLine, type Promotion, recognisePromotions } from "../promotions/promotions";
 
 // A quote or a sale while it is being written.
 

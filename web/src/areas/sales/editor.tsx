@@ -1,5 +1,4 @@
-import type { ComponentProps } from "react";
-import { useMemo, useRef, useState } from "react";
+import { type ComponentProps, useMemo, useRef, useState } from "react";
 import { documentTotals, formatMoney, lineAmounts } from "../../base";
 import type { CustomerSummary, ProductSummary, Receiver } from "../../base/api";
 import { call } from "../../core/backend";

@@ -4,8 +4,7 @@ import type { DispatchRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
-import type { Columns } from "../../ui";
-import { DataTable, EmptyState, Loaded, StatTile, TwoLines, useLoad } from "../../ui";
+import { type Columns, DataTable, EmptyState, Loaded, StatTile, TwoLines, useLoad } from "../../ui";
 import { DispatchStatusBadge } from "./badges";
 import { DispatchButton, DispatchDialog } from "./dispatch";
 

@@ -1,5 +1,5 @@
 import { Copy } from "lucide-react";
-import { type ReactNode } from "react";
+import type { ReactNode } from "react";
 import type { F29View, Note } from "../../base/api";
 import { backend } from "../../core/backend";
 import { Button, classes, Notice, useFields, useToast, useUnsaved } from "../../ui";
