@@ -118,7 +118,7 @@ export function RecoveryKeyPage({ created, onContinue }: { created: CompanyCreat
       </Notice>
       <Checkbox
         label="Ya guardé mi clave de recuperación en un lugar seguro."
-        checked={saved}
+        value={saved}
         onChange={setSaved}
         className="no-print"
       />

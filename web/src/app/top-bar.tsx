@@ -5,7 +5,7 @@ import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { Link, navigate } from "../core/router";
 import { useSession } from "../core/session";
-import { Button, DropMenu, IconButton, Kbd, Segmented, useAction, whenLeaving } from "../ui";
+import { Button, DropMenu, field, IconButton, Kbd, Segmented, useAction, whenLeaving } from "../ui";
 
 export const VIEWS = choices({ simple: "Simple", contador: "Contador" });
 
@@ -24,7 +24,7 @@ export function TopBar({ onSearch }: { onSearch(): void }) {
           Nueva venta
         </Button>
       )}
-      <Segmented bare label="Vista" options={VIEWS} value={prefs.view} onChange={view => setPrefs({ view })} />
+      <Segmented bare label="Vista" options={VIEWS} {...field(prefs, setPrefs, "view")} />
       <ThemeToggle />
       {useAreas().map(({ TopBarItem }, place) => TopBarItem && <TopBarItem key={place} />)}
       <UserMenu />

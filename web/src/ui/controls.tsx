@@ -47,16 +47,17 @@ export function IconButton({ icon: Icon, label, iconSize = 18, className, ...res
 
 export const Kbd = ({ children }: { children: ReactNode }) => <kbd className="kbd">{children}</kbd>;
 
-interface CheckboxProps extends Omit<ComponentProps<"input">, "onChange" | "type"> {
+interface CheckboxProps extends Omit<ComponentProps<"input">, "onChange" | "value" | "checked" | "type"> {
   label: ReactNode;
   hint?: ReactNode;
-  onChange(checked: boolean): void;
+  value: boolean;
+  onChange: (checked: boolean) => void;
 }
 
-export function Checkbox({ label, hint, onChange, className, ...rest }: CheckboxProps) {
+export function Checkbox({ label, hint, value, onChange, className, ...rest }: CheckboxProps) {
   return (
     <label className={classes("checkbox", className)}>
-      <input type="checkbox" onChange={event => onChange(event.target.checked)} {...rest} />
+      <input type="checkbox" checked={value} onChange={event => onChange(event.target.checked)} {...rest} />
       <span>
         {label}
         {hint && <small className="muted">{hint}</small>}
@@ -77,7 +78,7 @@ interface SegmentedProps<Value extends string> {
   bare?: boolean;
   options: readonly Choice<Value>[];
   value: Value;
-  onChange(value: NoInfer<Value>): void;
+  onChange: (value: NoInfer<Value>) => void;
   /** Choosing the chosen one again takes the choice back. */
   onClear?(): void;
   disabled?: boolean;

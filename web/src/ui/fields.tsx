@@ -41,8 +41,8 @@ export function FieldFrame({
 }
 
 interface TextFieldProps extends Omit<ComponentProps<"input">, "onChange" | "value">, FrameProps {
-  value: string;
-  onChange(text: string): void;
+  value: string | null | undefined;
+  onChange: (text: string) => void;
   /** Inside the field at its left, and at its right: an icon, "días", "%". */
   leading?: ReactNode;
   suffix?: ReactNode;
@@ -58,6 +58,7 @@ export function TextField({
   leading,
   suffix,
   suggestions,
+  value,
   onChange,
   className,
   id,
@@ -73,6 +74,7 @@ export function TextField({
           autoComplete="off"
           id={id ?? ownId}
           list={suggestions && `${ownId}list`}
+          value={value ?? ""}
           aria-invalid={error ? true : undefined}
           onChange={event => onChange(event.target.value)}
           {...rest}
@@ -93,8 +95,8 @@ export function TextField({
 interface SelectFieldProps<Value extends string>
   extends Omit<ComponentProps<"select">, "onChange" | "value">,
     FrameProps {
-  value: Value;
-  onChange(value: NoInfer<Value>): void;
+  value: Value | null | undefined;
+  onChange: (value: NoInfer<Value>) => void;
   /** A text alone stands for itself. Those of one group stand under its name. */
   options: readonly (Value | { value: Value; label: string; group?: string })[];
 }
@@ -114,6 +116,7 @@ export function SelectField<Value extends string>({
   hint,
   error,
   options,
+  value,
   onChange,
   className,
   id,
@@ -125,6 +128,7 @@ export function SelectField<Value extends string>({
       <select
         id={id ?? ownId}
         aria-invalid={error ? true : undefined}
+        value={value ?? ""}
         onChange={event => onChange(event.target.value as Value)}
         {...rest}
       >
@@ -144,17 +148,18 @@ export function SelectField<Value extends string>({
 }
 
 interface TextAreaProps extends Omit<ComponentProps<"textarea">, "onChange" | "value">, FrameProps {
-  value: string;
-  onChange(text: string): void;
+  value: string | null | undefined;
+  onChange: (text: string) => void;
 }
 
-export function TextArea({ label, optional, hint, error, onChange, className, id, ...rest }: TextAreaProps) {
+export function TextArea({ label, optional, hint, error, value, onChange, className, id, ...rest }: TextAreaProps) {
   const ownId = useId();
   return (
     <FieldFrame {...{ label, optional, hint, error, className }} htmlFor={id ?? ownId}>
       <textarea
         id={id ?? ownId}
         rows={3}
+        value={value ?? ""}
         aria-invalid={error ? true : undefined}
         onChange={event => onChange(event.target.value)}
         {...rest}

@@ -28,8 +28,8 @@ import { TextField } from "./fields";
 import { markWritten } from "./written";
 
 interface TypedFieldProps<Value> extends Omit<ComponentProps<typeof TextField>, "value" | "onChange"> {
-  value: Value | null;
-  onChange(value: Value | null): void;
+  value: Value | null | undefined;
+  onChange: (value: Value | null) => void;
 }
 
 interface Notation<Value> {
@@ -45,7 +45,7 @@ interface Notation<Value> {
  * A text that cannot be read stays in the field and makes its form invalid, so that it is never saved as "nothing".
  */
 function TypedField<Value>({
-  value,
+  value = null,
   onChange,
   notation,
   error,
@@ -130,7 +130,14 @@ function TypedField<Value>({
 
 export type NumberFieldProps = TypedFieldProps<number>;
 
-/** A field's value and its way back, for a figure that is 0 while nobody has entered it. */
+/** A field's value and its way back: `{...field(form, set, "notes")}`. */
+export const field = <Values, Key extends keyof Values>(
+  record: Values,
+  set: (change: NoInfer<Pick<Values, Key>>) => void,
+  key: Key,
+) => ({ value: record[key], onChange: (value: Values[Key]) => set({ [key]: value } as Pick<Values, Key>) });
+
+/** The same for a figure that is 0 while nobody has entered it. */
 export const figure = <Key extends string>(
   record: Record<NoInfer<Key>, number>,
   set: (change: NoInfer<Record<Key, number>>) => void,
@@ -226,7 +233,7 @@ interface DateFieldProps extends Omit<TypedFieldProps<string>, "min" | "max"> {
 export function DateField({
   min,
   max,
-  value,
+  value = null,
   onChange,
   disabled,
   className,

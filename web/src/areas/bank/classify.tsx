@@ -100,7 +100,7 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
       <Checkbox
         label="El monto incluye IVA"
         hint="Si tienes la factura del gasto, el IVA se separa como crédito."
-        checked={tax_included}
+        value={tax_included}
         onChange={setTaxIncluded}
       />
       <Button disabled={!category || busy} onClick={register}>

@@ -11,6 +11,7 @@ import {
   Button,
   Card,
   Checkbox,
+  field,
   Loaded,
   Notice,
   PercentField,
@@ -83,8 +84,7 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
                 ...PROFILE_TEXTS,
                 negocio: "Vendo con regularidad. Agrega compras, stock, cuentas por cobrar y pagar, bancos y reportes.",
               }}
-              value={form.profile}
-              onChange={profile => change({ profile })}
+              {...field(form, change, "profile")}
             />
           </div>
         </Card>
@@ -118,21 +118,9 @@ const DataCard = ({ form, change }: PartProps) => (
     subtitle="Aparecen en tus cotizaciones y documentos internos. Solo el nombre es obligatorio."
   >
     <div className="columns business-data">
-      <TextField
-        className="wide"
-        label="Nombre del negocio"
-        value={form.name}
-        onChange={name => change({ name })}
-        required
-      />
+      <TextField className="wide" label="Nombre del negocio" {...field(form, change, "name")} required />
       {TEXTS.map(key => (
-        <TextField
-          key={key}
-          label={LABELS[key]}
-          optional
-          value={form[key]}
-          onChange={text => change({ [key]: text })}
-        />
+        <TextField key={key} label={LABELS[key]} optional {...field(form, change, key)} />
       ))}
     </div>
   </Card>
@@ -146,8 +134,7 @@ const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile
     <div className="stack">
       <Checkbox
         label="Recordarme documentar mis ventas"
-        checked={form.documentation_reminder}
-        onChange={documentation_reminder => change({ documentation_reminder })}
+        {...field(form, change, "documentation_reminder")}
         hint={
           "Cada venta efectuada queda “pendiente de documentación” " +
           "hasta que anotes la factura o boleta que emitiste en el sistema oficial."
@@ -155,8 +142,7 @@ const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile
       />
       <Checkbox
         label="Calcular IVA en mis documentos (informativo)"
-        checked={form.tax_enabled}
-        onChange={tax_enabled => change({ tax_enabled })}
+        {...field(form, change, "tax_enabled")}
         hint={
           stored.tax_rate_ppm === null
             ? "Anota abajo la tasa que aplicas. Sin una tasa, los documentos no calculan IVA."
@@ -168,8 +154,7 @@ const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile
           label="Tasa de IVA que aplicas"
           optional
           className="business-rate"
-          value={form.tax_rate_user_ppm}
-          onChange={tax_rate_user_ppm => change({ tax_rate_user_ppm })}
+          {...field(form, change, "tax_rate_user_ppm")}
           hint={
             stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
               ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."

@@ -21,7 +21,7 @@ const columnsFor = (
     header: "",
     width: "3rem",
     render: product => (
-      <Checkbox label="" aria-label={product.name} checked={chosen.has(product.uid)} onChange={() => toggle(product)} />
+      <Checkbox label="" aria-label={product.name} value={chosen.has(product.uid)} onChange={() => toggle(product)} />
     ),
   },
   { key: "sku", header: "Código", width: "7rem", render: product => <span className="mono muted">{product.sku}</span> },
@@ -73,7 +73,7 @@ export function AddProductsToCategory({ category, products, onChanged, onClose }
         searchLabel="Buscar productos"
         placeholder="Nombre o código"
         autoFocus
-        filters={<Checkbox label="Solo productos sin categoría" checked={onlyWithout} onChange={setOnlyWithout} />}
+        filters={<Checkbox label="Solo productos sin categoría" value={onlyWithout} onChange={setOnlyWithout} />}
         label="Productos para agregar"
         columns={columnsFor(chosen, toggle)}
         rowKey={product => product.uid}

@@ -5,6 +5,7 @@ import { call } from "../../core/backend";
 import {
   Button,
   Checkbox,
+  field,
   figure,
   MoneyField,
   Notice,
@@ -124,8 +125,7 @@ function CostSheetForm({ sheet, unit, rate, onChange }: CostSheetFormProps) {
         <Checkbox
           label="Los montos en pesos incluyen IVA"
           hint="Se llevan a neto (la mano de obra no lleva IVA)."
-          checked={sheet.pesos_include_tax}
-          onChange={pesos_include_tax => change({ pesos_include_tax })}
+          {...field(sheet, change, "pesos_include_tax")}
         />
       )}
       {isUsed(sheet) && <CostSummary sheet={sheet} unit={unit} rate={rate} />}

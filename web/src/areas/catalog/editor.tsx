@@ -5,6 +5,7 @@ import { useSession } from "../../core/session";
 import {
   Checkbox,
   FormPanel,
+  field,
   Notice,
   QtyField,
   Segmented,
@@ -129,8 +130,7 @@ export function ProductEditor(props: ProductEditorProps) {
         <Checkbox
           label="Afecto a IVA"
           hint="Desmárcalo si el producto o servicio está exento."
-          checked={form.taxable}
-          onChange={taxable => change({ taxable })}
+          {...field(form, change, "taxable")}
         />
       )}
       {costs && (
@@ -168,15 +168,14 @@ const Identity = ({ form, change, stored }: PartProps) => (
       />
     )}
     <div className="columns">
-      <TextField className="wide" label="Nombre" autoFocus value={form.name} onChange={name => change({ name })} />
+      <TextField className="wide" label="Nombre" autoFocus {...field(form, change, "name")} />
       <TextField
         label="Código"
         optional={!stored}
         placeholder={stored ? undefined : "Se genera si lo dejas vacío"}
-        value={form.sku}
-        onChange={sku => change({ sku })}
+        {...field(form, change, "sku")}
       />
-      <SelectField label="Unidad" options={UNITS} value={form.unit} onChange={unit => change({ unit })} />
+      <SelectField label="Unidad" options={UNITS} {...field(form, change, "unit")} />
     </div>
   </>
 );
@@ -187,8 +186,7 @@ const Stock = ({ form, change, stored }: PartProps) => (
       label={stored ? "Stock mínimo" : "Stock inicial"}
       optional
       suffix={form.unit}
-      value={form.stock}
-      onChange={stock => change({ stock })}
+      {...field(form, change, "stock")}
       hint={
         stored
           ? "Bajo este nivel el producto aparece en “Poco stock”."
@@ -198,9 +196,8 @@ const Stock = ({ form, change, stored }: PartProps) => (
     <SelectField
       label="Si no hay stock"
       options={STOCK_POLICIES}
-      value={form.policy}
+      {...field(form, change, "policy")}
       hint={policyOf(form.policy).hint}
-      onChange={policy => change({ policy })}
     />
   </div>
 );

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { choices, formatRut } from "../../base";
 import type { CustomerSummary, NewCustomerInput } from "../../base/api";
 import { call } from "../../core/backend";
-import { Checkbox, FormPanel, MoneyField, Segmented, TextArea, TextField, useFields, useToast } from "../../ui";
+import { Checkbox, FormPanel, field, MoneyField, Segmented, TextArea, TextField, useFields, useToast } from "../../ui";
 import { RegionField } from "./region-field";
 
 const KINDS = choices({ persona: "Persona", empresa: "Empresa" });
@@ -52,16 +52,6 @@ interface PartProps {
   change(part: Partial<CustomerForm>): void;
 }
 
-function textFields({ form, change }: PartProps) {
-  const field = (key: keyof CustomerForm & string, label: string) => ({
-    label,
-    value: form[key] as string,
-    onChange: (text: string) => change({ [key]: text }),
-  });
-  const optional = (key: keyof CustomerForm & string, label: string) => ({ ...field(key, label), optional: true });
-  return { field, optional };
-}
-
 interface CustomerEditorProps {
   /** Left out for a new one, which may begin with a name typed elsewhere. */
   customer?: CustomerSummary;
@@ -73,7 +63,6 @@ interface CustomerEditorProps {
 export function CustomerEditor({ customer, name = "", onSaved, onClose }: CustomerEditorProps) {
   const [form, change] = useFields(() => formOf(customer, name));
   const toast = useToast();
-  const { field, optional } = textFields({ form, change });
   const company = form.kind === "empresa";
 
   async function save() {
@@ -100,100 +89,117 @@ export function CustomerEditor({ customer, name = "", onSaved, onClose }: Custom
       onClose={onClose}
     >
       <Section title="Identificación">
-        <Segmented
-          label="Tipo de cliente"
-          className="wide"
-          options={KINDS}
-          value={form.kind}
-          onChange={kind => change({ kind })}
-        />
-        <TextField className="wide" autoFocus required {...field("name", company ? "Razón social" : "Nombre")} />
-        <TextField placeholder="12.345.678-5" hint="Se valida el dígito verificador." {...optional("rut", "RUT")} />
-        {company && <TextField {...optional("trade_name", "Nombre de fantasía")} />}
+        <Segmented label="Tipo de cliente" className="wide" options={KINDS} {...field(form, change, "kind")} />
         <TextField
+          label={company ? "Razón social" : "Nombre"}
+          className="wide"
+          autoFocus
+          required
+          {...field(form, change, "name")}
+        />
+        <TextField
+          label="RUT"
+          optional
+          placeholder="12.345.678-5"
+          hint="Se valida el dígito verificador."
+          {...field(form, change, "rut")}
+        />
+        {company && <TextField label="Nombre de fantasía" optional {...field(form, change, "trade_name")} />}
+        <TextField
+          label="Giro"
+          optional
           className={company ? "wide" : undefined}
           placeholder="Ej. Venta al por menor de equipos"
           hint="Aparece en la factura interna."
-          {...optional("business_activity", "Giro")}
+          {...field(form, change, "business_activity")}
         />
       </Section>
       <Section title="Contacto">
-        <TextField placeholder="+56 9 1234 5678" {...optional("phone", "Teléfono")} />
-        <TextField {...optional("email", "Correo")} />
-        <TextField {...optional("contact_name", "Persona de contacto")} />
+        <TextField label="Teléfono" optional placeholder="+56 9 1234 5678" {...field(form, change, "phone")} />
+        <TextField label="Correo" optional {...field(form, change, "email")} />
+        <TextField label="Persona de contacto" optional {...field(form, change, "contact_name")} />
         <TextField
+          label="Correo para facturas"
+          optional
           hint="Donde recibe sus documentos tributarios."
-          {...optional("invoice_email", "Correo para facturas")}
+          {...field(form, change, "invoice_email")}
         />
       </Section>
       <Section title="Dirección">
-        <TextField className="wide" placeholder="Calle, número, oficina" {...optional("address", "Dirección")} />
-        <TextField {...optional("commune", "Comuna")} />
-        <TextField {...optional("city", "Ciudad")} />
-        <RegionField optional value={form.region} onChange={region => change({ region })} />
+        <TextField
+          label="Dirección"
+          optional
+          className="wide"
+          placeholder="Calle, número, oficina"
+          {...field(form, change, "address")}
+        />
+        <TextField label="Comuna" optional {...field(form, change, "commune")} />
+        <TextField label="Ciudad" optional {...field(form, change, "city")} />
+        <RegionField optional {...field(form, change, "region")} />
       </Section>
       <Conditions form={form} change={change} />
     </FormPanel>
   );
 }
 
-function Conditions({ form, change }: PartProps) {
-  const { optional } = textFields({ form, change });
-  return (
-    <Section title="Condiciones comerciales">
-      <Checkbox
-        className="wide"
-        label="Habilitar crédito para este cliente"
-        checked={form.credit_enabled}
-        hint={
-          "Todo es opcional: puedes darle crédito a un familiar o amigo sin documentos. " +
-          "Los respaldos se suben en la ficha del cliente."
-        }
-        onChange={credit_enabled =>
-          change({ credit_enabled, days: credit_enabled && !form.days.trim() ? "30" : form.days })
-        }
-      />
-      {form.credit_enabled && (
-        <>
-          <TextField
-            className="number-field"
-            inputMode="numeric"
-            suffix="días"
-            placeholder="30"
-            hint="Se propone al venderle a crédito."
-            {...optional("days", "Días de crédito")}
-          />
-          <MoneyField
-            label="Monto de crédito (cupo)"
-            optional
-            hint="Te avisamos si una venta lo supera."
-            value={form.credit_limit}
-            onChange={credit_limit => change({ credit_limit })}
-          />
-          <TextArea
-            className="wide"
-            maxLength={2000}
-            {...optional("credit_conditions", "Condiciones")}
-            placeholder="Ej. paga con transferencia los días 5; firma pagaré; cheque en garantía; tope por compra…"
-          />
-        </>
-      )}
-      <Checkbox
-        className="wide"
-        label="Cliente preferencial"
-        hint="Recibe las promociones para clientes preferenciales (Descuentos y promociones)."
-        checked={form.preferred}
-        onChange={preferred => change({ preferred })}
-      />
-      <TextArea
-        className="wide"
-        maxLength={2000}
-        placeholder="Horario de recepción, condiciones especiales…"
-        {...optional("notes", "Notas")}
-      />
-    </Section>
-  );
-}
+const Conditions = ({ form, change }: PartProps) => (
+  <Section title="Condiciones comerciales">
+    <Checkbox
+      className="wide"
+      label="Habilitar crédito para este cliente"
+      value={form.credit_enabled}
+      hint={
+        "Todo es opcional: puedes darle crédito a un familiar o amigo sin documentos. " +
+        "Los respaldos se suben en la ficha del cliente."
+      }
+      onChange={credit_enabled =>
+        change({ credit_enabled, days: credit_enabled && !form.days.trim() ? "30" : form.days })
+      }
+    />
+    {form.credit_enabled && (
+      <>
+        <TextField
+          label="Días de crédito"
+          optional
+          className="number-field"
+          inputMode="numeric"
+          suffix="días"
+          placeholder="30"
+          hint="Se propone al venderle a crédito."
+          {...field(form, change, "days")}
+        />
+        <MoneyField
+          label="Monto de crédito (cupo)"
+          optional
+          hint="Te avisamos si una venta lo supera."
+          {...field(form, change, "credit_limit")}
+        />
+        <TextArea
+          label="Condiciones"
+          optional
+          className="wide"
+          maxLength={2000}
+          {...field(form, change, "credit_conditions")}
+          placeholder="Ej. paga con transferencia los días 5; firma pagaré; cheque en garantía; tope por compra…"
+        />
+      </>
+    )}
+    <Checkbox
+      className="wide"
+      label="Cliente preferencial"
+      hint="Recibe las promociones para clientes preferenciales (Descuentos y promociones)."
+      {...field(form, change, "preferred")}
+    />
+    <TextArea
+      label="Notas"
+      optional
+      className="wide"
+      maxLength={2000}
+      placeholder="Horario de recepción, condiciones especiales…"
+      {...field(form, change, "notes")}
+    />
+  </Section>
+);
 
 const Section = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="stack tight form-section">

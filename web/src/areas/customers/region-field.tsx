@@ -21,8 +21,8 @@ export const REGIONS = [
 ];
 
 interface RegionFieldProps {
-  value: string;
-  onChange(region: string): void;
+  value: string | null | undefined;
+  onChange: (region: string) => void;
   optional?: boolean;
   disabled?: boolean;
 }

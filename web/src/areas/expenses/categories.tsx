@@ -56,7 +56,7 @@ export function Categories({ spending, changed }: { spending: CategorySpend[]; c
           Ordena tus gastos como te acomode: crea categorías, júntalas en grupos y ponles un presupuesto mensual para
           saber cuándo te estás pasando.{budget > 0 && ` Presupuesto total: ${formatMoney(budget)} al mes.`}
         </p>
-        <Checkbox label="Ver archivadas" checked={withArchived} onChange={setWithArchived} />
+        <Checkbox label="Ver archivadas" value={withArchived} onChange={setWithArchived} />
         <WriteButton variant="secondary" icon={Plus} onClick={() => setEditing("new")}>
           Nueva categoría
         </WriteButton>
@@ -223,7 +223,7 @@ function CategoryForm({ category, groups, onSaved, onClose }: CategoryFormProps)
         <Checkbox
           label="Archivar (ya no la uso)"
           hint="Sus gastos siguen en los reportes; solo deja de aparecer al registrar."
-          checked={archived}
+          value={archived}
           onChange={setArchived}
         />
       )}

@@ -8,6 +8,7 @@ import {
   Checkbox,
   DateField,
   FormPanel,
+  field,
   MoneyField,
   QtyField,
   Segmented,
@@ -112,8 +113,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
       <TextField
         label="¿En qué gastaste?"
         placeholder="Ej. bencina 93, almuerzo con cliente, pasaje a Santiago"
-        value={draft.description}
-        onChange={description => change({ description })}
+        {...field(draft, change, "description")}
         maxLength={200}
         autoFocus
       />
@@ -124,19 +124,12 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
           onChoose={id => change({ category: id })}
           onAdded={categories.set}
         />
-        <DateField label="Fecha del gasto" value={date} onChange={date => change({ date })} />
+        <DateField label="Fecha del gasto" {...field(draft, change, "date")} />
       </div>
       <Amount draft={draft} change={change} total={total} />
       <SupplierPicker optional supplier={draft.supplier} onChange={supplier => change({ supplier })} />
       <Payment draft={draft} change={change} />
-      <TextArea
-        label="Notas"
-        optional
-        rows={2}
-        maxLength={1000}
-        value={draft.notes}
-        onChange={notes => change({ notes })}
-      />
+      <TextArea label="Notas" optional rows={2} maxLength={1000} {...field(draft, change, "notes")} />
     </FormPanel>
   );
 }
@@ -228,7 +221,8 @@ function CategoryField({ categories, category, onChoose, onAdded }: CategoryFiel
   );
 }
 
-function Amount({ draft: { unit, quantity, taxIncluded }, change, total }: Fields & { total: number }) {
+function Amount({ draft, change, total }: Fields & { total: number }) {
+  const { unit, quantity } = draft;
   const several = quantity && quantityText(quantity, unit ?? 0);
   return (
     <>
@@ -236,14 +230,12 @@ function Amount({ draft: { unit, quantity, taxIncluded }, change, total }: Field
         <MoneyField
           label={several ? "Valor de cada uno" : "Valor"}
           hint="Lo que pagaste por unidad (litro, almuerzo, noche…)."
-          value={unit}
-          onChange={unit => change({ unit })}
+          {...field(draft, change, "unit")}
         />
         <QtyField
           label="Cantidad"
           error={quantity ? undefined : "Revisa la cantidad"}
-          value={quantity}
-          onChange={quantity => change({ quantity })}
+          {...field(draft, change, "quantity")}
         />
       </div>
       <div className="box line">
@@ -253,8 +245,7 @@ function Amount({ draft: { unit, quantity, taxIncluded }, change, total }: Field
       <Checkbox
         label="El valor incluye IVA"
         hint="Si tienes factura, el IVA se separa con la tasa de tu negocio (informativo)."
-        checked={taxIncluded}
-        onChange={taxIncluded => change({ taxIncluded })}
+        {...field(draft, change, "taxIncluded")}
       />
     </>
   );

@@ -38,7 +38,7 @@ interface Planning extends PlanFigures {
   plan: BreakEvenPlan;
   change(part: Partial<BreakEvenPlan>): void;
   /** For a field of which the plan keeps the last value that could be read. */
-  field(key: keyof BreakEvenPlan): { value: number; onChange(value: number | null): void };
+  kept(key: keyof BreakEvenPlan): { value: number; onChange(value: number | null): void };
 }
 
 const inMonths = (count: number) => counted(count, "mes", "meses");
@@ -46,11 +46,11 @@ const inMonths = (count: number) => counted(count, "mes", "meses");
 export function Planner({ insights, months, onMonths }: PlannerProps) {
   const [plan, change] = useStored("orvane.gastos.plan", DEFAULT_PLAN);
   if (!plan) return <Spinner label="Calculando tu punto de equilibrio…" />;
-  const field: Planning["field"] = key => ({
+  const kept: Planning["kept"] = key => ({
     value: plan[key] ?? 0,
     onChange: value => value !== null && change({ [key]: value }),
   });
-  const planning = { insights, plan, change, field, ...planFigures(plan, insights) };
+  const planning = { insights, plan, change, kept, ...planFigures(plan, insights) };
   return (
     <>
       <div className="figures">
@@ -80,7 +80,7 @@ export function Planner({ insights, months, onMonths }: PlannerProps) {
   );
 }
 
-function Numbers({ insights, plan, change, field, expenses, margin }: Planning) {
+function Numbers({ insights, plan, change, kept, expenses, margin }: Planning) {
   const { avg_fixed_minor, avg_variable_minor, avg_payroll_minor: wages, recurring_month_minor: recurring } = insights;
   const own = `Fijos ${formatMoney(avg_fixed_minor)} · variables ${formatMoney(avg_variable_minor)}`;
   const ownMargin =
@@ -117,7 +117,7 @@ function Numbers({ insights, plan, change, field, expenses, margin }: Planning) 
           <SignedPercentField
             label="Margen sobre la venta"
             hint={plan.marginPpm !== null ? "Simulado" : ownMargin}
-            {...field("marginPpm")}
+            {...kept("marginPpm")}
             value={margin ?? 0}
           />
           <MoneyField
@@ -131,7 +131,7 @@ function Numbers({ insights, plan, change, field, expenses, margin }: Planning) 
             hint="Ej. 26 de lunes a sábado"
             min={1}
             max={31}
-            {...field("daysOpen")}
+            {...kept("daysOpen")}
           />
         </div>
         {recurring > 0 && (
@@ -238,7 +238,7 @@ function Goal({ insights, plan, goal, margin }: Planning) {
   );
 }
 
-function Projection({ insights, field, projection }: Planning) {
+function Projection({ insights, kept, projection }: Planning) {
   if (!projection) return null;
   const profit = sumOf(projection, month => month.profit);
   return (
@@ -250,8 +250,8 @@ function Projection({ insights, field, projection }: Planning) {
       }
     >
       <div className="tiles">
-        <SignedPercentField label="Ventas crecen cada mes" hint="Puede ser negativo" {...field("growthPpm")} />
-        <SignedPercentField label="Gastos crecen cada mes" {...field("expenseGrowthPpm")} />
+        <SignedPercentField label="Ventas crecen cada mes" hint="Puede ser negativo" {...kept("growthPpm")} />
+        <SignedPercentField label="Gastos crecen cada mes" {...kept("expenseGrowthPpm")} />
         <StatTile
           label="Utilidad en 12 meses"
           value={formatMoney(profit)}
@@ -273,7 +273,7 @@ function Projection({ insights, field, projection }: Planning) {
   );
 }
 
-const Split = ({ field, profit, split }: Planning) => (
+const Split = ({ kept, profit, split }: Planning) => (
   <Card
     title="¿Qué hacer con lo que te queda?"
     subtitle="Reparte la utilidad del mes como tú decidas. Los porcentajes son un ejemplo: cámbialos."
@@ -292,7 +292,7 @@ const Split = ({ field, profit, split }: Planning) => (
           {split.parts.map(({ key, label, hint, amount }) => (
             <Row key={key} className="destination">
               <TwoLines main={label} sub={hint} />
-              <WholeField aria-label={`Porcentaje para ${label}`} suffix="%" max={100} {...field(key)} />
+              <WholeField aria-label={`Porcentaje para ${label}`} suffix="%" max={100} {...kept(key)} />
               <TwoLines main={<strong>{formatMoney(amount)}</strong>} sub={`${formatMoney(amount * 12)} al año`} />
             </Row>
           ))}
@@ -324,7 +324,7 @@ function cushionAdvice({ plan, profit, split, cushion: { missing } }: Planning) 
 }
 
 function Cushion(planning: Planning) {
-  const { insights, cushion, field } = planning;
+  const { insights, cushion, kept } = planning;
   const { cash_minor: cash, payables_30d_minor: due } = insights;
   return (
     <Card title="Tu colchón" subtitle="Cuántos meses de gastos cubre el dinero que tienes hoy en cajas y bancos.">
@@ -338,7 +338,7 @@ function Cushion(planning: Planning) {
             },
           ]}
         />
-        <WholeField label="Meses de colchón que quieres" max={36} {...field("cushionMonths")} />
+        <WholeField label="Meses de colchón que quieres" max={36} {...kept("cushionMonths")} />
         <div className="metered">
           <span>
             Meta: <strong>{formatMoney(cushion.goal)}</strong>

@@ -5,7 +5,17 @@ import type { ExpenseFilterInput, ExpenseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Checkbox, type Column, EmptyState, SearchList, Segmented, SelectField, useLoad, useSearch } from "../../ui";
+import {
+  Checkbox,
+  type Column,
+  EmptyState,
+  field,
+  SearchList,
+  Segmented,
+  SelectField,
+  useLoad,
+  useSearch,
+} from "../../ui";
 import { WriteButton } from "../money/write-button";
 import { ExpenseForm } from "./expense-form";
 import { balanceOf, ExpenseBadge, quantityText } from "./parts";
@@ -72,8 +82,7 @@ export function Register({ changed }: { changed(): void }) {
       <SelectField
         className="category-filter"
         aria-label="Categoría"
-        value={address.categoria ?? ""}
-        onChange={categoria => setAddress({ categoria })}
+        {...field(address, setAddress, "categoria")}
         options={[
           { value: "", label: "Todas las categorías" },
           ...(categories.data ?? []).map(({ id, name, archived }) => ({
@@ -82,7 +91,7 @@ export function Register({ changed }: { changed(): void }) {
           })),
         ]}
       />
-      <Checkbox label="Incluir anulados" checked={include_void} onChange={setIncludeVoid} />
+      <Checkbox label="Incluir anulados" value={include_void} onChange={setIncludeVoid} />
     </>
   );
   const searching = search.text.trim() !== "";

@@ -6,6 +6,7 @@ import {
   Checkbox,
   DateField,
   FormDialog,
+  field,
   MoneyField,
   Notice,
   RateField,
@@ -150,23 +151,20 @@ function Amount({ form, set, folder }: PartProps & { folder: ImportDetail }) {
         <SelectField
           label="Moneda"
           options={[...new Set(["CLP", folder.currency_code, "USD", currency_code])]}
-          value={currency_code}
-          onChange={currency_code => set({ currency_code })}
+          {...field(form, set, "currency_code")}
         />
         <MoneyField
           label="Monto"
           currency={currency_code}
           hint={foreign && pesos > 0 && `Equivale a ${formatMoney(pesos)}.`}
-          value={amount_minor}
-          onChange={amount_minor => set({ amount_minor })}
+          {...field(form, set, "amount_minor")}
         />
         {foreign && (
           <RateField
             label="Tipo de cambio"
             optional={shared}
             hint={shared && `Vacío = el de la importación (${rateText(folder.rate_e6)})`}
-            value={rate_e6}
-            onChange={rate_e6 => set({ rate_e6 })}
+            {...field(form, set, "rate_e6")}
           />
         )}
       </div>
@@ -189,8 +187,7 @@ function Allocation({ form, set, folder, stored }: PartProps & { folder: ImportD
           label="Descripción"
           optional
           placeholder="Ej. flete consolidado Ningbo → San Antonio"
-          value={form.description}
-          onChange={description => set({ description })}
+          {...field(form, set, "description")}
         />
         <SelectField
           label="Repartir entre productos"
@@ -207,8 +204,7 @@ function Allocation({ form, set, folder, stored }: PartProps & { folder: ImportD
         <Checkbox
           label="Es un impuesto que recupero como crédito"
           hint="Se informa pero no suma al costo del producto."
-          checked={form.recoverable_tax}
-          onChange={recoverable_tax => set({ recoverable_tax })}
+          {...field(form, set, "recoverable_tax")}
         />
       )}
     </>
@@ -223,10 +219,9 @@ const Invoice = ({ form, set }: PartProps) => (
         label="Nº de factura o documento"
         optional
         placeholder="Ej. F-1001, DIN 51234"
-        value={form.document_ref}
-        onChange={document_ref => set({ document_ref })}
+        {...field(form, set, "document_ref")}
       />
-      <DateField label="Fecha" value={form.cost_date} onChange={cost_date => set({ cost_date })} />
+      <DateField label="Fecha" {...field(form, set, "cost_date")} />
     </div>
   </>
 );
@@ -235,14 +230,12 @@ const InMoney = ({ form, set }: PartProps) => (
   <div className="box line top comex-money">
     <div className="field">
       <span className="field-label">En Dinero</span>
-      <Segmented bare label="Pago" options={PAYMENTS} value={form.payment} onChange={payment => set({ payment })} />
+      <Segmented bare label="Pago" options={PAYMENTS} {...field(form, set, "payment")} />
     </div>
-    {form.payment === "por_pagar" && (
-      <DateField label="Vence" value={form.due_date} onChange={due_date => set({ due_date })} />
-    )}
+    {form.payment === "por_pagar" && <DateField label="Vence" {...field(form, set, "due_date")} />}
     {form.payment === "pagado" && (
       <div className="columns">
-        <PaymentFields value={form.paid} onChange={paid => set({ paid })} />
+        <PaymentFields {...field(form, set, "paid")} />
       </div>
     )}
     {form.payment === "no_registrar" && (

@@ -15,6 +15,7 @@ import {
   Checkbox,
   DateField,
   EditorPage,
+  field,
   type LineColumn,
   Loaded,
   MoneyField,
@@ -197,7 +198,7 @@ function ImportEditor(opened: Opened) {
       </Card>
       <div className="columns">
         <Card title="Notas">
-          <TextArea label="Observaciones" optional value={form.notes} onChange={notes => set({ notes })} />
+          <TextArea label="Observaciones" optional {...field(form, set, "notes")} />
         </Card>
         <Dates form={form} set={set} />
       </div>
@@ -218,43 +219,29 @@ function Logistics({ form, set, incoterms, stored }: PartProps) {
     <div className="columns">
       <SelectField
         label="Incoterm"
-        value={form.incoterm}
-        onChange={incoterm => set({ incoterm })}
+        {...field(form, set, "incoterm")}
         options={[
           { value: "", label: "Sin indicar" },
           ...incoterms.map(({ code, name }) => ({ value: code, label: `${code} · ${name}` })),
         ]}
       />
-      <SelectField
-        label="Transporte"
-        options={choices(TRANSPORTS)}
-        value={form.transport_mode}
-        onChange={transport_mode => set({ transport_mode })}
-      />
-      <TextField
-        label="País de origen"
-        placeholder="Ej. China"
-        value={form.origin_country}
-        onChange={origin_country => set({ origin_country })}
-      />
+      <SelectField label="Transporte" options={choices(TRANSPORTS)} {...field(form, set, "transport_mode")} />
+      <TextField label="País de origen" placeholder="Ej. China" {...field(form, set, "origin_country")} />
       <TextField
         label={byAir ? "Aeropuerto de origen" : "Puerto o ciudad de origen"}
         optional
-        value={form.origin_port}
-        onChange={origin_port => set({ origin_port })}
+        {...field(form, set, "origin_port")}
       />
       <TextField
         label={byAir ? "Aeropuerto de destino" : "Puerto de destino"}
         optional
         placeholder={bySea ? "Ej. San Antonio" : undefined}
-        value={form.destination_port}
-        onChange={destination_port => set({ destination_port })}
+        {...field(form, set, "destination_port")}
       />
       <DateField
         label="Llegada estimada (ETA)"
         hint={stored?.eta && !form.eta && `Sin otra fecha, sigue siendo el ${formatDate(stored.eta)}.`}
-        value={form.eta}
-        onChange={eta => set({ eta })}
+        {...field(form, set, "eta")}
       />
       {term && (
         <p className="box wide small">
@@ -292,16 +279,14 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
         <RateField
           label="Tipo de cambio"
           hint={`${rateHint} Usa el que te indique tu agente para la declaración.`}
-          value={form.rate_e6}
-          onChange={rate_e6 => set({ rate_e6 })}
+          {...field(form, set, "rate_e6")}
         />
       )}
       <SelectField
         label="Repartir los costos"
         hint="Criterio para flete y gastos entre los productos. Cada costo puede tener el suyo."
         options={basisChoices(stored?.allocation_basis ?? null)}
-        value={form.allocation_basis}
-        onChange={allocation_basis => set({ allocation_basis })}
+        {...field(form, set, "allocation_basis")}
       />
       <div className="stack tight wide">
         <PercentField
@@ -309,14 +294,12 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
           label="IVA de importación"
           optional
           hint="Para estimar. El monto real de la declaración lo reemplaza."
-          value={form.vat_ppm}
-          onChange={vat_ppm => set({ vat_ppm })}
+          {...field(form, set, "vat_ppm")}
         />
         <Checkbox
           label="Recupero el IVA como crédito"
           hint="Si lo recuperas, no suma al costo del producto."
-          checked={form.vat_recoverable}
-          onChange={vat_recoverable => set({ vat_recoverable })}
+          {...field(form, set, "vat_recoverable")}
         />
       </div>
       <PercentField
@@ -328,8 +311,7 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
           "% del valor de la mercadería que la aduana agrega al valor aduanero cuando no hay seguro. " +
           `No se paga ni suma al costo; sí sube el IVA y los derechos. ${notionalHint}`
         }
-        value={form.notional_insurance_ppm}
-        onChange={notional_insurance_ppm => set({ notional_insurance_ppm })}
+        {...field(form, set, "notional_insurance_ppm")}
       />
       <MoneyField
         className="wide"
@@ -339,8 +321,7 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
           "Solo si la factura trae el flete incluido (CPT, CFR) y el documento de transporte muestra otro: " +
           "Aduanas declara ese flete y la diferencia pasa a la mercadería."
         }
-        value={form.transport_freight_minor}
-        onChange={transport_freight_minor => set({ transport_freight_minor })}
+        {...field(form, set, "transport_freight_minor")}
       />
     </div>
   );
@@ -349,18 +330,11 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
 const Dates = ({ form, set }: Omit<PartProps, keyof Opened>) => (
   <Card title="Fechas" subtitle="Se completan solas al avanzar de etapa.">
     <div className="columns">
-      <DateField
-        label="Fecha de compra"
-        optional
-        max={todayIso()}
-        value={form.purchase_date}
-        onChange={purchase_date => set({ purchase_date })}
-      />
+      <DateField label="Fecha de compra" optional max={todayIso()} {...field(form, set, "purchase_date")} />
       <DateField
         label={`Embarque (${TRANSPORTS[form.transport_mode].toLowerCase()})`}
         optional
-        value={form.shipment_date}
-        onChange={shipment_date => set({ shipment_date })}
+        {...field(form, set, "shipment_date")}
       />
     </div>
   </Card>

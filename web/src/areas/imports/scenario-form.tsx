@@ -2,6 +2,7 @@ import { choices, plainDecimal } from "../../base";
 import {
   Card,
   Checkbox,
+  field,
   MoneyField,
   PercentField,
   RateField,
@@ -70,14 +71,9 @@ export function ScenarioForm(props: ScenarioFormProps) {
           <p className="small muted">{DESCRIPTIONS[scenario.mode]}</p>
         </div>
         <div className="columns">
-          <TextField label="Nombre" value={scenario.name} onChange={name => set({ name })} />
+          <TextField label="Nombre" {...field(scenario, set, "name")} />
           {!platform && (
-            <SelectField
-              label="Transporte"
-              options={choices(TRANSPORTS)}
-              value={scenario.transport}
-              onChange={transport => set({ transport })}
-            />
+            <SelectField label="Transporte" options={choices(TRANSPORTS)} {...field(scenario, set, "transport")} />
           )}
           <WholeField label="Días hasta tu bodega" {...figure("transit_days")} />
           <RateField
@@ -109,8 +105,7 @@ function Customs(props: ScenarioFormProps) {
         label="Seguro"
         hint={insurance === "teorico" && "Solo para el valor aduanero: no se paga"}
         options={INSURANCES}
-        value={insurance}
-        onChange={insurance_mode => set({ insurance_mode })}
+        {...field(props.scenario, set, "insurance_mode")}
       />
       {insurance === "contratado" && (
         <PercentField exact label="Seguro (% de FOB + flete)" {...figure("insurance_ppm")} />
@@ -154,8 +149,7 @@ function Vat(props: ScenarioFormProps) {
         className="wide"
         label="Recupero el IVA como crédito"
         hint={platform ? "Con boleta normalmente no; confírmalo con tu contador" : "Si lo recuperas, no suma al costo"}
-        checked={props.scenario.vat_recoverable}
-        onChange={vat_recoverable => set({ vat_recoverable })}
+        {...field(props.scenario, set, "vat_recoverable")}
       />
     </>
   );

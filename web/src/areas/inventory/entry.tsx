@@ -10,6 +10,7 @@ import {
   Checkbox,
   DateField,
   EditorPage,
+  field,
   type LineColumn,
   Notice,
   SelectField,
@@ -164,15 +165,7 @@ export default function StockEntryPage() {
       <Card
         flush
         title="Productos que llegaron"
-        actions={
-          costs && (
-            <Checkbox
-              label="Los costos incluyen IVA"
-              checked={form.withTax}
-              onChange={withTax => change({ withTax })}
-            />
-          )
-        }
+        actions={costs && <Checkbox label="Los costos incluyen IVA" {...field(form, change, "withTax")} />}
       >
         <StockLines
           label="Productos que llegaron"
@@ -204,20 +197,14 @@ function Arrival({ form, change, warehouses, onSupplier }: ArrivalProps) {
   return (
     <Card>
       <div className="columns">
-        <SelectField
-          label="Bodega"
-          value={form.warehouse}
-          onChange={warehouse => change({ warehouse })}
-          options={warehouseOptions(warehouses)}
-        />
-        <DateField label="Fecha de llegada" value={form.date} onChange={date => change({ date })} />
+        <SelectField label="Bodega" {...field(form, change, "warehouse")} options={warehouseOptions(warehouses)} />
+        <DateField label="Fecha de llegada" {...field(form, change, "date")} />
         <TextField
           label="Documento de respaldo"
           optional
           maxLength={80}
           placeholder="Ej. factura 1234, guía 88"
-          value={form.reference}
-          onChange={reference => change({ reference })}
+          {...field(form, change, "reference")}
         />
         {can("proveedores.ver") && (
           <SupplierPicker className="wide" supplier={form.supplier} onChange={chooseSupplier} optional />
@@ -228,8 +215,7 @@ function Arrival({ form, change, warehouses, onSupplier }: ArrivalProps) {
           optional
           maxLength={500}
           placeholder="Ej. llegó con la caja dañada, reposición de temporada"
-          value={form.notes}
-          onChange={notes => change({ notes })}
+          {...field(form, change, "notes")}
         />
       </div>
     </Card>

@@ -177,7 +177,7 @@ function StockRules() {
     <Card title="Reglas de stock" subtitle={!mayEdit && "Solo el dueño o un administrador cambia esta regla."}>
       <Checkbox
         label="Permitir vender aunque no haya stock"
-        checked={settings.data.allow_negative}
+        value={settings.data.allow_negative}
         onChange={save.run}
         disabled={!mayEdit}
         hint="Si lo desactivas, ORVANE no deja efectuar una venta que deje la bodega principal con stock negativo."

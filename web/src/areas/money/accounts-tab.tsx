@@ -57,7 +57,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
               Total en cuentas activas: <strong>{formatMoney(sumOf(active, account => account.balance_minor))}</strong>
             </span>
             {archived > 0 && (
-              <Checkbox label={`Ver archivadas (${archived})`} checked={withArchived} onChange={setWithArchived} />
+              <Checkbox label={`Ver archivadas (${archived})`} value={withArchived} onChange={setWithArchived} />
             )}
             <span className="push">{add}</span>
           </div>

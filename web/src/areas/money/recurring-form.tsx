@@ -5,6 +5,7 @@ import {
   Checkbox,
   DateField,
   FormPanel,
+  field,
   MoneyField,
   Segmented,
   SelectField,
@@ -71,30 +72,23 @@ export function RecurringForm({ item, onSaved, onClose }: RecurringFormProps) {
       onSave={save}
       onClose={onClose}
     >
-      <Segmented
-        label="Dirección"
-        options={DIRECTIONS}
-        value={form.direction}
-        onChange={direction => set({ direction })}
-      />
+      <Segmented label="Dirección" options={DIRECTIONS} {...field(form, set, "direction")} />
       <TextField
         label="Descripción"
-        value={form.description}
-        onChange={description => set({ description })}
+        {...field(form, set, "description")}
         placeholder={out ? "Ej. arriendo del local" : "Ej. mantención mensual de un cliente"}
         maxLength={120}
         autoFocus
       />
       <div className="columns">
-        <MoneyField label="Monto" value={form.amount_minor} onChange={amount_minor => set({ amount_minor })} />
+        <MoneyField label="Monto" {...field(form, set, "amount_minor")} />
         {out && <Category form={form} set={set} item={item} />}
       </div>
       <Schedule form={form} set={set} />
       <Checkbox
         label="Activo"
         hint="Si lo pausas, deja de aparecer en el calendario y en la proyección."
-        checked={form.active}
-        onChange={active => set({ active })}
+        {...field(form, set, "active")}
       />
     </FormPanel>
   );
@@ -128,26 +122,20 @@ function Category({ form, set, item }: PartProps & { item?: RecurringItem }) {
 const Schedule = ({ form, set }: PartProps) => (
   <>
     <div className="columns">
-      <SelectField
-        label="Frecuencia"
-        options={FREQUENCY_OPTIONS}
-        value={form.frequency}
-        onChange={frequency => set({ frequency })}
-      />
+      <SelectField label="Frecuencia" options={FREQUENCY_OPTIONS} {...field(form, set, "frequency")} />
       {form.frequency !== "semanal" && (
         <WholeField
           label="Día del mes"
           hint="Si el mes tiene menos días, se usa el último."
           min={1}
           max={31}
-          value={form.day_of_period}
-          onChange={day_of_period => set({ day_of_period })}
+          {...field(form, set, "day_of_period")}
         />
       )}
     </div>
     <div className="columns">
-      <DateField label="Desde" value={form.starts_on} onChange={starts_on => set({ starts_on })} />
-      <DateField label="Hasta" optional value={form.ends_on} onChange={ends_on => set({ ends_on })} />
+      <DateField label="Desde" {...field(form, set, "starts_on")} />
+      <DateField label="Hasta" optional {...field(form, set, "ends_on")} />
     </div>
   </>
 );

@@ -6,6 +6,7 @@ import {
   Card,
   Checkbox,
   DecimalField,
+  field,
   figure,
   MoneyField,
   PercentField,
@@ -38,8 +39,7 @@ export const AfpCard = ({ rates, onChange }: { rates: AfpRate[]; onChange(rates:
             aria-label="Nombre de la AFP"
             placeholder="Nombre de la AFP"
             suggestions={LRE_AFPS.map(fund => fund.name)}
-            value={rate.name}
-            onChange={name => set({ name })}
+            {...field(rate, set, "name")}
           />
           <PercentField
             exact
@@ -92,7 +92,7 @@ export function EmployerCard({ params, set }: ParamsProps) {
               />
               <Checkbox
                 label="Es el SIS (LRE 4155)"
-                checked={rate.lre === SIS}
+                value={rate.lre === SIS}
                 onChange={is => set({ lre: is ? SIS : null })}
               />
             </>
@@ -138,7 +138,7 @@ const Bracket = ({ name, last, limit, onLimit, open, limitField, children }: Bra
     {last && limit === null ? <span className="field number-field pay-open muted">{open}</span> : limitField}
     {children}
     <span className="pay-unlimited">
-      {last && <Checkbox label="Sin límite" checked={limit === null} onChange={none => onLimit(none ? null : 0)} />}
+      {last && <Checkbox label="Sin límite" value={limit === null} onChange={none => onLimit(none ? null : 0)} />}
     </span>
   </>
 );

@@ -7,6 +7,7 @@ import {
   Button,
   Card,
   DecimalField,
+  field,
   figure,
   Loaded,
   MoneyField,
@@ -166,8 +167,7 @@ function WorkerRatesCard({ params, set }: ParamsProps) {
           label="Rebaja de salud en el impuesto"
           hint="Criterio de tu contador para el plan de Isapre"
           options={HEALTH_DEDUCTIONS}
-          value={params.health_deduction}
-          onChange={health_deduction => set({ health_deduction })}
+          {...field(params, set, "health_deduction")}
         />
       </div>
     </Card>
@@ -222,8 +222,7 @@ function DeadlinesCard({
           label="Vencimiento del pago en Previred"
           leading="Día"
           suffix="del mes siguiente"
-          value={indicators.previred_due_day}
-          onChange={previred_due_day => change({ previred_due_day })}
+          {...field(indicators, change, "previred_due_day")}
         />
         <UfField label="Tope mensual del APV régimen B" {...figure(params, set, "apv_b_cap_uf_e4")} />
         <UfField

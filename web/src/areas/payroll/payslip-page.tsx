@@ -11,6 +11,7 @@ import {
   DecimalField,
   DetailList,
   FormDialog,
+  field,
   figure,
   Loaded,
   MoneyField,
@@ -215,8 +216,7 @@ function MonthCard({ slip, month, onChange, onDiscard }: MonthCardProps) {
             label="Días trabajados"
             placeholder={String(slip.days_suggested)}
             hint={`Mes de 30 días; por fechas: ${slip.days_suggested}`}
-            value={month.days}
-            onChange={days => set({ days })}
+            {...field(month, set, "days")}
           />
           {!slip.worker.is_owner && (
             <DecimalField

@@ -8,6 +8,7 @@ import {
   DateField,
   DecimalField,
   FormPanel,
+  field,
   figure,
   MoneyField,
   Notice,
@@ -118,22 +119,9 @@ export function PersonForm({ person: given, onSaved, onClose }: PersonFormProps)
 
 const Identity = ({ person, set }: { person: Person; set(change: Partial<Person>): void }) => (
   <div className="columns">
-    <TextField
-      className="wide"
-      label="Nombre completo"
-      maxLength={200}
-      value={person.name}
-      onChange={name => set({ name })}
-      autoFocus
-    />
-    <TextField label="RUT" placeholder="12.345.678-5" value={person.rut} onChange={rut => set({ rut })} />
-    <TextField
-      label="Cargo"
-      optional
-      maxLength={80}
-      value={person.position ?? ""}
-      onChange={position => set({ position })}
-    />
+    <TextField className="wide" label="Nombre completo" maxLength={200} {...field(person, set, "name")} autoFocus />
+    <TextField label="RUT" placeholder="12.345.678-5" {...field(person, set, "rut")} />
+    <TextField label="Cargo" optional maxLength={80} {...field(person, set, "position")} />
     <DateField
       label={person.is_owner ? "Desde" : "Fecha de ingreso"}
       value={person.start_date || null}
@@ -144,8 +132,7 @@ const Identity = ({ person, set }: { person: Person; set(change: Partial<Person>
         label="Fecha de término"
         optional
         hint="Solo si el contrato terminó o es a plazo"
-        value={person.end_date}
-        onChange={end_date => set({ end_date })}
+        {...field(person, set, "end_date")}
       />
     )}
     {!person.is_owner && person.end_date && (
@@ -163,8 +150,7 @@ const Identity = ({ person, set }: { person: Person; set(change: Partial<Person>
         className="wide"
         label="Activo"
         hint="Si no, no aparece en los meses nuevos"
-        checked={person.active}
-        onChange={active => set({ active })}
+        {...field(person, set, "active")}
       />
     )}
   </div>
@@ -198,8 +184,7 @@ const Contract = ({ terms, set }: SectionProps) => (
       <SelectField
         label="Tipo de contrato"
         options={choices(CONTRACTS).filter(({ value }) => value !== "sin_contrato" || value === terms.contract)}
-        value={terms.contract}
-        onChange={contract => set({ contract })}
+        {...field(terms, set, "contract")}
       />
       <MoneyField
         label="Sueldo base mensual"
@@ -210,23 +195,20 @@ const Contract = ({ terms, set }: SectionProps) => (
         label="Jornada semanal"
         suffix="horas"
         hint="Para calcular las horas extra"
-        value={terms.weekly_hours}
-        onChange={weekly_hours => set({ weekly_hours })}
+        {...field(terms, set, "weekly_hours")}
       />
       <PercentField
         exact
         label="Recargo de horas extra"
         optional
         hint="Vacío = el mínimo legal de los indicadores del mes"
-        value={terms.overtime_surcharge_ppm}
-        onChange={overtime_surcharge_ppm => set({ overtime_surcharge_ppm })}
+        {...field(terms, set, "overtime_surcharge_ppm")}
       />
       <SelectField
         className={terms.gratification === "fija" ? undefined : "wide"}
         label="Gratificación"
         options={GRATIFICATIONS}
-        value={terms.gratification}
-        onChange={gratification => set({ gratification })}
+        {...field(terms, set, "gratification")}
       />
       {terms.gratification === "fija" && (
         <MoneyField label="Gratificación pactada" {...figure(terms, set, "gratification_amount")} />
@@ -257,30 +239,20 @@ function SocialSecurity({
           value={terms.afp ?? ""}
           onChange={afp => set({ afp: afp || null })}
         />
-        <SelectField label="Salud" options={HEALTH} value={terms.health} onChange={health => set({ health })} />
+        <SelectField label="Salud" options={HEALTH} {...field(terms, set, "health")} />
         {terms.health === "isapre" && (
           <>
             <TextField
               label="Nombre de la Isapre"
               maxLength={40}
               suggestions={LRE_ISAPRES.map(isapre => isapre.name)}
-              value={terms.health_name ?? ""}
-              onChange={health_name => set({ health_name })}
+              {...field(terms, set, "health_name")}
             />
             <div className="pay-plan">
               {planInUf ? (
-                <DecimalField
-                  {...plan}
-                  decimals={4}
-                  value={terms.isapre_plan_uf_e4}
-                  onChange={isapre_plan_uf_e4 => set({ isapre_plan_uf_e4 })}
-                />
+                <DecimalField {...plan} decimals={4} {...field(terms, set, "isapre_plan_uf_e4")} />
               ) : (
-                <MoneyField
-                  {...plan}
-                  value={terms.isapre_plan_clp}
-                  onChange={isapre_plan_clp => set({ isapre_plan_clp })}
-                />
+                <MoneyField {...plan} {...field(terms, set, "isapre_plan_clp")} />
               )}
               <Segmented
                 label="Unidad"
@@ -300,19 +272,16 @@ function SocialSecurity({
         hint={
           owner ? "Normalmente no: requiere contrato de trabajo" : "Obligatorio para contratos desde octubre de 2002"
         }
-        checked={terms.afc}
-        onChange={afc => set({ afc })}
+        {...field(terms, set, "afc")}
       />
       <Checkbox
         label="Le corresponden los aportes del empleador del mes"
         hint="SIS y cotización del empleador de la reforma de pensiones (indicadores del mes)"
-        checked={terms.employer_contrib}
-        onChange={employer_contrib => set({ employer_contrib })}
+        {...field(terms, set, "employer_contrib")}
       />
       <Checkbox
         label="Cubierto por el seguro de accidentes de la empresa (Ley 16.744)"
-        checked={terms.accident}
-        onChange={accident => set({ accident })}
+        {...field(terms, set, "accident")}
       />
     </FormSection>
   );
@@ -341,8 +310,7 @@ const FamilyLoads = ({ terms, set }: SectionProps) => (
       <MoneyField
         label="Ingreso promedio enero-junio"
         hint="Define el tramo (A, B, C o D)"
-        value={terms.allowance_income}
-        onChange={allowance_income => set({ allowance_income })}
+        {...field(terms, set, "allowance_income")}
       />
     </div>
   </FormSection>
@@ -357,12 +325,12 @@ function Saving({ terms: { apv, afp }, set }: SectionProps) {
     <FormSection title="Ahorro previsional voluntario (APV)">
       <Checkbox
         label="Descontar APV por planilla"
-        checked={!!apv}
+        value={!!apv}
         onChange={saves => set({ apv: saves ? start : null })}
       />
       {apv && (
         <div className="columns">
-          <SelectField label="Régimen" options={REGIMES} value={apv.regime} onChange={regime => change({ regime })} />
+          <SelectField label="Régimen" options={REGIMES} {...field(apv, change, "regime")} />
           <TextField
             label="Institución"
             maxLength={80}
@@ -405,14 +373,12 @@ const BookData = ({ terms, set }: SectionProps) => (
         label="Región donde presta servicios"
         none="La del negocio"
         codes={REGION_CODES}
-        value={terms.region}
-        onChange={region => set({ region })}
+        {...field(terms, set, "region")}
       />
       <WholeField
         label="Comuna (código territorial)"
         hint="Código único territorial; Santiago = 13101"
-        value={terms.comuna}
-        onChange={comuna => set({ comuna })}
+        {...field(terms, set, "comuna")}
       />
       <CodeField
         label="Tipo de jornada"
@@ -430,22 +396,11 @@ const BookData = ({ terms, set }: SectionProps) => (
         <WholeField
           label="Código de la Isapre en el LRE"
           hint="Tabla del suplemento LRE de la DT"
-          value={terms.health_lre_code}
-          onChange={health_lre_code => set({ health_lre_code })}
+          {...field(terms, set, "health_lre_code")}
         />
       )}
-      <Checkbox
-        className="wide"
-        label="Pensionado por vejez"
-        checked={terms.pensioner}
-        onChange={pensioner => set({ pensioner })}
-      />
-      <Checkbox
-        className="wide"
-        label="Recibe subsidio al empleo joven"
-        checked={terms.young_subsidy}
-        onChange={young_subsidy => set({ young_subsidy })}
-      />
+      <Checkbox className="wide" label="Pensionado por vejez" {...field(terms, set, "pensioner")} />
+      <Checkbox className="wide" label="Recibe subsidio al empleo joven" {...field(terms, set, "young_subsidy")} />
     </div>
   </details>
 );

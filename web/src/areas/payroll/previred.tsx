@@ -10,6 +10,7 @@ import {
   Card,
   type Column,
   EmptyState,
+  field,
   Loaded,
   Notice,
   SettingsSection,
@@ -183,21 +184,18 @@ function Employer({ saved, onSaved }: { saved: PayrollSettings; onSaved(): void 
           hint="Si no estás en una mutual, cotizas en el ISL"
           none="Elegir…"
           codes={byPlace(MUTUAL_NAMES)}
-          value={settings.mutual}
-          onChange={mutual => set({ mutual })}
+          {...field(settings, set, "mutual")}
         />
         <CodeField
           label="Región donde se trabaja"
           none="Elegir…"
           codes={REGION_CODES}
-          value={settings.region}
-          onChange={region => set({ region })}
+          {...field(settings, set, "region")}
         />
         <WholeField
           label="Comuna (código territorial)"
           hint="Código único territorial; Santiago = 13101"
-          value={settings.comuna}
-          onChange={comuna => set({ comuna })}
+          {...field(settings, set, "comuna")}
         />
       </fieldset>
     </SettingsSection>

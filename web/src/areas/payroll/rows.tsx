@@ -2,7 +2,7 @@ import { Plus, Trash2 } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { newKey } from "../../base";
 import type { DeductionItem, EarningItem } from "../../base/api";
-import { Button, Checkbox, figure, IconButton, MoneyField, markWritten, TextField } from "../../ui";
+import { Button, Checkbox, field, figure, IconButton, MoneyField, markWritten, TextField } from "../../ui";
 
 interface RowsProps<Row> {
   rows: Row[];
@@ -77,13 +77,7 @@ const DEDUCTIONS = {
 
 const itemFields = (kind: string, item: DeductionItem, set: (change: Partial<DeductionItem>) => void) => (
   <>
-    <TextField
-      aria-label={`Nombre del ${kind}`}
-      placeholder="Nombre"
-      maxLength={80}
-      value={item.label}
-      onChange={label => set({ label })}
-    />
+    <TextField aria-label={`Nombre del ${kind}`} placeholder="Nombre" maxLength={80} {...field(item, set, "label")} />
     <MoneyField aria-label={`Monto de ${item.label || kind}`} placeholder="$0" {...figure(item, set, "amount")} />
   </>
 );
@@ -96,7 +90,7 @@ export const EarningRows = (props: { rows: EarningItem[]; onChange(rows: Earning
         {/* A column of the book is either taxable or not, so the item leaves the one that it had. */}
         <Checkbox
           label="Imponible"
-          checked={item.taxable}
+          value={item.taxable}
           onChange={taxable => set({ taxable, lre: columnOf(item.label, taxable) })}
         />
       </>

@@ -7,6 +7,7 @@ import {
   Checkbox,
   DateField,
   DecimalField,
+  field,
   figure,
   Loaded,
   MoneyField,
@@ -113,27 +114,24 @@ function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps
           value={form.end_date || null}
           onChange={date => set({ end_date: date ?? "" })}
         />
-        <SelectField label="Causal" options={choices(CAUSES)} value={form.cause!} onChange={cause => set({ cause })} />
+        <SelectField label="Causal" options={choices(CAUSES)} {...field(form, set, "cause")} />
         {dismissed && (
           <Checkbox
             label="Se dio aviso por escrito con 30 días de anticipación"
-            checked={form.notice_given}
-            onChange={notice_given => set({ notice_given })}
+            {...field(form, set, "notice_given")}
           />
         )}
         <MoneyField
           label="Última remuneración mensual"
           placeholder={formatMoney(suggested_base)}
           hint="Sueldo y haberes fijos; sin horas extra ni asignación familiar (art. 172). Vacío = lo de la ficha."
-          value={form.base_172}
-          onChange={base_172 => set({ base_172 })}
+          {...field(form, set, "base_172")}
         />
         <MoneyField
           label="Remuneración para el feriado"
           placeholder={formatMoney(worker.terms.base_salary)}
           hint="Sueldo íntegro (art. 71)"
-          value={form.vacation_base}
-          onChange={vacation_base => set({ vacation_base })}
+          {...field(form, set, "vacation_base")}
         />
         <div className="pay-pair">
           <DecimalField

@@ -9,6 +9,7 @@ import {
   DateField,
   Drawer,
   FormPanel,
+  field,
   figure,
   IconButton,
   Notice,
@@ -71,42 +72,27 @@ export function PromotionEditor({ promotion, onSaved, onClose }: PromotionEditor
       )}
       <TextField
         label="Nombre"
-        value={form.name}
-        onChange={name => set({ name })}
+        {...field(form, set, "name")}
         placeholder={EXAMPLES[form.kind] ?? "Ej. Mayorista"}
         maxLength={120}
         autoFocus
       />
       <Rule form={form} set={set} />
       <div className="columns">
-        <DateField
-          label="Desde"
-          optional
-          hint="Vacío: desde hoy."
-          value={form.starts_on}
-          onChange={starts_on => set({ starts_on })}
-        />
-        <DateField
-          label="Hasta"
-          optional
-          hint="Vacío: sin término."
-          value={form.ends_on}
-          onChange={ends_on => set({ ends_on })}
-        />
+        <DateField label="Desde" optional hint="Vacío: desde hoy." {...field(form, set, "starts_on")} />
+        <DateField label="Hasta" optional hint="Vacío: sin término." {...field(form, set, "ends_on")} />
       </div>
       <Checkbox
         label="Activa"
         hint="Puedes pausarla y volver a activarla cuando quieras."
-        checked={form.active}
-        onChange={active => set({ active })}
+        {...field(form, set, "active")}
       />
       <TextArea
         label="Notas"
         optional
         rows={2}
         placeholder="Ej. solo en tienda, hasta agotar stock…"
-        value={form.notes}
-        onChange={notes => set({ notes })}
+        {...field(form, set, "notes")}
       />
     </FormPanel>
   );
@@ -137,7 +123,7 @@ function KindChoice({ onChoose, onClose }: { onChoose(kind: PromotionKind): void
 
 function Rule(props: PartProps) {
   const { form, set } = props;
-  const discount = <PercentField label="Descuento" value={form.percent} onChange={percent => set({ percent })} />;
+  const discount = <PercentField label="Descuento" {...field(form, set, "percent")} />;
   switch (form.kind) {
     case "pack":
       return (
@@ -242,8 +228,7 @@ function Scope({ form, set }: PartProps) {
         (categories.length ? (
           <SelectField
             label="Categoría"
-            value={form.category_uid ?? ""}
-            onChange={category_uid => set({ category_uid })}
+            {...field(form, set, "category_uid")}
             options={categories.map(({ uid, name }) => ({ value: uid, label: name }))}
           />
         ) : (
@@ -275,7 +260,7 @@ function PackPrice({ form, set }: PartProps) {
           onChange={price => set({ price })}
         />
       ) : (
-        <PercentField label="Descuento sobre el pack" value={form.percent} onChange={percent => set({ percent })} />
+        <PercentField label="Descuento sobre el pack" {...field(form, set, "percent")} />
       )}
       {regular > 0 && priced && (
         <Notice tone={cost > promo ? "danger" : "info"}>
@@ -288,7 +273,8 @@ function PackPrice({ form, set }: PartProps) {
   );
 }
 
-function Tiers({ form: { tiers, mixed }, set }: PartProps) {
+function Tiers({ form, set }: PartProps) {
+  const { tiers } = form;
   const change = (key: number, changed: Partial<PromotionForm["tiers"][number]>) =>
     set({ tiers: tiers.map(tier => (tier.key === key ? { ...tier, ...changed } : tier)) });
   return (
@@ -302,14 +288,12 @@ function Tiers({ form: { tiers, mixed }, set }: PartProps) {
               leading="Desde"
               suffix="unidades"
               placeholder="12"
-              value={tier.from}
-              onChange={from => change(tier.key, { from })}
+              {...field(tier, part => change(tier.key, part), "from")}
             />
             <PercentField
               aria-label="Descuento"
               placeholder="10"
-              value={tier.percent}
-              onChange={percent => change(tier.key, { percent })}
+              {...field(tier, part => change(tier.key, part), "percent")}
             />
             {tiers.length > 1 && (
               <IconButton
@@ -331,8 +315,7 @@ function Tiers({ form: { tiers, mixed }, set }: PartProps) {
       <Checkbox
         label="Sumar las unidades de distintos productos"
         hint="Ej. 6 brochas + 6 rodillos cuentan como 12 unidades para alcanzar el tramo."
-        checked={mixed}
-        onChange={mixed => set({ mixed })}
+        {...field(form, set, "mixed")}
       />
     </>
   );

@@ -10,6 +10,7 @@ import {
   DateField,
   EditorPage,
   FieldFrame,
+  field,
   Loaded,
   Notice,
   SelectField,
@@ -125,8 +126,7 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
           label="Observaciones"
           optional
           placeholder="Notas internas sobre esta compra"
-          value={form.notes}
-          onChange={notes => set({ notes })}
+          {...field(form, set, "notes")}
         />
       </Card>
     </EditorPage>
@@ -139,7 +139,8 @@ interface HeadProps {
   set(change: Partial<Form>): void;
 }
 
-function Head({ order, form: { supplier, date, due, kind, number }, set }: HeadProps) {
+function Head({ order, form, set }: HeadProps) {
+  const { supplier, date, due } = form;
   const terms = supplier?.payment_terms_days ?? 0;
   return (
     <Card>
@@ -155,7 +156,7 @@ function Head({ order, form: { supplier, date, due, kind, number }, set }: HeadP
             <SupplierPicker supplier={supplier} onChange={supplier => set({ supplier })} autoFocus={!supplier} />
           )}
           <div className="document-dates">
-            <DateField label="Fecha del documento" value={date} onChange={date => set({ date })} />
+            <DateField label="Fecha del documento" {...field(form, set, "date")} />
             <DateField
               label="Vence"
               value={due ?? (date && addDays(date, terms))}
@@ -165,18 +166,12 @@ function Head({ order, form: { supplier, date, due, kind, number }, set }: HeadP
           </div>
         </div>
         <div className="columns">
-          <SelectField
-            label="Tipo de documento"
-            value={kind}
-            onChange={kind => set({ kind })}
-            options={TAX_DOCUMENT_KINDS}
-          />
+          <SelectField label="Tipo de documento" {...field(form, set, "kind")} options={TAX_DOCUMENT_KINDS} />
           <TextField
             label="Número"
             optional
             placeholder="Ej. 8841"
-            value={number}
-            onChange={number => set({ number })}
+            {...field(form, set, "number")}
             autoFocus={!!order}
           />
         </div>
@@ -216,7 +211,7 @@ function AtOnceCard({
           <Checkbox
             label="Ingresar la mercadería a bodega"
             hint="Suma el stock y actualiza el costo promedio. Desmárcalo si la recibiste con una orden de compra."
-            checked={value.receives}
+            value={value.receives}
             onChange={receives => onChange({ ...value, receives })}
           />
         )}
@@ -224,7 +219,7 @@ function AtOnceCard({
           <Checkbox
             label="Ya lo pagué"
             hint="Registra el pago completo con este documento."
-            checked={value.pays}
+            value={value.pays}
             onChange={pays => onChange({ ...value, pays })}
           />
         )}

@@ -3,7 +3,16 @@ import { counted, documentTotals, formatDate, formatMoney, lineAmounts, newKey, 
 import type { BuyLineInput, DocTotals, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Card, Checkbox, completeLine, type LineColumn, LineEditor, type LineEditorHandle, type Total } from "../../ui";
+import {
+  Card,
+  Checkbox,
+  completeLine,
+  field,
+  type LineColumn,
+  LineEditor,
+  type LineEditorHandle,
+  type Total,
+} from "../../ui";
 import { type DocumentLine, withPicked } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
@@ -58,11 +67,7 @@ const COLUMNS: LineColumn<Line>[] = [
     width: "3rem",
     align: "center",
     render: (line, change) => (
-      <Checkbox
-        label={<span className="sr-only">Afecto a IVA</span>}
-        checked={line.taxable}
-        onChange={taxable => change({ taxable })}
-      />
+      <Checkbox label={<span className="sr-only">Afecto a IVA</span>} {...field(line, change, "taxable")} />
     ),
   },
   { key: "total", header: "Total", width: "5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },

@@ -62,7 +62,7 @@ function AlertRules({ stored, onSaved }: { stored: AlertSettings; onSaved(settin
               label={label}
               hint={hint}
               disabled={!mayEdit}
-              checked={!settings.disabled.includes(kind)}
+              value={!settings.disabled.includes(kind)}
               onChange={on => switchKind(kind, on)}
             />
           ))}

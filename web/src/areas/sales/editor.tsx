@@ -8,6 +8,7 @@ import {
   Card,
   DateField,
   EditorPage,
+  field,
   type LineColumn,
   LineEditor,
   type LineEditorHandle,
@@ -166,8 +167,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
           label="Observaciones"
           optional
           placeholder="Condiciones, plazo de entrega, notas para el cliente…"
-          value={draft.notes}
-          onChange={notes => change({ notes })}
+          {...field(draft, change, "notes")}
         />
       </Card>
     </EditorPage>
@@ -192,14 +192,8 @@ function Head({ quote, draft, change, onChoose }: PartProps & { quote: boolean; 
           {...(quote && { prospect, onProspect: prospect => onChoose({ ...draft, prospect }) })}
         />
         <div className="document-dates">
-          <DateField label="Fecha" value={draft.issue_date} onChange={issue_date => change({ issue_date })} />
-          {quote && (
-            <DateField
-              label="Válida hasta"
-              value={draft.valid_until}
-              onChange={valid_until => change({ valid_until })}
-            />
-          )}
+          <DateField label="Fecha" {...field(draft, change, "issue_date")} />
+          {quote && <DateField label="Válida hasta" {...field(draft, change, "valid_until")} />}
         </div>
       </div>
       {!quote && !customer && (
@@ -232,7 +226,7 @@ function SaleConditions({ kind, draft, change, total, keep, onKeep }: SaleCondit
         <ReceiverCard
           receiver={receiver}
           onChange={part => change({ receiver: { ...receiver, ...part } })}
-          differs={JSON.stringify(receiver) !== JSON.stringify(receiverOf(customer))}
+          differs={differ(receiver, receiverOf(customer))}
           keep={keep}
           onKeep={onKeep}
         />
@@ -252,6 +246,9 @@ function Summary(props: Omit<ComponentProps<typeof TypedTotals>, "taxLabel">) {
     </Card>
   );
 }
+
+const differ = (one: Receiver, other: Receiver) =>
+  (Object.keys(other) as (keyof Receiver)[]).some(key => (one[key] || null) !== (other[key] || null));
 
 const commonInput = ({ customer, issue_date, notes, lines }: Draft) => ({
   customer_uid: customer?.uid ?? null,

@@ -1,6 +1,6 @@
 import { Banknote, CalendarClock, CreditCard, Landmark, ScrollText } from "lucide-react";
 import { addDays, choices, daysBetween, formatDate, formatDays, todayIso } from "../../base";
-import { Card, DateField, Notice, Segmented, TextField, WholeField } from "../../ui";
+import { Card, DateField, field, Notice, Segmented, TextField, WholeField } from "../../ui";
 import { useCreditWarning } from "./credit";
 import type { Terms } from "./draft";
 
@@ -43,9 +43,7 @@ export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps
   const { payment } = terms;
   const choose = (payment: string) =>
     onChange(payment === "credito" && !terms.credit_days ? { payment, credit_days: 30, due_date: null } : { payment });
-  const operation = (label: string) => (
-    <TextField label={label} optional value={terms.operation ?? ""} onChange={operation => onChange({ operation })} />
-  );
+  const operation = (label: string) => <TextField label={label} optional {...field(terms, onChange, "operation")} />;
   return (
     <Card title="Forma de pago" subtitle="Se usa al marcar la venta como efectuada y aparece en el documento.">
       <div className="stack">
@@ -70,20 +68,9 @@ export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps
         )}
         {(payment === "transferencia" || payment === "cheque") && (
           <div className="columns">
-            <TextField
-              label="Banco"
-              optional
-              suggestions={BANKS}
-              value={terms.bank ?? ""}
-              onChange={bank => onChange({ bank })}
-            />
+            <TextField label="Banco" optional suggestions={BANKS} {...field(terms, onChange, "bank")} />
             {payment === "transferencia" && (
-              <DateField
-                label="Fecha de la transferencia"
-                optional
-                value={terms.transfer_date}
-                onChange={transfer_date => onChange({ transfer_date })}
-              />
+              <DateField label="Fecha de la transferencia" optional {...field(terms, onChange, "transfer_date")} />
             )}
             {operation(payment === "cheque" ? "N.º de cheque" : "N.º de operación")}
           </div>

@@ -1,6 +1,6 @@
 import type { Receiver } from "../../base/api";
 import { useSession } from "../../core/session";
-import { Card, Checkbox, TextField } from "../../ui";
+import { Card, Checkbox, field, TextField } from "../../ui";
 import { RegionField } from "../customers/region-field";
 
 interface ReceiverCardProps {
@@ -15,33 +15,28 @@ interface ReceiverCardProps {
 /** Who an internal invoice is made out to. */
 export function ReceiverCard({ receiver, onChange, differs, keep, onKeep }: ReceiverCardProps) {
   const { can } = useSession();
-  const field = (key: keyof Receiver, label: string) => ({
-    label,
-    value: receiver[key] ?? "",
-    onChange: (text: string) => onChange({ [key]: text || null }),
-  });
   return (
     <Card
       title="Datos del receptor"
       subtitle="Se completan solos desde la ficha del cliente. Puedes corregirlos para este documento."
     >
       <div className="columns">
-        <TextField placeholder="12.345.678-5" {...field("rut", "RUT")} />
-        <TextField {...field("name", "Razón social")} />
-        <TextField {...field("activity", "Giro")} />
-        <TextField {...field("address", "Dirección")} />
-        <TextField {...field("commune", "Comuna")} />
-        <TextField {...field("city", "Ciudad")} />
-        <RegionField value={receiver.region ?? ""} onChange={region => onChange({ region: region || null })} />
-        <TextField {...field("contact", "Contacto")} />
-        <TextField {...field("email", "Correo")} />
-        <TextField optional {...field("phone", "Teléfono")} />
+        <TextField label="RUT" placeholder="12.345.678-5" {...field(receiver, onChange, "rut")} />
+        <TextField label="Razón social" {...field(receiver, onChange, "name")} />
+        <TextField label="Giro" {...field(receiver, onChange, "activity")} />
+        <TextField label="Dirección" {...field(receiver, onChange, "address")} />
+        <TextField label="Comuna" {...field(receiver, onChange, "commune")} />
+        <TextField label="Ciudad" {...field(receiver, onChange, "city")} />
+        <RegionField {...field(receiver, onChange, "region")} />
+        <TextField label="Contacto" {...field(receiver, onChange, "contact")} />
+        <TextField label="Correo" {...field(receiver, onChange, "email")} />
+        <TextField label="Teléfono" optional {...field(receiver, onChange, "phone")} />
         {differs && can("clientes.editar") && (
           <Checkbox
             className="wide"
             label="Guardar estos datos en la ficha del cliente"
             hint="Así se completan solos la próxima vez."
-            checked={keep}
+            value={keep}
             onChange={onKeep}
           />
         )}

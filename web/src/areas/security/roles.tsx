@@ -106,7 +106,7 @@ function RoleCard({
                   <Checkbox
                     key={code}
                     label={description}
-                    checked={holdsAll || ticked.includes(code)}
+                    value={holdsAll || ticked.includes(code)}
                     onChange={on => setTicked(on ? [...ticked, code] : ticked.filter(other => other !== code))}
                   />
                 ))}

@@ -78,7 +78,7 @@ export function UserEditor({ user, roles: all, onSaved, onClose }: UserEditorPro
             className="choice"
             label={<strong>{name}</strong>}
             hint={ROLE_TEXTS[code] ?? `${permissions.length} permisos`}
-            checked={roles.includes(code)}
+            value={roles.includes(code)}
             onChange={on => setRoles(on ? [...roles, code] : roles.filter(role => role !== code))}
           />
         ))}
@@ -87,7 +87,7 @@ export function UserEditor({ user, roles: all, onSaved, onClose }: UserEditorPro
         <Checkbox
           label="Usuario activo"
           hint="Un usuario inactivo no puede iniciar sesión. Su historial se conserva."
-          checked={is_active}
+          value={is_active}
           onChange={setActive}
         />
       )}

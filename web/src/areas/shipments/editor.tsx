@@ -4,7 +4,7 @@ import type { Shipment, ShipmentInput, ShipmentStatus } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, DateField, Drawer, FormPanel, TextArea, TextField, useFields, useToast } from "../../ui";
+import { Button, DateField, Drawer, FormPanel, field, TextArea, TextField, useFields, useToast } from "../../ui";
 import { RegionField } from "../customers/region-field";
 import { ALL_STATUSES, CARRIERS, SHIPMENT_STATUSES, type ShipmentPreset } from "./shipment";
 import "./shipments.css";
@@ -63,13 +63,7 @@ type TextKey = "carrier" | "tracking" | "first_name" | "last_name" | "phone" | "
 
 function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
   const text = (key: TextKey, label: string, placeholder?: string) => (
-    <TextField
-      label={label}
-      placeholder={placeholder}
-      value={form[key] ?? ""}
-      onChange={value => set({ [key]: value })}
-      disabled={readOnly}
-    />
+    <TextField label={label} placeholder={placeholder} {...field(form, set, key)} disabled={readOnly} />
   );
   return (
     <>
@@ -80,8 +74,7 @@ function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
           label="Agencia"
           placeholder="Ej. Starken"
           suggestions={CARRIERS}
-          value={form.carrier ?? ""}
-          onChange={carrier => set({ carrier })}
+          {...field(form, set, "carrier")}
           disabled={readOnly}
         />
         <div className="stack tight">
@@ -91,15 +84,13 @@ function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
         <DateField
           label="Cuándo se envió"
           hint="Vacío: hoy, al marcarlo en camino."
-          value={form.shipped_on ?? null}
-          onChange={shipped_on => set({ shipped_on })}
+          {...field(form, set, "shipped_on")}
           disabled={readOnly}
         />
         <DateField
           label="Cuándo se recibió"
           hint="Vacío: hoy, al marcarlo entregado."
-          value={form.delivered_on ?? null}
-          onChange={delivered_on => set({ delivered_on })}
+          {...field(form, set, "delivered_on")}
           disabled={readOnly}
         />
       </div>
@@ -111,15 +102,14 @@ function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
         {text("address", "Dirección", "Calle, número, depto.")}
         {text("commune", "Comuna")}
         {text("city", "Ciudad")}
-        <RegionField value={form.region ?? ""} onChange={region => set({ region })} disabled={readOnly} />
+        <RegionField {...field(form, set, "region")} disabled={readOnly} />
       </div>
       <TextArea
         label="Notas"
         optional
         rows={2}
         placeholder="Ej. dejar en conserjería; problema: dirección incompleta…"
-        value={form.notes ?? ""}
-        onChange={notes => set({ notes })}
+        {...field(form, set, "notes")}
         disabled={readOnly}
       />
       {saleNumber && (

@@ -1,8 +1,7 @@
-import { useState } from "react";
 import { formatRut } from "../../base";
 import type { SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
-import { FormPanel, TextField, useToast, WholeField } from "../../ui";
+import { FormPanel, field, TextField, useFields, useToast, WholeField } from "../../ui";
 
 interface SupplierEditorProps {
   /** Left out for a new one, which may begin with a name typed elsewhere. */
@@ -13,22 +12,17 @@ interface SupplierEditorProps {
 }
 
 export function SupplierEditor({ supplier, name = "", onSaved, onClose }: SupplierEditorProps) {
-  const [form, setForm] = useState({
+  const [form, change] = useFields({
     name: supplier?.name ?? name,
     rut: supplier?.rut ? formatRut(supplier.rut) : "",
     email: supplier?.email ?? "",
     phone: supplier?.phone ?? "",
+    payment_terms_days: (supplier?.payment_terms_days ?? 0) as number | null,
   });
-  const [terms, setTerms] = useState<number | null>(supplier?.payment_terms_days ?? 0);
   const toast = useToast();
-  const field = (key: keyof typeof form, label: string) => ({
-    label,
-    value: form[key],
-    onChange: (text: string) => setForm({ ...form, [key]: text }),
-  });
 
   async function save() {
-    const input = { ...form, payment_terms_days: terms ?? 0 };
+    const input = { ...form, payment_terms_days: form.payment_terms_days ?? 0 };
     const saved = supplier
       ? await call("update_supplier", { uid: supplier.uid, input })
       : await call("add_supplier", { input });
@@ -45,22 +39,22 @@ export function SupplierEditor({ supplier, name = "", onSaved, onClose }: Suppli
       onSave={save}
       onClose={onClose}
     >
-      <TextField autoFocus required {...field("name", "Nombre o razón social")} />
+      <TextField label="Nombre o razón social" autoFocus required {...field(form, change, "name")} />
       <div className="columns">
         <TextField
+          label="RUT"
           optional
           placeholder="76.123.456-0"
           hint="Se valida el dígito verificador."
-          {...field("rut", "RUT")}
+          {...field(form, change, "rut")}
         />
-        <TextField optional {...field("email", "Correo")} />
-        <TextField optional {...field("phone", "Teléfono")} />
+        <TextField label="Correo" optional {...field(form, change, "email")} />
+        <TextField label="Teléfono" optional {...field(form, change, "phone")} />
         <WholeField
           label="Plazo de pago habitual"
           suffix="días"
           hint="0 = pagas al contado. Se usa para calcular el vencimiento de sus facturas."
-          value={terms}
-          onChange={setTerms}
+          {...field(form, change, "payment_terms_days")}
         />
       </div>
     </FormPanel>

@@ -4,6 +4,7 @@ import {
   Checkbox,
   DateField,
   FormDialog,
+  field,
   figure,
   MoneyField,
   SelectField,
@@ -37,11 +38,6 @@ interface DocumentDialogProps extends Month {
 export function DocumentDialog({ view, show, direction, onClose }: DocumentDialogProps) {
   const side = SIDES[direction];
   const [form, change] = useFields(blank(direction));
-  const text = (key: "folio" | "counterpart_name" | "counterpart_rut") => ({
-    optional: true,
-    value: form[key],
-    onChange: (text: string) => change({ [key]: text }),
-  });
   const amount = (key: "net_minor" | "exempt_minor" | "tax_minor") => ({
     placeholder: "$0",
     ...figure(form, change, key),
@@ -73,17 +69,16 @@ export function DocumentDialog({ view, show, direction, onClose }: DocumentDialo
           label="Cantidad de documentos"
           hint="Más de 1 para un resumen"
           placeholder="1"
-          value={form.doc_count}
-          onChange={doc_count => change({ doc_count })}
+          {...field(form, change, "doc_count")}
         />
       </div>
       <div className="columns">
-        <TextField label="Folio" maxLength={20} {...text("folio")} />
-        <DateField label="Fecha" optional value={form.issue_date} onChange={issue_date => change({ issue_date })} />
+        <TextField label="Folio" maxLength={20} optional {...field(form, change, "folio")} />
+        <DateField label="Fecha" optional {...field(form, change, "issue_date")} />
       </div>
       <div className="columns">
-        <TextField label={side.party} maxLength={100} {...text("counterpart_name")} />
-        <TextField label="RUT" maxLength={12} {...text("counterpart_rut")} />
+        <TextField label={side.party} maxLength={100} optional {...field(form, change, "counterpart_name")} />
+        <TextField label="RUT" maxLength={12} optional {...field(form, change, "counterpart_rut")} />
       </div>
       <div className="tax-trio">
         <MoneyField label="Neto" {...amount("net_minor")} />
@@ -91,18 +86,12 @@ export function DocumentDialog({ view, show, direction, onClose }: DocumentDialo
         <MoneyField label="IVA" {...amount("tax_minor")} />
       </div>
       {form.purchase_kind ? (
-        <SelectField
-          label="Crédito fiscal"
-          options={KIND_OPTIONS}
-          value={form.purchase_kind}
-          onChange={purchase_kind => change({ purchase_kind })}
-        />
+        <SelectField label="Crédito fiscal" options={KIND_OPTIONS} {...field(form, change, "purchase_kind")} />
       ) : (
         <Checkbox
           label="No es del giro"
           hint="Venta de un activo fijo, por ejemplo"
-          checked={form.not_of_business}
-          onChange={not_of_business => change({ not_of_business })}
+          {...field(form, change, "not_of_business")}
         />
       )}
     </FormDialog>

@@ -10,6 +10,7 @@ import {
   Card,
   Checkbox,
   DecimalField,
+  field,
   figure,
   Loaded,
   MoneyField,
@@ -178,8 +179,7 @@ function ValuesCard({ view: { inputs }, change }: Year) {
         <Checkbox
           label="Acoger el incentivo al ahorro (art. 14 E)"
           hint="Rebaja la base por las utilidades que se quedan en la empresa"
-          checked={inputs.incentive}
-          onChange={incentive => change({ incentive })}
+          {...field(inputs, change, "incentive")}
         />
         {inputs.incentive && (
           <div className="tax-trio">

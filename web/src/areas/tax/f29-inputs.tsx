@@ -2,7 +2,7 @@ import { formatMoney, formatMonth, formatPpm } from "../../base";
 import type { F29Inputs, F29View } from "../../base/api";
 import { call } from "../../core/backend";
 import { Link } from "../../core/router";
-import { Checkbox, figure, MoneyField, SettingsSection, useToast } from "../../ui";
+import { Checkbox, field, figure, MoneyField, SettingsSection, useToast } from "../../ui";
 import { withAmount } from "./codes";
 import type { Month, Typed } from "./drafts";
 
@@ -56,21 +56,14 @@ function Remnant({ view, inputs, change }: Fields) {
               ? `Declarado en ${formatMonth(remnant_from)}: ${formatMoney(remnant_suggested!)}`
               : "El que quedó en el F29 del mes pasado"
           }
-          value={inputs.remnant_amount}
-          onChange={remnant_amount => change({ remnant_amount })}
+          {...field(inputs, change, "remnant_amount")}
         />
         <MoneyField
           label="UTM del mes anterior"
           hint="En sii.cl: Valores y fechas → UTM"
-          value={inputs.utm_prev}
-          onChange={utm_prev => change({ utm_prev })}
+          {...field(inputs, change, "utm_prev")}
         />
-        <MoneyField
-          label="UTM de este mes"
-          hint="Para reajustar el remanente"
-          value={inputs.utm_cur}
-          onChange={utm_cur => change({ utm_cur })}
-        />
+        <MoneyField label="UTM de este mes" hint="Para reajustar el remanente" {...field(inputs, change, "utm_cur")} />
       </div>
       {readjusted !== undefined && (
         <p className="box small">
@@ -129,8 +122,7 @@ function Ppm({ view: { profile, period }, inputs, change }: Fields) {
         <Checkbox
           label="Tengo pérdida tributaria (suspende el PPM)"
           hint="Código 30: si el año anterior terminó con pérdida"
-          checked={inputs.ppm_loss}
-          onChange={ppm_loss => change({ ppm_loss })}
+          {...field(inputs, change, "ppm_loss")}
         />
         <MoneyField
           label="Crédito imputable al PPM (68)"

@@ -3,6 +3,7 @@ import type { TaxProfile } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import {
+  field,
   Loaded,
   Notice,
   PercentField,
@@ -54,16 +55,14 @@ function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void 
           label="Régimen tributario"
           hint="Define cómo se preparará la renta anual (F22)"
           options={choices<string>(REGIME_LABELS)}
-          value={profile.regime}
-          onChange={regime => change({ regime })}
+          {...field(profile, change, "regime")}
         />
         <PercentField
           label="Tasa de PPM de la empresa"
           optional
           exact
           hint="La que te asignó el SII (aparece en tu propuesta de F29) o te indica tu contador"
-          value={profile.ppm_rate_ppm}
-          onChange={ppm_rate_ppm => change({ ppm_rate_ppm })}
+          {...field(profile, change, "ppm_rate_ppm")}
         />
         <WholeField
           label="Día de vencimiento del F29"
@@ -71,8 +70,7 @@ function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void 
           placeholder="1 a 28"
           min={1}
           max={28}
-          value={profile.due_day}
-          onChange={due_day => change({ due_day })}
+          {...field(profile, change, "due_day")}
         />
         <SelectField
           label="Reajuste del remanente: decimales de UTM"
@@ -86,8 +84,7 @@ function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void 
           optional
           exact
           hint="Solo si tienes ventas afectas y exentas a la vez: la define tu contador"
-          value={profile.common_use_ppm}
-          onChange={common_use_ppm => change({ common_use_ppm })}
+          {...field(profile, change, "common_use_ppm")}
         />
       </fieldset>
     </SettingsSection>
