@@ -173,6 +173,46 @@ test("a number field keeps what cannot be read, follows its owner, and is not re
   expect(field("Con IVA").validity.valid).toBe(true);
 });
 
+test("a filter hears of a date when it is finished, also of one that the other end of its period refused", async () => {
+  const heard = vi.fn();
+  function Period() {
+    const [{ from, to }, change] = ui.useFields({ from: "2026-04-01", to: "2026-06-30" });
+    const take = (part: { from: string } | { to: string }) => {
+      heard(part);
+      change(part);
+    };
+    return (
+      <>
+        <ui.DateField aria-label="Desde" value={from} max={to} onFinish={date => date && take({ from: date })} />
+        <ui.DateField aria-label="Hasta" value={to} min={from} onFinish={date => date && take({ to: date })} />
+        <ui.MonthBar value={to.slice(0, 7)} onChange={month => take({ to: `${month}-01` })} />
+      </>
+    );
+  }
+  await draw(<Period />);
+  for (const typed of ["01-05-20", "01-05-2026"]) await type(field("Desde"), typed);
+  expect(heard).not.toHaveBeenCalled();
+  await press("Enter");
+  await act(async () => field("Desde").blur());
+  await type(field("Desde"), "01-07-2026");
+  await act(async () => field("Desde").blur());
+  await type(field("Hasta"), "31-12-2026");
+  await act(async () => field("Hasta").blur());
+  for (const typed of ["01-20", "01-2027"]) await type(field("Mes"), typed);
+  await press("Enter");
+  expect(heard.mock.calls.flat()).toEqual([
+    { from: "2026-05-01" },
+    { to: "2026-12-31" },
+    { from: "2026-07-01" },
+    { to: "2027-01-01" },
+  ]);
+  expect([field("Desde").value, field("Hasta").value, field("Mes").value]).toEqual([
+    "01-07-2026",
+    "01-01-2027",
+    "01-2027",
+  ]);
+});
+
 test("a form saves once, never an unreadable number, and stays open with its error", async () => {
   const save = vi.fn<() => Promise<void>>();
   const close = vi.fn();

@@ -1,5 +1,14 @@
 import { Calendar as CalendarIcon, ChevronLeft, ChevronRight } from "lucide-react";
-import { type ComponentProps, type FocusEvent, useLayoutEffect, useRef, useState } from "react";
+import {
+  type ComponentProps,
+  type FocusEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { flushSync } from "react-dom";
 import {
   addDays,
   addMonths,
@@ -29,7 +38,10 @@ import { markWritten } from "./written";
 
 interface TypedFieldProps<Value> extends Omit<ComponentProps<typeof TextField>, "value" | "onChange"> {
   value: Value | null | undefined;
-  onChange: (value: Value | null) => void;
+  /** After every keystroke, for a form: null while the text says no value. */
+  onChange?: (value: Value | null) => void;
+  /** Once the user leaves the field or presses Enter, for a filter: a half-typed value is none. */
+  onFinish?: (value: Value | null) => void;
 }
 
 interface Notation<Value> {
@@ -41,27 +53,36 @@ interface Notation<Value> {
 }
 
 /**
- * A value that is typed as text. The owner has it after every keystroke, null while the text says none.
- * A text that cannot be read stays in the field and makes its form invalid, so that it is never saved as "nothing".
+ * A value that is typed as text. One that cannot be read stays in the field and makes its form invalid, so that it is
+ * never saved as "nothing". It is read again when the limit that refused it has moved.
  */
 function TypedField<Value>({
   value = null,
   onChange,
+  onFinish,
   notation,
   error,
+  suffix,
   onFocus,
   onBlur,
+  onKeyDown,
   ref,
   ...rest
-}: TypedFieldProps<Value> & { notation: Notation<Value> }) {
+}: Omit<TypedFieldProps<Value>, "suffix"> & {
+  notation: Notation<Value>;
+  /** It may offer values to pick. */
+  suffix?: ReactNode | ((pick: (value: Value) => void) => ReactNode);
+}) {
   const [text, setText] = useState<string | null>(null); // set while the user types, and as long as it cannot be read
   const [focused, setFocused] = useState(false);
   const input = useRef<HTMLInputElement | null>(null);
   const seen = useRef(value);
   const typing = useRef(false);
   const clickedInto = useRef(false);
+  const unread = useRef<string | null>(null);
   const typed = (value: Value | null) => (value === null ? "" : notation.typed(value));
-  const unreadable = text !== null && text.trim() !== "" && notation.parse(text) === null;
+  const read = text === null ? value : notation.parse(text);
+  const unreadable = text !== null && text.trim() !== "" && read === null;
 
   const complaint = !unreadable
     ? ""
@@ -76,9 +97,12 @@ function TypedField<Value>({
   // What the owner makes of a keystroke does not: a price with tax may come back a peso off while it is being typed.
   useLayoutEffect(() => {
     const outside = value !== seen.current && !typing.current;
+    const letIn = text !== null && text === unread.current ? read : null;
     seen.current = value;
     typing.current = false;
+    unread.current = unreadable ? text : null;
     if (outside && text !== null) setText(focused ? typed(value) : null);
+    else if (letIn !== null) pick(letIn);
   });
 
   // All of it is selected before the next key comes.
@@ -86,21 +110,39 @@ function TypedField<Value>({
     if (focused) input.current!.select();
   }, [focused]);
 
+  const pick = (next: Value) => {
+    setText(focused ? typed(next) : null);
+    onChange?.(next);
+    onFinish?.(next);
+  };
+  const unfinished = !!onFinish && !unreadable && read !== value;
   const enter = (event: FocusEvent<HTMLInputElement>) => {
     setFocused(true);
-    if (!unreadable) setText(typed(value));
+    if (text === null) setText(typed(value));
     onFocus?.(event);
   };
   const leave = (event: FocusEvent<HTMLInputElement>) => {
-    setFocused(false);
-    if (!unreadable) setText(null);
     onBlur?.(event);
+    if (document.activeElement === input.current) return; // the whole window lost the focus
+    setFocused(false);
+    if (unfinished) onFinish(read);
+    if (!unreadable) setText(null);
+  };
+  const keys = (event: KeyboardEvent<HTMLInputElement>) => {
+    onKeyDown?.(event);
+    if (event.key !== "Enter" || !unfinished) return;
+    event.preventDefault();
+    flushSync(() => {
+      setText(typed(value)); // until the owner takes the new one, which he may refuse
+      onFinish(read);
+    });
+    if (document.activeElement === input.current) input.current?.select();
   };
   const type = (next: string) => {
     typing.current = true;
     setRefused(false);
     setText(next);
-    onChange(notation.parse(next));
+    onChange?.(notation.parse(next));
   };
 
   return (
@@ -121,6 +163,8 @@ function TypedField<Value>({
       onMouseUp={event => clickedInto.current && event.preventDefault()}
       onFocus={enter}
       onBlur={leave}
+      onKeyDown={keys}
+      suffix={typeof suffix === "function" ? suffix(pick) : suffix}
       onInvalid={() => setRefused(true)}
       error={((!focused || refused) && complaint) || error}
       {...rest}
@@ -234,7 +278,6 @@ export function DateField({
   min,
   max,
   value = null,
-  onChange,
   disabled,
   className,
   placeholder = "dd-mm-aaaa",
@@ -262,7 +305,6 @@ export function DateField({
       ref={input}
       notation={notation}
       value={value}
-      onChange={onChange}
       disabled={disabled}
       placeholder={placeholder}
       className={classes("date-field", className)}
@@ -276,7 +318,7 @@ export function DateField({
         else return;
         event.preventDefault();
       }}
-      suffix={
+      suffix={pick => (
         <>
           <button
             type="button"
@@ -302,7 +344,7 @@ export function DateField({
                 value={value}
                 allowed={allowed}
                 onPick={date => {
-                  onChange(date);
+                  pick(date);
                   markWritten(input.current);
                   setOpen(false);
                 }}
@@ -310,7 +352,7 @@ export function DateField({
             </div>
           )}
         </>
-      }
+      )}
       {...rest}
     />
   );
@@ -361,12 +403,7 @@ function Calendar({
   );
 }
 
-const MONTH: Notation<string> = {
-  shown: formatMonth,
-  typed: month => formatDate(`${month}-01`).slice(3),
-  parse: parseMonth,
-  complaint: "Escribe un mes, como 12-2026.",
-};
+const monthText = (month: string) => formatDate(`${month}-01`).slice(3);
 
 interface MonthBarProps {
   /** "2026-03" */
@@ -377,18 +414,24 @@ interface MonthBarProps {
 
 /** The month that a page is about, with the ones before and after it a click away. */
 export function MonthBar({ value, onChange, max }: MonthBarProps) {
-  const choose = (month: string | null) => {
-    if (month && !(max && month > max)) onChange(month);
+  const notation: Notation<string> = {
+    shown: formatMonth,
+    typed: monthText,
+    parse: text => {
+      const month = parseMonth(text);
+      return month && !(max && month > max) ? month : null;
+    },
+    complaint: max ? `Escribe un mes hasta ${monthText(max)}.` : "Escribe un mes, como 12-2026.",
   };
   return (
     <div className="month-bar">
-      <IconButton icon={ChevronLeft} label="Mes anterior" onClick={() => choose(addMonths(value, -1))} />
-      <TypedField notation={MONTH} aria-label="Mes" value={value} onChange={choose} />
+      <IconButton icon={ChevronLeft} label="Mes anterior" onClick={() => onChange(addMonths(value, -1))} />
+      <TypedField notation={notation} aria-label="Mes" value={value} onFinish={month => month && onChange(month)} />
       <IconButton
         icon={ChevronRight}
         label="Mes siguiente"
         disabled={!!max && value >= max}
-        onClick={() => choose(addMonths(value, 1))}
+        onClick={() => onChange(addMonths(value, 1))}
       />
     </div>
   );

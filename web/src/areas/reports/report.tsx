@@ -94,8 +94,8 @@ function PeriodControls() {
       <SelectField label="Período" options={PERIODS} value={preset} onChange={choose} />
       {preset === "custom" ? (
         <>
-          <DateField label="Desde" value={from} max={to} onChange={desde => desde && setQuery({ desde })} />
-          <DateField label="Hasta" value={to} min={from} onChange={hasta => hasta && setQuery({ hasta })} />
+          <DateField label="Desde" value={from} max={to} onFinish={desde => desde && setQuery({ desde })} />
+          <DateField label="Hasta" value={to} min={from} onFinish={hasta => hasta && setQuery({ hasta })} />
         </>
       ) : (
         <span className="muted">
