@@ -24,6 +24,14 @@ void write_movement(Change& change, const StockMovement& movement, int64_t unit_
         change.user().id, change.now);
 }
 
+// What goods without a cost seem to be worth once others have left again, since the average was rounded while both lay
+// together: by half its last digit a piece. Below zero, where nothing is worth anything, half a peso passes as well.
+bool is_rounding(Wide value, int64_t on_hand_milli) {
+    constexpr Wide half_peso = 5'000'000;
+    Wide rounded = on_hand_milli / 2;
+    return -std::max(rounded, half_peso) <= value && value <= rounded;
+}
+
 struct GoodsOut {
     int64_t line_id, product_id, warehouse_id, qty_milli, unit_cost_e4;
     RECORD(line_id, product_id, warehouse_id, qty_milli, unit_cost_e4)
@@ -43,6 +51,7 @@ int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_
     if (qty_milli > 0 && balance.on_hand_milli <= 0) return unit_cost_e4;
     Wide quantity = Wide(balance.on_hand_milli) + qty_milli;
     Wide value = Wide(balance.on_hand_milli) * balance.avg_cost_e4 + Wide(qty_milli) * unit_cost_e4;
+    if (qty_milli < 0 && quantity > 0 && is_rounding(value, balance.on_hand_milli)) return 0;
     if (quantity <= 0 || value < 0) return balance.avg_cost_e4;
     Wide average = divide(value, quantity, Rounding::even);
     return average <= INT64_MAX ? int64_t(average) : balance.avg_cost_e4;

@@ -83,9 +83,14 @@ export const stockValue = (product: Product) =>
 export const stockValueAt = (place: number, product: Product) =>
   stockValue(product) > 0 ? valueInFirst(place + 1, product) - valueInFirst(place, product) : 0;
 
+const HALF_PESO = 5_000_000;
+
 function averageAfter(held_milli: number, average_e4: number, qty_milli: number, cost_e4: number) {
   if (qty_milli > 0 && held_milli <= 0) return cost_e4;
   const value = BigInt(held_milli) * BigInt(average_e4) + BigInt(qty_milli) * BigInt(cost_e4);
+  const rounded = held_milli / 2;
+  const isRounding = -Math.max(rounded, HALF_PESO) <= value && value <= rounded;
+  if (qty_milli < 0 && held_milli + qty_milli > 0 && isRounding) return 0;
   return held_milli + qty_milli > 0 && value >= 0n ? divideEven(value, BigInt(held_milli + qty_milli)) : average_e4;
 }
 

@@ -117,7 +117,7 @@ test("names stand in the same order as in the program", () =>
     await call("search_suppliers", { query: "" });
   }));
 
-test("a gift that is voided, and goods reserved in a warehouse that is no longer the main one, as in the program", () =>
+test("voided purchases, and goods reserved in a warehouse that is no longer the main one, as in the program", () =>
   expectAlike(async call => {
     const { drill, ladder, books } = await shop(call);
     const line = { description: "x", qty_milli: 7_000, taxable: true };
@@ -128,6 +128,16 @@ test("a gift that is voided, and goods reserved in a warehouse that is no longer
     });
     await call("void_purchase", { uid: gift.uid, reason: "No era un regalo" });
     await books();
+
+    const chair = await call("add_product", {
+      input: { sku: "Silla", name: "Silla", kind: "producto", price_minor: 9_990, initial_stock_milli: 10_000 },
+    });
+    const more = [{ ...line, product_uid: chair.uid, qty_milli: 2_000, unit_cost_minor: 5_000 }];
+    const wrong = await call("register_purchase", {
+      input: { supplier_uid, issue_date: TODAY, receive_stock: true, lines: more },
+    });
+    await call("void_purchase", { uid: wrong.uid, reason: "Repetida" });
+    expect((await call("product_inventory", { uid: chair.uid })).product.cost_e4).toBe(0);
 
     const { uid: customer_uid } = await call("add_customer", { input: { name: "Ana" } });
     const sold = [{ ...line, product_uid: ladder.uid, unit_price_minor: 9_990, discount_ppm: 0 }];
