@@ -65,17 +65,28 @@ struct Stretch {
 Stretch prove(Database& db, int64_t first_id, int64_t last_id) {
     Stretch stretch;
     StoredEntry entry;
-    db.select(
-        "SELECT id, prev_hash, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason, hash"
-        " FROM audit_log WHERE id BETWEEN ?1 AND ?2 ORDER BY id",
-        {first_id, last_id}, [&](Row& row) {
-            type_of<StoredEntry>().column(row, &entry);
-            if (stretch.entries++ == 0)
-                stretch.first_id = entry.id, stretch.first_link = stretch.last_hash = entry.prev_hash;
-            if (entry.prev_hash != stretch.last_hash || entry.hash != hash_of(entry)) stretch.broken_at = entry.id;
-            stretch.last_hash = entry.hash;
-            return !stretch.broken_at;
-        });
+    bool reading = false;
+    auto add = [&](bool sound) {
+        if (stretch.entries++ == 0) stretch.first_id = entry.id, stretch.first_link = entry.prev_hash;
+        if (!sound) stretch.broken_at = entry.id;
+        stretch.last_hash = entry.hash;
+    };
+    try {
+        db.select(
+            "SELECT id, prev_hash, ts_utc, user_name, action, entity, entity_id, before_json, after_json, reason, hash"
+            " FROM audit_log WHERE id BETWEEN ?1 AND ?2 ORDER BY id",
+            {first_id, last_id}, [&](Row& row) {
+                reading = true;
+                type_of<StoredEntry>().column(row, &entry);
+                reading = false;
+                bool linked = stretch.entries == 0 || entry.prev_hash == stretch.last_hash;
+                add(linked && entry.hash == hash_of(entry));
+                return !stretch.broken_at;
+            });
+    } catch (const Error&) {
+        if (!reading) throw;
+        add(false);  // it is no valid text, and so not as this program wrote it
+    }
     require_undamaged(db);
     return stretch;
 }
@@ -102,8 +113,9 @@ vector<Stretch> prove_at_once(OpenCompany& company, Database& db, int64_t first_
 }  // namespace
 
 void append_audit(Database& db, const AuditEntry& entry) {
+    auto last_hash = db.row<string>("SELECT valid_text(hash) FROM audit_log ORDER BY id DESC LIMIT 1");
     StoredEntry row{0,
-                    db.row<string>("SELECT hash FROM audit_log ORDER BY id DESC LIMIT 1").value_or(genesis_hash),
+                    last_hash.value_or(genesis_hash),
                     now_text(),
                     entry.user_name,
                     entry.action,

@@ -3,6 +3,7 @@
 #include "base/clock.hpp"
 #include "base/money.hpp"
 #include "base/random.hpp"
+#include "base/text.hpp"
 #include "platform/folders.hpp"
 #include "store/damage.hpp"
 #include "store/search.hpp"
@@ -68,6 +69,14 @@ struct SumOfProducts {
         sqlite3_result_int64(call, all.divisor ? capped(divide(all.sum, all.divisor, Rounding::nearest)) : 0);
     }
 };
+
+// valid_text(text): for lists that must show also what was changed outside.
+void make_valid(sqlite3_context* call, int, sqlite3_value** values) {
+    auto* bytes = reinterpret_cast<const char*>(sqlite3_value_text(values[0]));
+    if (!bytes) return;
+    string text = valid_text({bytes, size_t(sqlite3_value_bytes(values[0]))});
+    sqlite3_result_text64(call, text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+}
 
 [[noreturn]] void query_failed(string_view why) {
     throw Error("base_de_datos", fmt::format("error de base de datos: {}", why));
@@ -202,6 +211,8 @@ Database::Database(const path& file, OpenMode mode, span<const unsigned char> ke
     add_name_order(opened);
     sqlite3_create_function(opened, "sum_of_products", 3, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, nullptr,
                             SumOfProducts::step, SumOfProducts::finish);
+    sqlite3_create_function(opened, "valid_text", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, make_valid, nullptr,
+                            nullptr);
     if (!key.empty()) {
         string digits = hex(key), statement = fmt::format("PRAGMA key = \"x'{}'\";", digits);
         code = sqlite3_exec(opened, statement.c_str(), nullptr, nullptr, nullptr);

@@ -24,10 +24,22 @@ path export_place(const Program& program, const string& chosen) {
     return chosen;
 }
 
-void write_export(const path& place, const Bytes& content) try {
+void write_export(const path& place, const Bytes& content, const function<void()>& note) try {
     NewFile file(place);
     file.write(content);
+    file.flush();
+    if (note) note();
     file.keep();
-} catch (const Error& error) { refuse("no se pudo guardar el archivo: {}", error.text); }
+} catch (const Error& error) {
+    if (error.code != "archivo") throw;
+    refuse("no se pudo guardar el archivo: {}", error.text);
+}
+
+void note_export(OpenCompany& company, string_view action, string_view entity, const string& entity_id,
+                 optional<string> after_json) {
+    Change change(company);
+    change.audit(action, entity, entity_id, {}, std::move(after_json));
+    change.commit();
+}
 
 }  // namespace orvane

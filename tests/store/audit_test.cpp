@@ -1,3 +1,4 @@
+#include "areas/documents/links.hpp"
 #include "store/migrate.hpp"
 #include "support.hpp"
 
@@ -63,6 +64,34 @@ TEST(Audit, AnEntryPutBeforeTheFirstIsSeen) {
             " SELECT ?1, ts_utc, 'otro', action, entity, prev_hash, format('%064x', ?1) FROM audit_log WHERE id = 1",
             id);
         EXPECT_EQ(at(business.call("verify_audit"), "/broken_at"), std::to_string(id));
+    }
+}
+
+TEST(Audit, AnEntryThatIsNoTextBreaksTheChainAndNothingElse) {
+    struct {
+        string column, bytes, shown;
+    } cases[] = {
+        {"user_name", "61ff62", "a\uFFFDb"},
+        {"after_json", "7b22746578746f223a22ff227d", "{\"texto\":\"\uFFFD\"}"},
+        {"prev_hash", "ff", ""},
+        {"hash", "ff", ""},
+    };
+    for (auto& [column, bytes, shown] : cases) {
+        TestBusiness business;
+        string owner = business.program.company().user->uid;
+        business.ask("set_password", {{"uid", owner}, {"password", "secreta1"}});
+        business.db().script(
+            fmt::format("DROP TRIGGER audit_log_no_update; UPDATE audit_log SET {} = CAST(x'{}' AS TEXT) WHERE id = 2",
+                        column, bytes));
+        EXPECT_EQ(json::serialize(business.call("verify_audit")), R"({"entries":2,"ok":false,"broken_at":2})")
+            << column;
+        business.call("logout");
+        auto session = business.ask("login", {{"username", "dueno"}, {"password", "secreta1"}});
+        EXPECT_EQ(at(session, "/audit/broken_at"), "2");
+        auto log = business.call("audit_log", R"({"query":""})");
+        EXPECT_EQ(log.as_array().size(), 4u);
+        if (!shown.empty()) { EXPECT_EQ(at(log, "/2/" + column), shown); }
+        business.program.view([&](View& view) { EXPECT_EQ(timeline(view, "usuario", owner, "").size(), 3u); });
     }
 }
 

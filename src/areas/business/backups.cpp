@@ -4,6 +4,7 @@
 #include "base/text.hpp"
 #include "platform/files.hpp"
 #include "store/damage.hpp"
+#include "store/exports.hpp"
 #include "store/integrity.hpp"
 #include "store/meta.hpp"
 #include "store/migrate.hpp"
@@ -109,14 +110,13 @@ BackupResult make_backup(OpenCompany& company, const path& scratch, const path& 
     prove_backup(written, password, manifest, snapshot.folder, progress);
     path file = move_into_place(written, backups_folder, company.name, now);
 
-    BackupResult result{
-        file.string(), file.filename().string(), File(file, File::read_only).size(), std::move(manifest),
-        true,          std::move(lost)};
-    Change change(company);
-    change.audit("respaldo.crear", "respaldo", result.file_name, {},
-                 fmt::format(R"({{"bytes":{},"verificado":true}})", result.size_bytes));
-    change.commit();
-    return result;
+    return or_remove(file, [&] {
+        uint64_t bytes = File(file, File::read_only).size();
+        string name = file.filename().string();
+        note_export(company, "respaldo.crear", "respaldo", name,
+                    fmt::format(R"({{"bytes":{},"verificado":true}})", bytes));
+        return BackupResult{file.string(), name, bytes, std::move(manifest), true, std::move(lost)};
+    });
 }
 
 struct RestoredCompany {

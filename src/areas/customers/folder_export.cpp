@@ -103,16 +103,10 @@ Job<ExportedFolder> export_customer_folder(Program& program, const string& uid, 
     return in_background(program, [uid, inside = export_place(program, chosen)](OpenCompany& company) {
         Contents contents = contents_of(View(company), uid);
         path folder = make_folder(inside, contents.customer);
-        try {
+        or_remove(folder, [&] {
             write_files(company, folder, contents);
-            Change change(company);
-            change.audit("cliente.exportar_carpeta", "cliente", uid);
-            change.commit();
-        } catch (...) {  // half an export must not look complete
-            std::error_code ignored;
-            std::filesystem::remove_all(folder, ignored);
-            throw;
-        }
+            note_export(company, "cliente.exportar_carpeta", "cliente", uid);
+        });
         return ExportedFolder{folder.string(), int64_t(contents.files.size())};
     });
 }

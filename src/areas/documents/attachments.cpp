@@ -135,10 +135,9 @@ Job<void> export_attachment(Program& program, const string& uid, const string& f
         Bytes content = content_of(company, find_attachment(View(company), uid));
         NewFile copy(place);
         copy.write(content);
+        copy.flush();
+        note_export(company, "documento.exportar", "documento", uid);
         copy.keep();
-        Change change(company);
-        change.audit("documento.exportar", "documento", uid);
-        change.commit();
     });
 }
 

@@ -11,7 +11,7 @@ void link_documents(Change& change, const DocRef& source, const DocRef& target, 
 
 vector<TimelineEntry> timeline(const View& view, string_view entity, const string& uid, string_view otherwise) {
     return view.rows<TimelineEntry>(
-        "SELECT ts_utc, ifnull(json_extract(after_json, '$.texto'), ?3) FROM audit_log"
+        "SELECT valid_text(ts_utc), ifnull(valid_text(json_extract(after_json, '$.texto')), ?3) FROM audit_log"
         " WHERE entity = ?1 AND entity_id = ?2 ORDER BY id",
         entity, uid, otherwise);
 }

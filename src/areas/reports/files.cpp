@@ -28,10 +28,9 @@ Job<void> save_report_file(Program& program, const string& report_id, const stri
     if (extension != ".csv" && extension != ".xlsx") refuse("el archivo debe terminar en .xlsx o .csv");
     path place = export_place(program, chosen);
     return in_background(program, [=, content = from_base64(bytes)](OpenCompany& company) {
-        write_export(place, content);
-        Change change(company);
-        change.audit("reporte.exportar", "reporte", report_id, {}, audit_json({{"archivo", place.filename()}}));
-        change.commit();
+        write_export(place, content, [&] {
+            note_export(company, "reporte.exportar", "reporte", report_id, audit_json({{"archivo", place.filename()}}));
+        });
     });
 }
 

@@ -8,7 +8,7 @@ test("the activity log has words for every action that the back end records", ()
     import: "default",
   });
   const actions = Object.values(sources)
-    .flatMap(source => [...source.matchAll(/\.(?:note|audit)\(([^,]*),/g)])
+    .flatMap(source => [...source.matchAll(/(?:\.(?:note|audit)\(|note_export\(company, )([^,]*),/g)])
     .flatMap(([, first]) => [...first!.matchAll(/"(\w+\.[\w.]+)"/g)].map(([, action]) => action!));
   expect(actions).toContain("inventario.ajuste");
   expect(actions.filter(action => !ACTION_LABELS[action])).toEqual([]);
