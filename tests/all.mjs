@@ -46,6 +46,7 @@ async function style() {
   return sum(
     await Promise.all([
       run("format", ["./format", "--check"]),
+      run("rooms", ["node", "tests/rooms.mjs"]),
       run("page types", ["npm", "run", "check"], undefined, { cwd: "web" }),
     ]),
   );

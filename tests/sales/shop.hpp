@@ -2,6 +2,7 @@
 #pragma once
 
 #include "areas/stock/movements.hpp"
+#include "areas/stock/warehouses.hpp"
 #include "support.hpp"
 
 namespace orvane {

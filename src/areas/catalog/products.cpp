@@ -4,6 +4,7 @@
 #include "areas/catalog/categories.hpp"
 #include "areas/catalog/cost_sheet.hpp"
 #include "areas/stock/movements.hpp"
+#include "areas/stock/warehouses.hpp"
 #include "base/limits.hpp"
 #include "base/text.hpp"
 
@@ -168,15 +169,19 @@ ProductSummary add_product(Change& change, const NewProduct& input) {
     return hide_costs(change, std::move(product));
 }
 
+void set_min_stock(Change& change, int64_t product_id, int64_t min_milli) {
+    change.run("UPDATE products SET min_stock_milli = nullif(?2, 0) WHERE id = ?1", product_id, min_milli);
+}
+
 ProductSummary update_product(Change& change, const string& uid, const ProductPatch& patch) {
     if (patch.cost_minor || patch.cost_sheet) change.require("costos.ver");
     ProductSummary before = require_product(change, uid);
     Fields fields = check_fields(change, patch);
     change.run(
         "UPDATE products SET name = ?2, sku = ?3, unit_code = ?4, price_minor = ?5, taxable = ?6,"
-        " min_stock_milli = nullif(?7, 0), updated_at = ?8, category_id = ?9 WHERE id = ?1",
-        before.id, fields.name, fields.sku, fields.unit, patch.price_minor, patch.taxable, patch.min_milli, change.now,
-        fields.category);
+        " updated_at = ?7, category_id = ?8 WHERE id = ?1",
+        before.id, fields.name, fields.sku, fields.unit, patch.price_minor, patch.taxable, change.now, fields.category);
+    set_min_stock(change, before.id, patch.min_milli);
     if (fields.extra_categories) set_extra_categories(change, before.id, *fields.extra_categories);
     else
         change.run("DELETE FROM product_extra_categories WHERE product_id = ?1 AND category_id = ?2", before.id,

@@ -19,6 +19,8 @@ struct LineProduct {
 };
 LineProduct line_product(const View& view, const string& uid, size_t line_number);
 
+void set_min_stock(Change& change, int64_t product_id, int64_t min_milli);
+
 // What an answer shows to someone who may not see costs: no cost and no sheet.
 ProductSummary hide_costs(const View& view, ProductSummary product);
 vector<ProductSummary> hide_costs(const View& view, vector<ProductSummary> products);

@@ -1,6 +1,7 @@
 #include "areas/customers/credit.hpp"
 
 #include "areas/customers/customers.hpp"
+#include "areas/documents/attachments.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"
@@ -148,9 +149,7 @@ CustomerCredit save_credit_doc(Change& change, const string& uid, const string& 
         " note = excluded.note, updated_at = excluded.updated_at",
         customer_id, kind, input.status, attachment, issued_on, verified_on, note, change.now);
     if (attachment)  // so that the file also stands among the customer's documents
-        change.run(
-            "INSERT OR IGNORE INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, 'cliente', ?2)",
-            *attachment, customer_id);
+        link_attachment(change, *attachment, "cliente", customer_id);
     change.note("cliente.credito", "cliente", uid, label + ": " + status);
     return customer_credit(change, uid);
 }

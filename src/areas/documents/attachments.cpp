@@ -90,6 +90,11 @@ Bytes content_of(const OpenCompany& company, const AttachmentRow& document) {
 
 }  // namespace
 
+void link_attachment(Change& change, int64_t attachment_id, string_view entity, int64_t entity_id) {
+    change.run("INSERT OR IGNORE INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, ?2, ?3)",
+               attachment_id, entity, entity_id);
+}
+
 vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link) {
     static const string newest = " ORDER BY a.created_at DESC, a.id DESC LIMIT 500";
     static const string of_record = select_attachments +
@@ -120,9 +125,7 @@ Job<AttachmentRow> add_attachment(Program& program, const string& file, const op
             "INSERT INTO attachments (uid, sha256, file_name, mime_type, size_bytes, description, created_by,"
             " created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
             uid, sha256, name, media_type(name), size, text, change.user().id, change.now);
-        if (link)
-            change.run("INSERT INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, ?2, ?3)", id,
-                       link->entity, linked);
+        if (link) link_attachment(change, id, link->entity, *linked);
         change.audit("documento.adjuntar", "documento", uid, {}, audit_json({{"archivo", name}}));
         auto added = find_attachment(change, uid);
         change.commit();

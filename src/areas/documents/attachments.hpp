@@ -21,6 +21,10 @@ struct AttachmentRow {
            (row_only, link_text), links)
 };
 
+// Also when it stands among that record's documents already.
+void link_attachment(Change& change, int64_t attachment_id, string_view entity, int64_t entity_id);
+
+// The commands.
 vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link);
 Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description,
                                   const optional<EntityRef>& link);

@@ -3,7 +3,7 @@
 #include "areas/inventory/documents.hpp"
 #include "areas/inventory/kardex.hpp"
 #include "areas/inventory/settings.hpp"
-#include "areas/inventory/warehouses.hpp"
+#include "areas/stock/warehouses.hpp"
 
 namespace orvane {
 

@@ -1,8 +1,8 @@
 #include "areas/inventory/documents.hpp"
 
 #include "areas/catalog/products.hpp"
-#include "areas/inventory/warehouses.hpp"
 #include "areas/stock/movements.hpp"
+#include "areas/stock/warehouses.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
 #include "base/money.hpp"

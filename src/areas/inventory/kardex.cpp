@@ -2,9 +2,11 @@
 
 #include "areas/catalog/products.hpp"
 #include "areas/inventory/analysis.hpp"
-#include "areas/inventory/warehouses.hpp"
+#include "areas/stock/warehouses.hpp"
 #include "base/limits.hpp"
 #include "base/text.hpp"
+
+#include <unordered_map>
 
 namespace orvane {
 namespace {
@@ -51,6 +53,11 @@ vector<KardexEntry> kardex(const View& view, int64_t product_id, const optional<
     return entries;
 }
 
+struct OnHand {
+    int64_t product_id, on_hand_milli;
+    RECORD(product_id, on_hand_milli)
+};
+
 }  // namespace
 
 ProductInventory product_inventory(const View& view, const string& uid, const optional<string>& warehouse_uid) {
@@ -82,13 +89,25 @@ ProductInventory update_reorder_settings(Change& change, const string& uid, cons
         refuse("revisa los valores: deben ser días entre 0 y 3.650");
     if (input.excess_coverage_days <= input.target_coverage_days)
         refuse("el umbral de exceso debe ser mayor que la cobertura objetivo");
-    change.run("UPDATE products SET min_stock_milli = nullif(?2, 0) WHERE id = ?1", product.id, input.min_milli);
+    set_min_stock(change, product.id, input.min_milli);
     change.run(
         "INSERT OR REPLACE INTO reorder_settings (product_id, safety_days, target_coverage_days, excess_coverage_days,"
         " lead_time_days) VALUES (?1, ?2, ?3, ?4, ?5)",
         product.id, input.safety_days, input.target_coverage_days, input.excess_coverage_days, input.lead_time_days);
     change.note("producto.reorden", "producto", uid, "Parámetros de stock y reposición actualizados");
     return product_inventory(change, uid, nullopt);
+}
+
+vector<WarehouseStock> warehouse_stock(View& view, const string& uid) {
+    std::unordered_map<int64_t, int64_t> on_hand;
+    for (auto& row : view.rows<OnHand>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1",
+                                       require_warehouse(view, uid).id))
+        on_hand[row.product_id] = row.on_hand_milli;
+    vector<WarehouseStock> stock;
+    for (auto& product : hide_costs(view, all_products(view))) {
+        if (product.track_stock) stock.push_back({product, on_hand[product.id]});
+    }
+    return stock;
 }
 
 }  // namespace orvane

@@ -5,14 +5,6 @@
 
 namespace orvane {
 
-struct WarehouseSummary {
-    int64_t id;
-    string uid, code, name;
-    bool is_default, archived;
-    int64_t stock_value_minor, products_with_stock;
-    RECORD((row_only, id), uid, code, name, is_default, archived, stock_value_minor, products_with_stock)
-};
-
 struct WarehouseStock {
     ProductSummary product;
     int64_t on_hand_milli;  // in this warehouse; the product's own is everywhere

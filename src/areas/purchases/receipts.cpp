@@ -1,5 +1,6 @@
 #include "areas/purchases/purchases.hpp"
 #include "areas/stock/movements.hpp"
+#include "areas/stock/warehouses.hpp"
 
 namespace orvane {
 

@@ -3,6 +3,7 @@
 #include "areas/sales/sales.hpp"
 #include "areas/stock/movements.hpp"
 #include "areas/stock/reservations.hpp"
+#include "areas/stock/warehouses.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"

@@ -1,17 +1,10 @@
 #include "areas/stock/movements.hpp"
 
+#include "areas/stock/warehouses.hpp"
 #include "base/money.hpp"
 
 namespace orvane {
 namespace {
-
-// Only a void moves goods in an archived warehouse, where nothing could reach them afterwards.
-void reopen_warehouse(Change& change, int64_t id) {
-    auto uid = change.row<string>("SELECT uid FROM warehouses WHERE id = ?1 AND archived_at IS NOT NULL", id);
-    if (!uid) return;
-    auto name = change.value<string>("UPDATE warehouses SET archived_at = NULL WHERE id = ?1 RETURNING name", id);
-    change.note("bodega.reabrir", "bodega", *uid, fmt::format("Bodega {} reabierta por una anulación", name));
-}
 
 void write_movement(Change& change, const StockMovement& movement, int64_t unit_cost_e4, int64_t avg_cost_after_e4) {
     reopen_warehouse(change, movement.warehouse_id);
@@ -89,14 +82,6 @@ bool return_stock(Change& change, const string& source_type, int64_t source_id, 
                        line.line_id, reason});
     }
     return !left.empty();
-}
-
-int64_t default_warehouse(Change& change) {
-    if (auto id = change.row<int64_t>("SELECT id FROM warehouses WHERE is_default = 1 AND archived_at IS NULL"))
-        return *id;
-    return change.insert(
-        "INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)",
-        change.new_uid(), change.now);
 }
 
 }  // namespace orvane

@@ -37,6 +37,4 @@ int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_
 // nothing had left.
 bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason);
 
-int64_t default_warehouse(Change& change);  // made here when a business brought from elsewhere has none yet
-
 }  // namespace orvane

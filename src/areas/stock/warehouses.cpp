@@ -1,11 +1,7 @@
-#include "areas/inventory/warehouses.hpp"
+#include "areas/stock/warehouses.hpp"
 
-#include "areas/catalog/products.hpp"
-#include "areas/stock/movements.hpp"
 #include "areas/stock/value.hpp"
 #include "base/text.hpp"
-
-#include <unordered_map>
 
 namespace orvane {
 namespace {
@@ -21,17 +17,27 @@ string next_warehouse_code(const View& view) {  // codes are never used twice
     }
 }
 
-struct OnHand {
-    int64_t product_id, on_hand_milli;
-    RECORD(product_id, on_hand_milli)
-};
-
 }  // namespace
 
 Warehouse require_warehouse(const View& view, const string& uid) {
     return found(
         view.row<Warehouse>("SELECT id, name, is_default, archived_at IS NOT NULL FROM warehouses WHERE uid = ?1", uid),
         "la bodega");
+}
+
+int64_t default_warehouse(Change& change) {
+    if (auto id = change.row<int64_t>("SELECT id FROM warehouses WHERE is_default = 1 AND archived_at IS NULL"))
+        return *id;
+    return change.insert(
+        "INSERT INTO warehouses (uid, code, name, is_default, created_at) VALUES (?1, 'B1', 'Bodega principal', 1, ?2)",
+        change.new_uid(), change.now);
+}
+
+void reopen_warehouse(Change& change, int64_t id) {
+    auto uid = change.row<string>("SELECT uid FROM warehouses WHERE id = ?1 AND archived_at IS NOT NULL", id);
+    if (!uid) return;
+    auto name = change.value<string>("UPDATE warehouses SET archived_at = NULL WHERE id = ?1 RETURNING name", id);
+    change.note("bodega.reabrir", "bodega", *uid, fmt::format("Bodega {} reabierta por una anulación", name));
 }
 
 vector<WarehouseSummary> list_warehouses(const View& view) {
@@ -83,18 +89,6 @@ vector<WarehouseSummary> archive_warehouse(Change& change, const string& uid) {
     change.run("UPDATE warehouses SET archived_at = ?2 WHERE id = ?1", warehouse.id, change.now);
     change.note("bodega.archivar", "bodega", uid, fmt::format("Bodega {} archivada", warehouse.name));
     return list_warehouses(change);
-}
-
-vector<WarehouseStock> warehouse_stock(View& view, const string& uid) {
-    std::unordered_map<int64_t, int64_t> on_hand;
-    for (auto& row : view.rows<OnHand>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1",
-                                       require_warehouse(view, uid).id))
-        on_hand[row.product_id] = row.on_hand_milli;
-    vector<WarehouseStock> stock;
-    for (auto& product : hide_costs(view, all_products(view))) {
-        if (product.track_stock) stock.push_back({product, on_hand[product.id]});
-    }
-    return stock;
 }
 
 }  // namespace orvane
