@@ -1,17 +1,19 @@
 // What a hand types is what the program takes: real keys on the fields of the real window.
 import assert from "node:assert/strict";
-import { test } from "node:test";
+import { after, test } from "node:test";
 import { hand } from "./desktop.mjs";
 import { openShop } from "./shop.mjs";
 
-test("a filter takes a date once it is finished", async t => {
-  const { window } = await openShop({
-    at: "/analisis?r=ventas_periodo&periodo=custom&desde=2026-04-01&hasta=2026-06-30",
-  });
-  t.after(() => window.close()); // or it would take the next test's keys
+const { window, call } = await openShop();
+after(() => window.close());
+
+const go = address => window.run(address => (location.hash = address), address);
+const focus = selector => window.run(selector => document.querySelector(selector).focus(), selector);
+const reads = text => window.until(async () => (await window.run(() => document.activeElement.value)) === text);
+
+test("a filter takes a date once it is finished", async () => {
   const query = () => window.run(() => location.hash.replace(/.*&desde/, "desde"));
-  const reads = text => window.until(async () => (await window.run(() => document.activeElement.value)) === text);
-  const focus = selector => window.run(selector => document.querySelector(selector).focus(), selector);
+  await go("/analisis?r=ventas_periodo&periodo=custom&desde=2026-04-01&hasta=2026-06-30");
   await window.shows("Ventas por período");
   await focus(".date-field input");
   hand("type", "01-07-20");
@@ -22,7 +24,7 @@ test("a filter takes a date once it is finished", async t => {
   hand("type", "31-12-2026\r");
   await window.until(async () => (await query()) === "desde=2026-07-01&hasta=2026-12-31");
 
-  await window.run(() => (location.hash = "/contabilidad"));
+  await go("/contabilidad");
   await window.shows("F29");
   await focus(".month-bar input");
   hand("type", "01-2030\r\t");
@@ -33,4 +35,17 @@ test("a filter takes a date once it is finished", async t => {
   assert.equal(await window.run(() => location.hash), "#/contabilidad");
   hand("type", "25\r02-2025\r");
   await window.shows("F29 de febrero 2025");
+});
+
+test("Enter takes the marked suggestion, and only then saves", async () => {
+  await go("/envios?nuevo=1");
+  await window.shows("Agencia");
+  await focus("dialog [role=combobox]");
+  hand("type", "sta");
+  await window.shows("Starken");
+  hand("key", "Down", "Return");
+  await reads("Starken");
+  hand("key", "Return");
+  await window.shows("ENV-000001 creado.");
+  assert.equal((await call("shipments"))[0].carrier, "Starken");
 });

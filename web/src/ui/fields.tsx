@@ -46,8 +46,6 @@ interface TextFieldProps extends Omit<ComponentProps<"input">, "onChange" | "val
   /** Inside the field at its left, and at its right: an icon, "días", "%". */
   leading?: ReactNode;
   suffix?: ReactNode;
-  /** Offered while typing; any other text will do. */
-  suggestions?: readonly string[];
 }
 
 export function TextField({
@@ -57,7 +55,6 @@ export function TextField({
   error,
   leading,
   suffix,
-  suggestions,
   value,
   onChange,
   className,
@@ -73,19 +70,11 @@ export function TextField({
           type="text"
           autoComplete="off"
           id={id ?? ownId}
-          list={suggestions && `${ownId}list`}
           value={value ?? ""}
           aria-invalid={error ? true : undefined}
           onChange={event => onChange(event.target.value)}
           {...rest}
         />
-        {suggestions && (
-          <datalist id={`${ownId}list`}>
-            {suggestions.map(text => (
-              <option key={text} value={text} />
-            ))}
-          </datalist>
-        )}
         {suffix && <span className="input-suffix">{suffix}</span>}
       </span>
     </FieldFrame>

@@ -72,7 +72,7 @@ function useForm(
     saving.save();
   };
   const keys = (event: KeyboardEvent) => {
-    const inField = event.target instanceof HTMLInputElement && event.target.type !== "checkbox";
+    const inField = event.target instanceof HTMLInputElement && !["checkbox", "search"].includes(event.target.type);
     if (event.key !== "Enter" || event.defaultPrevented || !(inField || event.ctrlKey || event.metaKey)) return;
     event.preventDefault();
     save();

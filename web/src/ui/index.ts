@@ -12,6 +12,7 @@ export * from "./pages";
 export * from "./picker";
 export * from "./print";
 export * from "./shared-page";
+export { SuggestionField } from "./suggestions";
 export * from "./tables";
 export * from "./theme";
 export * from "./toasts";

@@ -173,6 +173,31 @@ test("a number field keeps what cannot be read, follows its owner, and is not re
   expect(field("Con IVA").validity.valid).toBe(true);
 });
 
+test("Enter is the field's while it has a use for it, and then the form's", async () => {
+  const saved = vi.fn();
+  function Shipment() {
+    const [carrier, setCarrier] = useState("");
+    const suggestions = ["Chilexpress", "Starken"];
+    return (
+      <ui.FormDialog title="Envío" action="Guardar" onSave={async () => saved(carrier)} onClose={() => {}}>
+        <ui.SuggestionField aria-label="Agencia" suggestions={suggestions} value={carrier} onChange={setCarrier} />
+        <ui.TextField type="search" aria-label="Buscar" value="" onChange={() => {}} />
+      </ui.FormDialog>
+    );
+  }
+  await draw(<Shipment />);
+  field("Buscar").focus();
+  await press("Enter");
+  await type(field("Agencia"), "sta");
+  await press("ArrowDown");
+  await press("Enter");
+  expect([field("Agencia").value, saved.mock.calls.length]).toEqual(["Starken", 0]);
+  await press("Enter");
+  await type(field("Agencia"), "chi");
+  await press("Enter");
+  expect(saved.mock.calls).toEqual([["Starken"], ["chi"]]);
+});
+
 test("a filter hears of a date when it is finished, also of one that the other end of its period refused", async () => {
   const heard = vi.fn();
   function Period() {

@@ -3,7 +3,6 @@ import {
   type KeyboardEvent,
   type ReactNode,
   type Ref,
-  type RefObject,
   useEffect,
   useEffectEvent,
   useId,
@@ -13,10 +12,10 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { errorText } from "../core/backend";
-import { Button, classes } from "./controls";
-import { useDropdown } from "./dropdown";
+import { Button } from "./controls";
 import { FieldFrame } from "./fields";
 import { keysWait } from "./hand";
+import { Suggestions } from "./suggestions";
 import { markWritten } from "./written";
 
 export interface Extra {
@@ -242,7 +241,19 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
           onInvalid={() => setMarked(true)}
         />
         {found && visible && (
-          <Suggestions {...{ id, label, found, options, active }} field={box} onActive={setActive} onPick={pick} />
+          <Suggestions
+            {...{ id, label, options, active }}
+            field={box}
+            extras={found.items.length}
+            onActive={setActive}
+            onPick={pick}
+          >
+            {found.error && (
+              <p className="suggestion-error" role="alert">
+                {found.error}
+              </p>
+            )}
+          </Suggestions>
         )}
       </div>
       {marked && (
@@ -251,54 +262,5 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
         </small>
       )}
     </>
-  );
-}
-
-interface SuggestionsProps {
-  id: string;
-  label: string;
-  field: RefObject<HTMLElement | null>;
-  found: Found<unknown>;
-  options: (Extra & { key: string })[];
-  active: number;
-  onActive(index: number): void;
-  onPick(option: Extra): void;
-}
-
-function Suggestions({ id, label, field, found, options, active, onActive, onPick }: SuggestionsProps) {
-  const list = useRef<HTMLDivElement>(null);
-  useDropdown(true, field, list);
-  useEffect(() => {
-    list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
-  }, [active]);
-  return (
-    <div
-      ref={list}
-      popover="manual"
-      className="dropped suggestions"
-      id={`${id} list`}
-      role="listbox"
-      aria-label={label}
-      onMouseDown={event => event.preventDefault()}
-    >
-      {found.error && (
-        <p className="suggestion-error" role="alert">
-          {found.error}
-        </p>
-      )}
-      {options.map((option, index) => (
-        <div
-          key={option.key}
-          id={`${id} ${index}`}
-          role="option"
-          aria-selected={index === active}
-          className={classes("suggestion", index === found.items.length && index > 0 && "apart")}
-          onMouseMove={() => onActive(index)}
-          onMouseDown={event => event.button === 0 && onPick(option)}
-        >
-          {option.label}
-        </div>
-      ))}
-    </div>
   );
 }

@@ -11,6 +11,7 @@ import {
   MoneyField,
   PercentField,
   SelectField,
+  SuggestionField,
   TextField,
   WholeField,
 } from "../../ui";
@@ -35,7 +36,7 @@ export const AfpCard = ({ rates, onChange }: { rates: AfpRate[]; onChange(rates:
     >
       {(rate, set) => (
         <>
-          <TextField
+          <SuggestionField
             aria-label="Nombre de la AFP"
             placeholder="Nombre de la AFP"
             suggestions={LRE_AFPS.map(fund => fund.name)}

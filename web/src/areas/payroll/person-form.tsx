@@ -15,6 +15,7 @@ import {
   PercentField,
   Segmented,
   SelectField,
+  SuggestionField,
   TextField,
   useFields,
   useToast,
@@ -242,7 +243,7 @@ function SocialSecurity({
         <SelectField label="Salud" options={HEALTH} {...field(terms, set, "health")} />
         {terms.health === "isapre" && (
           <>
-            <TextField
+            <SuggestionField
               label="Nombre de la Isapre"
               maxLength={40}
               suggestions={LRE_ISAPRES.map(isapre => isapre.name)}

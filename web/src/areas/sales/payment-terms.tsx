@@ -1,6 +1,6 @@
 import { Banknote, CalendarClock, CreditCard, Landmark, ScrollText } from "lucide-react";
 import { addDays, choices, daysBetween, formatDate, formatDays, todayIso } from "../../base";
-import { Card, DateField, field, Notice, Segmented, TextField, WholeField } from "../../ui";
+import { Card, DateField, field, Notice, Segmented, SuggestionField, TextField, WholeField } from "../../ui";
 import { useCreditWarning } from "./credit";
 import type { Terms } from "./draft";
 
@@ -68,7 +68,7 @@ export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps
         )}
         {(payment === "transferencia" || payment === "cheque") && (
           <div className="columns">
-            <TextField label="Banco" optional suggestions={BANKS} {...field(terms, onChange, "bank")} />
+            <SuggestionField label="Banco" optional suggestions={BANKS} {...field(terms, onChange, "bank")} />
             {payment === "transferencia" && (
               <DateField label="Fecha de la transferencia" optional {...field(terms, onChange, "transfer_date")} />
             )}

@@ -4,7 +4,18 @@ import type { Shipment, ShipmentInput, ShipmentStatus } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, DateField, Drawer, FormPanel, field, TextArea, TextField, useFields, useToast } from "../../ui";
+import {
+  Button,
+  DateField,
+  Drawer,
+  FormPanel,
+  field,
+  SuggestionField,
+  TextArea,
+  TextField,
+  useFields,
+  useToast,
+} from "../../ui";
 import { RegionField } from "../customers/region-field";
 import { ALL_STATUSES, CARRIERS, SHIPMENT_STATUSES, type ShipmentPreset } from "./shipment";
 import "./shipments.css";
@@ -70,7 +81,7 @@ function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
       <StatusChoice value={form.status as ShipmentStatus} onChange={status => set({ status })} disabled={readOnly} />
       <SectionTitle>Transporte</SectionTitle>
       <div className="columns">
-        <TextField
+        <SuggestionField
           label="Agencia"
           placeholder="Ej. Starken"
           suggestions={CARRIERS}
