@@ -8,7 +8,7 @@ const logo = resolve(import.meta.dirname ?? new URL(".", import.meta.url).pathna
 
 test("the owner gives his business a face and his cashier a password, and she sees only what is hers", async () => {
   const window = await Window.open(newHome());
-  await createBusiness(window, "Almacén");
+  const key = await createBusiness(window, "Almacén");
   await window.click("Mi negocio");
   await window.pick("Subir logo", logo);
   await window.shows("Logo guardado");
@@ -58,5 +58,17 @@ test("the owner gives his business a face and his cashier a password, and she se
   await window.shows("Mi usuario");
   assert.doesNotMatch(await window.text(), /Mi negocio|Numeración|Roles y permisos/);
   await window.picture("usuaria");
+
+  // The only owner has forgotten his password.
+  await window.click("Usuario: Camila Rojas");
+  await window.click("Cerrar sesión");
+  await window.choose("Usuario", "Dueño");
+  await window.click("Soy el dueño o administrador");
+  await window.type("Clave de recuperación", key);
+  await window.type("Nueva contraseña", "gallo verde 3");
+  await window.type("Repetir contraseña", "gallo verde 3");
+  await window.picture("contrasena-olvidada");
+  await window.press("Enter");
+  await window.click("Usuario: Dueño");
   await window.close();
 });

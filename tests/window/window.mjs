@@ -206,11 +206,13 @@ export class Window {
   }
 }
 
-/** From the first start to the home page. */
+/** From the first start to the home page. Answers the recovery key. */
 export async function createBusiness(window, name) {
   await window.type("Nombre del negocio", name);
   await window.click("Crear negocio");
   await window.click("Ya guardé mi clave de recuperación en un lugar seguro.");
+  const key = await window.run(() => document.querySelector(".recovery-key code").innerText);
   await window.click("Continuar");
   await window.shows("listo para trabajar");
+  return key;
 }

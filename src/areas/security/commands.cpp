@@ -11,6 +11,7 @@ vector<Command> security_commands() {
         command("open_company", anyone, open_company_here, "uid", "auditLater"),
         command("session_info", anyone, session_info),
         command("login", anyone, login, "username", "password"),
+        command("recover_password", anyone, recover_password, "username", "recovery", "password"),
         command("logout", anyone, logout),
 
         command("list_users", "usuarios.gestionar", list_users),

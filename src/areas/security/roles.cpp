@@ -12,6 +12,8 @@ void read_permissions(const View& view, RoleRow& role) {
 
 }  // namespace
 
+bool leads(string_view role) { return role == "dueno" || role == "admin"; }
+
 RoleCatalog roles(View& view) {
     RoleCatalog catalog{view.rows<RoleRow>("SELECT id, code, name, is_system FROM roles ORDER BY id"),
                         view.rows<PermissionRow>("SELECT code, description FROM permissions ORDER BY code")};
@@ -20,7 +22,7 @@ RoleCatalog roles(View& view) {
 }
 
 RoleRow update_role_permissions(Change& change, const string& code, const vector<string>& permissions) {
-    if (code == "dueno" || code == "admin") refuse("los roles Dueño y Administrador siempre tienen todos los permisos");
+    if (leads(code)) refuse("los roles Dueño y Administrador siempre tienen todos los permisos");
     auto role =
         found(change.row<RoleRow>("SELECT id, code, name, is_system FROM roles WHERE code = ?1", code), "el rol");
     read_permissions(change, role);

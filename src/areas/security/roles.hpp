@@ -24,6 +24,7 @@ struct RoleCatalog {
     RECORD(roles, permissions)
 };
 
+bool leads(string_view role);  // it holds every right, always
 RoleCatalog roles(View& view);
 RoleRow update_role_permissions(Change& change, const string& role, const vector<string>& permissions);
 

@@ -1,7 +1,12 @@
 #include "areas/security/sessions.hpp"
 
 #include "areas/security/passwords.hpp"
+#include "areas/security/roles.hpp"
 #include "base/text.hpp"
+
+#include <openssl/crypto.h>
+
+#include <algorithm>
 
 namespace orvane {
 namespace {
@@ -31,20 +36,31 @@ int64_t minutes_locked(const optional<string>& locked_until, Time now) {
     return std::chrono::ceil<std::chrono::minutes>(*until - now).count();
 }
 
-// A wrong password is counted, so it ends in a commit and only then in a refusal.
-void sign_in(OpenCompany& company, const string& username, const string& password) {
+bool is_key_of(const OpenCompany& company, const string& recovery) {
+    auto key = parse_recovery_key(recovery);
+    return key && CRYPTO_memcmp(key->bytes.data(), company.key.bytes.data(), key->bytes.size()) == 0;
+}
+
+// What a user proves himself with, and what the log calls it. The proof is asked inside the change, and may add to it.
+struct Credentials {
+    string username, action;
+    function<bool(const LoginRow&)> prove;
+};
+
+// False for a wrong proof. It is counted, so it ends in a commit and only then in the caller's refusal.
+bool sign_in(OpenCompany& company, const Credentials& credentials) {
     Transaction transaction(company.db, Transaction::writing);
     Time now = orvane::now();
     auto user = company.db.row<LoginRow>(
         "SELECT id, uid, username, password_hash, failed_attempts, locked_until FROM users"
         " WHERE username = ?1 COLLATE NOCASE AND archived_at IS NULL AND is_active = 1 AND password_hash IS NOT NULL",
-        trim(username));
+        trim(credentials.username));
     if (!user) bad_credentials();
     if (int64_t minutes = minutes_locked(user->locked_until, now))
         throw Error("bloqueado",
                     fmt::format("demasiados intentos fallidos: espera {} minutos y vuelve a intentar", minutes));
 
-    bool right = verify_password(password, user->password_hash);
+    bool right = credentials.prove(*user);
     if (right) {
         company.db.run("UPDATE users SET last_login_at = ?2, failed_attempts = 0, locked_until = NULL WHERE id = ?1",
                        user->id, time_text(now));
@@ -54,11 +70,11 @@ void sign_in(OpenCompany& company, const string& username, const string& passwor
         company.db.run("UPDATE users SET failed_attempts = failed_attempts + 1, locked_until = ?2 WHERE id = ?1",
                        user->id, locked_until);
     }
-    append_audit(company.db, {user->username, right ? "sesion.iniciar" : "sesion.fallida", "usuario", user->uid});
+    append_audit(company.db, {user->username, right ? credentials.action : "sesion.fallida", "usuario", user->uid});
     auto signed_in = right ? optional(load_user(company.db, user->uid)) : nullopt;
     transaction.commit();
-    if (!right) bad_credentials();
-    company.user = std::move(signed_in);
+    if (right) company.user = std::move(signed_in);
+    return right;
 }
 
 // A log that cannot be read is not whole, but must not lock the user out of all the rest.
@@ -135,7 +151,23 @@ SessionInfo open_company_here(Program& program, const string& uid, optional<bool
 }
 
 SessionInfo login(Program& program, const string& username, const string& password) {
-    sign_in(program.company(), username, password);
+    auto right = [&](const LoginRow& user) { return verify_password(password, user.password_hash); };
+    if (!sign_in(program.company(), {username, "sesion.iniciar", right})) bad_credentials();
+    return program.view(session_info);
+}
+
+SessionInfo recover_password(Program& program, const string& username, const string& recovery, const string& password) {
+    OpenCompany& company = program.company();
+    string hash = hash_password(password);
+    auto right = [&](const LoginRow& user) {
+        if (std::ranges::none_of(role_codes(company.db, user.id), leads))
+            refuse("solo un Dueño o Administrador puede usar la clave de recuperación: pídele una contraseña nueva");
+        if (!is_key_of(company, recovery)) return false;
+        company.db.run("UPDATE users SET password_hash = ?2 WHERE id = ?1", user.id, hash);
+        return true;
+    };
+    if (!sign_in(company, {username, "usuario.recuperar", right}))
+        throw Error("credenciales", "esa no es la clave de recuperación de este negocio: revísala letra por letra");
     return program.view(session_info);
 }
 

@@ -33,6 +33,8 @@ struct SecuritySettings {
 SessionInfo open_company_here(Program& program, const string& uid, optional<bool> audit_later);
 SessionInfo session_info(View& view);
 SessionInfo login(Program& program, const string& username, const string& password);
+// For an owner or administrator who forgot his: whoever holds the recovery key can read everything anyway.
+SessionInfo recover_password(Program& program, const string& username, const string& recovery, const string& password);
 SessionInfo logout(Program& program);
 SecuritySettings security_settings(View& view);
 SecuritySettings update_security(Change& change, const SecuritySettings& settings);

@@ -1,8 +1,10 @@
 import { LockKeyhole } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { NewPasswordFields } from "../areas/security/new-password";
 import type { CompanyRef, SessionInfo } from "../base/api";
 import { call } from "../core/backend";
 import { Button, Problem, SelectField, submits, TextField, useAction } from "../ui";
+import { RecoveryKeyField } from "./recovery-key-field";
 import { StartPage } from "./start-page";
 
 interface SignInProps {
@@ -19,6 +21,45 @@ export function SignInPage({ session, companies, locked, open, onSignedIn }: Sig
   const [username, setUsername] = useState(
     (users.find(({ value }) => value === session.user?.username) ?? users[0])?.value ?? "",
   );
+  const [forgotten, setForgotten] = useState(false);
+  const user = <SelectField label="Usuario" value={username} onChange={setUsername} options={users} />;
+
+  if (forgotten)
+    return (
+      <StartPage title={session.company.name} wide>
+        <NewPasswordForm {...{ username, user, onSignedIn }} onCancel={() => setForgotten(false)} />
+      </StartPage>
+    );
+  return (
+    <StartPage title={session.company.name}>
+      <p className="muted">{locked ? "La pantalla se bloqueó por inactividad." : "Inicia sesión para continuar."}</p>
+      <PasswordForm {...{ username, onSignedIn }}>
+        {companies.length > 1 && (
+          <SelectField
+            label="Negocio"
+            value={session.company.uid}
+            onChange={open}
+            options={companies.map(({ uid, name }) => ({ value: uid, label: name }))}
+          />
+        )}
+        {user}
+      </PasswordForm>
+      <small className="muted">
+        ¿Olvidaste tu contraseña? Pide al dueño o administrador que te asigne una nueva desde Configuración → Usuarios.
+      </small>
+      <Button variant="ghost" size="sm" onClick={() => setForgotten(true)}>
+        Soy el dueño o administrador
+      </Button>
+    </StartPage>
+  );
+}
+
+interface FormProps {
+  username: string;
+  onSignedIn(session: SessionInfo): void;
+}
+
+function PasswordForm({ username, onSignedIn, children }: FormProps & { children: ReactNode }) {
   const [password, setPassword] = useState("");
   const field = useRef<HTMLInputElement>(null);
   const enter = useAction(async () => {
@@ -30,38 +71,50 @@ export function SignInPage({ session, companies, locked, open, onSignedIn }: Sig
       throw error;
     }
   });
-
   return (
-    <StartPage title={session.company.name}>
-      <p className="muted">{locked ? "La pantalla se bloqueó por inactividad." : "Inicia sesión para continuar."}</p>
-      <form onSubmit={submits(enter.run)}>
-        {companies.length > 1 && (
-          <SelectField
-            label="Negocio"
-            value={session.company.uid}
-            onChange={open}
-            options={companies.map(({ uid, name }) => ({ value: uid, label: name }))}
-          />
-        )}
-        <SelectField label="Usuario" value={username} onChange={setUsername} options={users} />
-        <TextField
-          label="Contraseña"
-          type="password"
-          leading={<LockKeyhole size={16} />}
-          value={password}
-          onChange={setPassword}
-          ref={field}
-          autoFocus
-        />
-        <Problem text={enter.error} />
-        <Button type="submit" size="lg" disabled={enter.busy || !password}>
-          {enter.busy ? "Verificando…" : "Entrar"}
+    <form onSubmit={submits(enter.run)}>
+      {children}
+      <TextField
+        label="Contraseña"
+        type="password"
+        leading={<LockKeyhole size={16} />}
+        value={password}
+        onChange={setPassword}
+        ref={field}
+        autoFocus
+      />
+      <Problem text={enter.error} />
+      <Button type="submit" size="lg" disabled={enter.busy || !password}>
+        {enter.busy ? "Verificando…" : "Entrar"}
+      </Button>
+    </form>
+  );
+}
+
+/** The recovery key opens everything, so it also lets in an owner who forgot his password. */
+function NewPasswordForm({ username, user, onSignedIn, onCancel }: FormProps & { user: ReactNode; onCancel(): void }) {
+  const [recovery, setRecovery] = useState("");
+  const [password, setPassword] = useState("");
+  const save = useAction(async () => onSignedIn(await call("recover_password", { username, recovery, password })));
+  return (
+    <form onSubmit={submits(save.run)}>
+      <p className="muted">
+        Con la clave de recuperación que guardaste al crear el negocio, un dueño o administrador puede elegir una
+        contraseña nueva.
+      </p>
+      {user}
+      <RecoveryKeyField label="Clave de recuperación" value={recovery} onChange={setRecovery} autoFocus />
+      <NewPasswordFields onChange={setPassword} />
+      <Problem text={save.error} />
+      <div className="line">
+        <Button type="submit" size="lg" disabled={save.busy || !recovery.trim() || !password}>
+          {save.busy ? "Verificando…" : "Guardar y entrar"}
         </Button>
-      </form>
-      <small className="muted">
-        ¿Olvidaste tu contraseña? Pide al dueño o administrador que te asigne una nueva desde Configuración → Usuarios.
-      </small>
-    </StartPage>
+        <Button variant="ghost" size="lg" onClick={onCancel}>
+          Volver
+        </Button>
+      </div>
+    </form>
   );
 }
 

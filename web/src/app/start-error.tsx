@@ -1,10 +1,11 @@
-import { KeyRound, Plus, RotateCcw } from "lucide-react";
+import { Plus, RotateCcw } from "lucide-react";
 import { useState } from "react";
 import { PROFILE_LABELS } from "../base";
 import type { AppInfo, CompanyCreated } from "../base/api";
 import { call } from "../core/backend";
-import { Button, Notice, Problem, Row, submits, TextField, TwoLines, useAction } from "../ui";
+import { Button, Notice, Problem, Row, submits, TwoLines, useAction } from "../ui";
 import { NewBusinessPage } from "./new-business";
+import { RecoveryKeyField } from "./recovery-key-field";
 import { StartPage } from "./start-page";
 
 interface StartErrorProps {
@@ -46,14 +47,7 @@ export function StartErrorPage({ error, info, uid, open, onCreated }: StartError
           <p className="muted">
             Es la clave que guardaste al crear el negocio. Con ella, este computador puede volver a abrir tus datos.
           </p>
-          <TextField
-            aria-label="Clave de recuperación"
-            className="mono"
-            leading={<KeyRound size={16} />}
-            value={recovery}
-            onChange={setRecovery}
-            spellCheck={false}
-          />
+          <RecoveryKeyField value={recovery} onChange={setRecovery} />
           <Problem text={recover.error} />
           <Button type="submit" disabled={recover.busy || !recovery.trim()}>
             {recover.busy ? "Verificando…" : "Recuperar mi negocio"}

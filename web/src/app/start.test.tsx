@@ -73,6 +73,25 @@ test("the idle lock covers the page before it signs out, and only a password unc
   expect(before.style.display).toBe("");
 });
 
+test("an owner who forgot his password chooses a new one with the recovery key, also on a locked screen", async () => {
+  await start();
+  await type("[type=password]", "secreta");
+  await click("Entrar");
+  await act(async () => void vi.advanceTimersByTime(15 * 60_000));
+  await click("Soy el dueño o administrador");
+  const [key, password, again] = document.querySelectorAll<HTMLInputElement>(".lock-screen input");
+  await typeInto(key!, "abcd-efgh");
+  await typeInto(password!, "perro verde");
+  await typeInto(again!, "perro verde");
+  answers.recover_password = args => {
+    expect(args).toEqual({ username: "rosa", recovery: "abcd-efgh", password: "perro verde" });
+    return session("a", rosa);
+  };
+  await click("Guardar y entrar");
+  expect(document.querySelector(".lock-screen")).toBeNull();
+  expect(frame()!.style.display).toBe("");
+});
+
 test("who signs in after another user begins at home, and has no link to what is closed to him", async () => {
   answers.open_company = ({ uid }) => session(uid, rosa);
   answers.logout = () => session("a", null);

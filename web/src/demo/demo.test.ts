@@ -122,6 +122,9 @@ test("with passwords, a seller signs in, is held to his rights, and is audited",
   ];
   expect(JSON.stringify(stocked)).not.toMatch(/(cost\w*_e4|(stock|total)_value_minor)":[1-9]/);
   const { uid } = await call("add_customer", { input: { name: "Nueva" } });
-  await call("login", { username: "dueno", password: "12345678" });
+  const recovery = { recovery: "demo-sin-clave-real-nada-se-guarda", password: "87654321" };
+  await expect(call("recover_password", { ...recovery, username: "vendedora" })).rejects.toThrow("Solo un Dueño");
+  await call("recover_password", { ...recovery, username: "dueno" });
+  await call("login", { username: "dueno", password: "87654321" });
   expect(await call("audit_log", { query: uid })).toMatchObject([{ user_name: "vendedora", action: "cliente.crear" }]);
 });

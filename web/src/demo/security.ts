@@ -6,6 +6,7 @@ import { byUid, change, finds, found, inProgram, type Operations, refuse, requir
 import { newUid, now, part } from "./state";
 import { audit, log, me, people, permissionsOf, signedIn, type User } from "./users";
 
+const RECOVERY_KEY = "DEMO-SIN-CLAVE-REAL-NADA-SE-GUARDA";
 const LEADING_ROLES = ["dueno", "admin"];
 const leads = (user: User) => user.is_active && user.roles.some(role => LEADING_ROLES.includes(role));
 const withPassword = () => people.users.filter(user => user.is_active && user.password);
@@ -54,6 +55,17 @@ function session(): SessionInfo {
   };
 }
 
+const badCredentials = () => refuse("Usuario o contraseña incorrectos.", "credenciales");
+const userCalled = (name: string) =>
+  withPassword().find(one => one.username === name.trim().toLowerCase()) ?? badCredentials();
+
+function signIn(user: User, action: string) {
+  people.current = user.uid;
+  user.last_login_at = now();
+  log(action, user.uid);
+  return session();
+}
+
 const checkRoles = (roles: string[]) => (roles.length > 0 ? roles : refuse("Asigna al menos un rol al usuario."));
 
 function checkPassword(password: string | null | undefined) {
@@ -84,7 +96,7 @@ export const securityOperations = {
   create_company({ name, profile }) {
     const company = { uid: newUid("emp"), name: name.trim(), profile, created_at: now() };
     registry.others.push({ ...company, accent: null });
-    return { company, recovery_key: "DEMO-SIN-CLAVE-REAL-NADA-SE-GUARDA" };
+    return { company, recovery_key: RECOVERY_KEY };
   },
   /** The two swap their names; the invented data stay. */
   open_company({ uid }) {
@@ -113,12 +125,19 @@ export const securityOperations = {
 
   session_info: session,
   login({ username, password }) {
-    const user = withPassword().find(one => one.username === username.trim().toLowerCase());
-    if (!user || user.password !== password) refuse("Usuario o contraseña incorrectos.", "credenciales");
-    people.current = user.uid;
-    user.last_login_at = now();
-    log("sesion.iniciar", user.uid);
-    return session();
+    const user = userCalled(username);
+    if (user.password !== password) badCredentials();
+    return signIn(user, "sesion.iniciar");
+  },
+  recover_password({ username, recovery, password }) {
+    const fresh = checkPassword(password) ?? refuse("La contraseña debe tener al menos 8 caracteres.");
+    const user = userCalled(username);
+    if (!leads(user))
+      refuse("Solo un Dueño o Administrador puede usar la clave de recuperación: pídele una contraseña nueva.");
+    if (recovery.trim().toUpperCase() !== RECOVERY_KEY)
+      refuse("Esa no es la clave de recuperación de este negocio: revísala letra por letra.", "credenciales");
+    user.password = fresh;
+    return signIn(user, "usuario.recuperar");
   },
   logout() {
     log("sesion.cerrar", people.current);

@@ -12,6 +12,7 @@ export const ACTION_LABELS: Record<string, string> = {
   "usuario.crear": "Creó un usuario",
   "usuario.editar": "Editó un usuario",
   "usuario.contrasena": "Asignó una contraseña",
+  "usuario.recuperar": "Eligió una contraseña nueva con la clave de recuperación",
   "usuario.quitar_contrasena": "Quitó una contraseña",
   "rol.permisos": "Cambió permisos de un rol",
   "numeracion.editar": "Cambió una numeración",

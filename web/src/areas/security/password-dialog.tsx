@@ -1,7 +1,8 @@
 import { useState } from "react";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Button, FormDialog, Problem, TextField, useAction, useToast } from "../../ui";
+import { Button, FormDialog, Problem, useAction, useToast } from "../../ui";
+import { NewPasswordFields } from "./new-password";
 
 interface PasswordDialogProps {
   user: { uid: string; display_name: string; has_password: boolean };
@@ -12,10 +13,8 @@ interface PasswordDialogProps {
 export function PasswordDialog({ user, onSaved, onClose }: PasswordDialogProps) {
   const { session, refresh } = useSession();
   const [password, setPassword] = useState("");
-  const [again, setAgain] = useState("");
   const toast = useToast();
   const own = user.uid === session.user?.uid;
-  const differs = again !== "" && again !== password;
 
   async function save(password: string | null) {
     await call("set_password", { uid: user.uid, password });
@@ -31,27 +30,11 @@ export function PasswordDialog({ user, onSaved, onClose }: PasswordDialogProps) 
       size="sm"
       title={own ? "Cambiar mi contraseña" : `Contraseña de ${user.display_name}`}
       action="Guardar"
-      disabled={[...password].length < 8 || again !== password || remove.busy}
+      disabled={!password || remove.busy}
       onSave={() => save(password)}
       onClose={onClose}
     >
-      <TextField
-        type="password"
-        autoComplete="new-password"
-        label="Nueva contraseña"
-        hint="Mínimo 8 caracteres."
-        value={password}
-        onChange={setPassword}
-        autoFocus
-      />
-      <TextField
-        type="password"
-        autoComplete="new-password"
-        label="Repetir contraseña"
-        value={again}
-        onChange={setAgain}
-        error={differs && "Las contraseñas no coinciden."}
-      />
+      <NewPasswordFields onChange={setPassword} autoFocus />
       <small className="muted">
         Se guarda protegida con Argon2id: ni ORVANE puede leerla. Tras 5 intentos fallidos, el usuario queda bloqueado 5
         minutos.
