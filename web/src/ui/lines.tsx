@@ -18,7 +18,7 @@ import { SelectField, TextField } from "./fields";
 import { DateField, MoneyField, PercentField, QtyField } from "./typed";
 import { markWritten } from "./written";
 
-type FieldOf<Line, Value> = { [Name in keyof Line]: Value extends Line[Name] ? Name : never }[keyof Line] & string;
+type FieldOf<Line, Value> = { [Name in keyof Line]: [Value] extends [Line[Name]] ? Name : never }[keyof Line] & string;
 
 interface CommonColumn<Line> {
   header: string;
@@ -45,7 +45,7 @@ interface TypedColumn<Line> extends CommonColumn<Line> {
 export type LineColumn<Line> =
   | (TypedColumn<Line> & { kind: "text"; field: FieldOf<Line, string> })
   | (TypedColumn<Line> & { kind: "qty" | "percent" | "money"; field: FieldOf<Line, number>; currency?: string })
-  | (TypedColumn<Line> & { kind: "date"; field: FieldOf<Line, string> })
+  | (TypedColumn<Line> & { kind: "date"; field: FieldOf<Line, string | null> })
   | (TypedColumn<Line> & {
       kind: "select";
       field: FieldOf<Line, string>;

@@ -32,7 +32,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const agreedCredit = terms?.payment === "credito";
   const [mode, setMode] = useState<"credito" | "contado">(agreedCredit ? "credito" : "contado");
   const [paid, setPaid] = useState<PaidWith>({ method: paymentMethodLabel(terms) ?? "Efectivo", account: null });
-  const [dueDate, setDueDate] = useState((agreedCredit && terms.due_date) || addDays(todayIso(), 30));
+  const [dueDate, setDueDate] = useState<string | null>((agreedCredit && terms.due_date) || addDays(todayIso(), 30));
   const toast = useToast();
   const onCredit = mode === "credito";
   const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
@@ -57,6 +57,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       title="Marcar venta como efectuada"
       action="Confirmar venta"
       busyAction="Registrando…"
+      disabled={onCredit && !dueDate}
       onSave={effect}
       onClose={onClose}
     >
@@ -82,7 +83,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
           label="Fecha en que te pagará"
           hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros."
           value={dueDate}
-          onChange={date => setDueDate(date ?? "")}
+          onChange={setDueDate}
         />
       ) : (
         <div className="columns">

@@ -8,12 +8,12 @@ import { type DiscountedLine, type Promotion, recognisePromotions } from "../pro
 
 export type Kind = "COT" | "VEN" | "FV";
 export type Line = DocumentLine & DiscountedLine;
-/** A reference as it is typed: what is empty counts as none. */
+/** A reference as it is typed: an empty text counts as none. */
 export interface TypedReference {
   key: number;
   kind: string;
   folio: string;
-  date: string;
+  date: string | null;
   note: string;
 }
 export type Terms = Omit<SaleTerms, "references" | "receiver">;
@@ -135,7 +135,7 @@ function storedDraft(document: SaleDetail | QuoteDetail, customer: CustomerSumma
       key: newKey(),
       kind,
       folio,
-      date: date ?? "",
+      date,
       note: note ?? "",
     })),
     receiver: receiver

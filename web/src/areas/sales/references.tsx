@@ -48,7 +48,8 @@ export function ReferencesCard({ references, onChange }: ReferencesCardProps) {
     { kind: "date", field: "date", header: "Fecha", width: "9.5rem" },
     { kind: "text", field: "note", header: "Detalle", placeholder: "Opcional" },
   ];
-  const blank = () => ({ key: newKey(), kind: references.length === 0 ? "801" : "HES", folio: "", date: "", note: "" });
+  const kind = references.length === 0 ? "801" : "HES";
+  const blank = () => ({ key: newKey(), kind, folio: "", date: null, note: "" });
   return (
     <Card
       flush
