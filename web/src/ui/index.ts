@@ -8,6 +8,7 @@ export * from "./fields";
 export * from "./forms";
 export * from "./hooks";
 export * from "./lines";
+export * from "./new-name";
 export * from "./pages";
 export * from "./picker";
 export * from "./print";

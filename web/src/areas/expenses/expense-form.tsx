@@ -4,18 +4,17 @@ import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import {
-  Button,
   Checkbox,
   DateField,
   FormPanel,
   field,
   MoneyField,
+  NewName,
   QtyField,
   Segmented,
   SelectField,
   TextArea,
   TextField,
-  useAction,
   useFields,
   useLoad,
   useToast,
@@ -170,54 +169,28 @@ interface CategoryFieldProps {
 }
 
 function CategoryField({ categories, category, onChoose, onAdded }: CategoryFieldProps) {
-  const [name, setName] = useState<string | null>(null);
-  const add = useAction(
-    async (name: string) => {
-      const all = await call("add_expense_category", { name, fixed: false });
-      onAdded(all);
-      onChoose(Math.max(...all.map(each => each.id)));
-      setName(null);
-    },
-    { errorAsToast: true },
-  );
-  if (name === null) {
-    return (
-      <SelectField
-        label="Categoría"
-        hint={category?.behavior === "fijo" ? "Gasto fijo: se repite cada mes" : "Gasto variable"}
-        value={String(category?.id ?? "")}
-        onChange={id => (id === "nueva" ? setName("") : onChoose(Number(id)))}
-        options={[
-          ...(category ? [] : [{ value: "", label: "" }]),
-          ...categories.map(({ id, name }) => ({ value: String(id), label: name })),
-          { value: "nueva", label: "+ Nueva categoría…" },
-        ]}
-      />
-    );
+  const [creating, setCreating] = useState<boolean>();
+  async function create(name: string) {
+    const all = await call("add_expense_category", { name, fixed: false });
+    onAdded(all);
+    onChoose(Math.max(...all.map(each => each.id)));
+    setCreating(false);
   }
+  if (creating)
+    return <NewName label="Nueva categoría" maxLength={60} onCreate={create} onBack={() => setCreating(false)} />;
   return (
-    <div className="stack tight">
-      <TextField
-        label="Nueva categoría"
-        value={name}
-        onChange={setName}
-        maxLength={60}
-        autoFocus
-        onKeyDown={event => {
-          if (event.key !== "Enter") return;
-          event.preventDefault();
-          add.run(name);
-        }}
-      />
-      <div className="line">
-        <Button size="sm" disabled={!name.trim() || add.busy} onClick={() => add.run(name)}>
-          Crear
-        </Button>
-        <Button size="sm" variant="ghost" onClick={() => setName(null)}>
-          Volver
-        </Button>
-      </div>
-    </div>
+    <SelectField
+      label="Categoría"
+      autoFocus={creating === false}
+      hint={category?.behavior === "fijo" ? "Gasto fijo: se repite cada mes" : "Gasto variable"}
+      value={String(category?.id ?? "")}
+      onChange={id => (id === "nueva" ? setCreating(true) : onChoose(Number(id)))}
+      options={[
+        ...(category ? [] : [{ value: "", label: "" }]),
+        ...categories.map(({ id, name }) => ({ value: String(id), label: name })),
+        { value: "nueva", label: "+ Nueva categoría…" },
+      ]}
+    />
   );
 }
 

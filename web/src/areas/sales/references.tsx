@@ -1,4 +1,4 @@
-import { Archive, Plus } from "lucide-react";
+import { Archive } from "lucide-react";
 import { useState } from "react";
 import { newKey } from "../../base";
 import type { ReferenceKindRow } from "../../base/api";
@@ -10,9 +10,9 @@ import {
   type LineColumn,
   LineEditor,
   Modal,
+  NewName,
   Row,
   SelectField,
-  TextField,
   useAction,
   useLoad,
 } from "../../ui";
@@ -81,83 +81,40 @@ interface KindsProps {
   onKinds(kinds: ReferenceKindRow[]): void;
 }
 
+/** Creates a kind, and answers its code. */
+async function createKind(label: string, onKinds: KindsProps["onKinds"]) {
+  const kinds = await call("add_reference_kind", { label });
+  onKinds(kinds);
+  return kinds.reduce((newest, kind) => ((kind.custom_id ?? 0) > (newest.custom_id ?? 0) ? kind : newest)).code;
+}
+
 function KindCell({ kind, kinds, onKinds, onChange }: KindsProps & { kind: string; onChange(kind: string): void }) {
-  const [creating, setCreating] = useState(false);
-  if (creating) {
-    const take = (created?: string) => {
-      setCreating(false);
-      if (created) onChange(created);
-    };
-    return <NewKind bare onKinds={onKinds} onDone={take} />;
+  const [creating, setCreating] = useState<boolean>();
+  async function create(label: string) {
+    onChange(await createKind(label, onKinds));
+    setCreating(false);
   }
+  if (creating)
+    return (
+      <NewName
+        aria-label="Nuevo tipo"
+        placeholder="Nombre del nuevo tipo"
+        maxLength={40}
+        onCreate={create}
+        onBack={() => setCreating(false)}
+      />
+    );
   const options = kinds.map(({ code, label }) => ({ value: code, label }));
   if (!options.some(option => option.value === kind)) options.unshift({ value: kind, label: referenceKindLabel(kind) });
   return (
     <SelectField
       className="sale-kind"
       aria-label="Tipo"
+      autoFocus={creating === false}
       options={[...options, { value: NEW_KIND, label: "+ Nuevo tipo…" }]}
       value={kind}
       onChange={value => (value === NEW_KIND ? setCreating(true) : onChange(value))}
     />
-  );
-}
-
-interface NewKindProps {
-  onKinds(kinds: ReferenceKindRow[]): void;
-  /** The new kind's code, or nothing when the user gave up. */
-  onDone?(code?: string): void;
-  bare?: boolean;
-}
-
-function NewKind({ onKinds, onDone, bare }: NewKindProps) {
-  const [name, setName] = useState("");
-  const create = useAction(
-    async () => {
-      const kinds = await call("add_reference_kind", { label: name });
-      const wanted = name.trim().toLowerCase();
-      onKinds(kinds);
-      setName("");
-      onDone?.(kinds.find(kind => kind.custom_id !== null && kind.label.toLowerCase() === wanted)?.code);
-    },
-    { errorAsToast: true },
-  );
-  return (
-    <div
-      className="line top"
-      onKeyDown={event => {
-        if (event.key !== "Enter" && !(event.key === "Escape" && onDone)) return;
-        event.preventDefault();
-        event.stopPropagation();
-        if (event.key === "Escape") onDone!();
-        else if (name.trim()) create.run();
-      }}
-    >
-      <TextField
-        className="grow"
-        label={bare ? undefined : "Nuevo tipo"}
-        aria-label="Nombre del nuevo tipo"
-        placeholder="Nombre del nuevo tipo"
-        maxLength={40}
-        value={name}
-        onChange={setName}
-        autoFocus={bare}
-      />
-      <Button
-        className={bare ? undefined : "beside-field"}
-        variant="secondary"
-        icon={bare ? undefined : Plus}
-        disabled={!name.trim() || create.busy}
-        onClick={create.run}
-      >
-        {bare ? "Crear tipo" : "Crear"}
-      </Button>
-      {onDone && (
-        <Button variant="ghost" onClick={() => onDone()}>
-          Cancelar
-        </Button>
-      )}
-    </div>
   );
 }
 
@@ -182,7 +139,7 @@ function OwnKindsDialog({ kinds, onKinds, onClose }: KindsProps & { onClose(): v
           Ya vienen la orden de compra, la HES, las guías y los pedidos por internet, mensajería y redes sociales. Crea
           aquí los tuyos: una cadena de tiendas, una feria, un local.
         </p>
-        <NewKind onKinds={onKinds} />
+        <NewName label="Nuevo tipo" maxLength={40} onCreate={label => createKind(label, onKinds)} />
         {own.length === 0 && <p className="muted">Aún no tienes tipos propios.</p>}
         <div>
           {own.map(({ custom_id, label }) => (
