@@ -9,6 +9,7 @@
 
 #include <sqlite3.h>
 
+#include <fstream>
 #include <iostream>
 
 namespace orvane {
@@ -19,32 +20,37 @@ map<string_view, const Section*>& sections() {
     return all;
 }
 
-// On a busy machine the clock says little; the processor's time, of all threads together, stays much the same.
+// On a busy machine the clock also counts how long this thread stood in line for a processor. Its own time does not: it
+// worked, or waited for the disk.
 struct Cost {
-    double clock_ms, cpu_ms;
+    double clock_ms, own_ms;
 };
 
+double queued_ms() {
+    std::ifstream file("/proc/thread-self/schedstat");
+    double worked_ns = 0, queued_ns = 0;
+    file >> worked_ns >> queued_ns;
+    return queued_ns / 1e6;
+}
+
 Cost cost_of(const function<void()>& work) {
-    auto ms = [](clockid_t clock) {
-        timespec time;
-        clock_gettime(clock, &time);
-        return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-    };
-    Cost begin{ms(CLOCK_MONOTONIC), ms(CLOCK_PROCESS_CPUTIME_ID)};
+    const double queued_before = queued_ms();
+    auto start = std::chrono::steady_clock::now();
     work();
-    return {ms(CLOCK_MONOTONIC) - begin.clock_ms, ms(CLOCK_PROCESS_CPUTIME_ID) - begin.cpu_ms};
+    const double clock = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    return {clock, std::max(0.0, clock - (queued_ms() - queued_before))};
 }
 
 Cost median_cost(const function<void()>& work) {
     vector<Cost> costs;
     for (double total = 0; costs.size() < 5 || total < 100; total += costs.back().clock_ms)
         costs.push_back(cost_of(work));
-    std::ranges::sort(costs, {}, &Cost::clock_ms);
+    std::ranges::sort(costs, {}, &Cost::own_ms);
     return costs[costs.size() / 2];
 }
 
 string shown(double ms) { return fmt::format("{:.{}f}", ms, ms < 1 ? 3 : 1); }
-string shown(Cost cost) { return fmt::format("{:>8} {:>9}", shown(cost.clock_ms), "(" + shown(cost.cpu_ms) + ")"); }
+string shown(Cost cost) { return fmt::format("{:>8} {:>9}", shown(cost.clock_ms), "(" + shown(cost.own_ms) + ")"); }
 
 void print(const string& name, const string& first, const string& later, const string& rest) {
     std::cout << fmt::format("{:<72}{:>20}{:>20}  {}", first_chars(name, 71), first, later, rest) << std::endl;
@@ -55,7 +61,7 @@ bool judge(const string& name, optional<Cost> first, Cost later, double goal_ms,
     bool late = false, missed = false;
     for (Cost cost : {first.value_or(later), later}) {
         late |= cost.clock_ms > goal_ms;
-        missed |= cost.clock_ms > goal_ms && cost.cpu_ms > goal_ms;
+        missed |= cost.own_ms > goal_ms;
     }
     print(name, first ? shown(*first) : "", shown(later),
           fmt::format("{:>6g}{}{}", goal_ms, remark,
@@ -83,7 +89,7 @@ int run_sections(vector<string> names) {
     for (auto& name : names)
         if (!sections().contains(name)) throw std::runtime_error("there is no section " + name);
     Bench bench(all_layers ? layer_names.back() : last_layer_of(names));
-    print("milliseconds by the clock (and of the processor)", "first", "later", "  goal");
+    print("milliseconds by the clock (and without standing in line)", "first", "later", "  goal");
     for (auto& [name, section] : sections())
         if (names.empty() ? !section->only_named : std::ranges::count(names, name) > 0) section->run(bench);
     auto lacking = bench.lacking(names.empty());

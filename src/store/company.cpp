@@ -3,6 +3,7 @@
 #include "base/random.hpp"
 #include "base/text.hpp"
 #include "store/meta.hpp"
+#include "store/words.hpp"
 
 #include <boost/json.hpp>
 
@@ -85,6 +86,12 @@ SignedInUser load_user(Database& db, const string& uid) {
 }
 
 bool SignedInUser::can(string_view permission) const { return std::ranges::binary_search(permissions, permission); }
+
+Database OpenCompany::connect() const {
+    Database other(db.file(), OpenMode::existing, key.bytes);
+    define_words(other);
+    return other;
+}
 
 const SignedInUser& OpenCompany::signed_in() const {
     if (!user) throw Error("inicio_sesion", "inicia sesión para continuar");

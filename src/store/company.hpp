@@ -38,7 +38,7 @@ struct OpenCompany {
     const SignedInUser& require(string_view permission) const;  // and when he may not
 
     // For another thread: one more connection, or the whole business for long work.
-    Database connect() const { return {db.file(), OpenMode::existing, key.bytes}; }
+    Database connect() const;
     OpenCompany twin() const { return {uid, name, profile, folder, key, connect(), user}; }
 };
 

@@ -5,6 +5,7 @@
 #include "store/damage.hpp"
 #include "store/meta.hpp"
 #include "store/migrate.hpp"
+#include "store/words.hpp"
 
 #include <malloc.h>
 #include <unistd.h>
@@ -229,6 +230,7 @@ OpenCompany open_company(Program& program, const string& uid) {
     Database db = open_existing(folder / "company.db", key);
     db.script(large_cache);
     migrate(db);
+    define_words(db);
     return {uid, meta(db, "company_name").value_or(""), stored_profile(db), std::move(folder), key, std::move(db)};
 }
 

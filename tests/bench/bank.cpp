@@ -10,8 +10,8 @@ json::array tills_movements(TenYears& years) {
     auto lines = years.value(
         "SELECT json_group_array(json_object('date', payment_date, 'description',"
         " 'MOVIMIENTO ' || id,"
-        " 'amount_minor', iif(direction = 'entrada', amount_minor, -amount_minor)))"
-        " FROM (SELECT * FROM payments WHERE money_account_id = 1"
+        " 'amount_minor', signed_minor))"
+        " FROM (SELECT * FROM signed_payments WHERE money_account_id = 1"
         " ORDER BY payment_date DESC LIMIT 5000)");
     return json::parse(lines).as_array();
 }

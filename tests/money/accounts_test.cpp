@@ -119,8 +119,9 @@ TEST(MoneyAccounts, ALedgerTellsWhatEachMovementWasFor) {
         " VALUES (1, 'gastos_portuarios', 'CLP', 100, '');"
         "INSERT INTO receivables (sale_id, due_date, amount_minor)"
         " VALUES (1, '2025-03-01', 100), (2, '2025-03-01', 100);"
-        "INSERT INTO payables (source_type, source_id, due_date, amount_minor) VALUES ('COM', 1, '2025-03-01', 100),"
-        " ('COM', 2, '2025-03-01', 100), ('GAS', 1, '2025-03-01', 100), ('IMP', 1, '2025-03-01', 100);");
+        "INSERT INTO payables (source_type, source_id, supplier_id, due_date, amount_minor)"
+        " VALUES ('COM', 1, 1, '2025-03-01', 100), ('COM', 2, 1, '2025-03-01', 100),"
+        " ('GAS', 1, NULL, '2025-03-01', 100), ('IMP', 1, NULL, '2025-03-01', 100);");
     business.program.change([&](Change& change) {
         auto pay = [&](NewPayment::Target target, int64_t id, string date) {
             record_payment(change, {target, id, {}, 100, "efectivo", std::move(date), cash});

@@ -36,8 +36,8 @@ struct Recorded {
 
 int64_t fitting_payment(const View& view, const BankLine& line, const string& uid) {
     auto row = view.row<Recorded>(
-        "SELECT id, money_account_id = ?2 AND status = 'vigente'"
-        "  AND iif(direction = 'entrada', amount_minor, -amount_minor) = ?3,"
+        "SELECT id, EXISTS (SELECT 1 FROM valid_payments v"
+        "  WHERE v.id = p.id AND v.money_account_id = ?2 AND v.signed_minor = ?3),"
         " EXISTS (SELECT 1 FROM bank_statement_lines WHERE payment_id = p.id)"
         " FROM payments p WHERE uid = ?1",
         uid, line.account_id, line.amount_minor);

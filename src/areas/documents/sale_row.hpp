@@ -22,10 +22,10 @@ struct SaleListRow {
            documentation_state, total_minor, paid_minor)
 };
 
-// Its columns, and the tables `s` (sales) and `c` (customers) that they come from.
+// Its columns, and the tables that they come from: `s`, which is `sales` or some of them, and `c` (customers).
 #define SALE_ROW_COLUMNS                                                                                              \
     "s.uid, s.doc_type, s.number, ifnull(c.name, 'Cliente ocasional'), s.issue_date, s.due_date, s.commercial_state," \
     " s.payment_state, s.documentation_state, s.total_minor, s.paid_minor"
-#define SALE_ROW_TABLES " FROM sales s LEFT JOIN customers c ON c.id = s.customer_id"
+#define SALE_ROW_TABLES(sales) " FROM " sales " s LEFT JOIN customers c ON c.id = s.customer_id"
 
 }  // namespace orvane

@@ -3,6 +3,8 @@
 #include "areas/money/recurring.hpp"
 #include "base/date.hpp"
 
+#include <array>
+
 namespace orvane {
 namespace {
 
@@ -63,16 +65,9 @@ void project(MoneyOverview& overview, const vector<CalendarItem>& items) {
 }
 
 AgingBuckets aging(const vector<DueRow>& rows, const string& today) {
-    AgingBuckets buckets{};
-    for (auto& row : rows) {
-        int late = days_between(row.due_date, today);
-        (late <= 0    ? buckets.current_minor
-         : late <= 30 ? buckets.d1_30_minor
-         : late <= 60 ? buckets.d31_60_minor
-         : late <= 90 ? buckets.d61_90_minor
-                      : buckets.d90_plus_minor) += row.pending_minor;
-    }
-    return buckets;
+    std::array<int64_t, debt_ages> owed{};
+    for (auto& row : rows) owed[debt_age(row.due_date, today)] += row.pending_minor;
+    return {owed[0], owed[1], owed[2], owed[3], owed[4]};
 }
 
 }  // namespace

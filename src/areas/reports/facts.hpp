@@ -27,7 +27,7 @@ public:
     }
     int64_t pending_documentation() const {
         return view.value<int64_t>(
-            "SELECT count(*) FROM sales INDEXED BY idx_sales_to_document"
+            "SELECT count(*) FROM sales"
             " WHERE documentation_state = 'pendiente' AND commercial_state <> 'anulada'");
     }
 

@@ -35,7 +35,7 @@ SaleDetail sale_detail(View& view, const string& uid) {
         "SELECT s.id, " SALE_ROW_COLUMNS
         ", c.uid, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
         " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END,"
-        " s.payment_method, s.notes, q.uid, q.number, s.void_reason" SALE_ROW_TABLES
+        " s.payment_method, s.notes, q.uid, q.number, s.void_reason" SALE_ROW_TABLES("sales")
         " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id AND l.relation = 'convertido'"
         " LEFT JOIN quotes q ON q.id = l.source_id WHERE s.uid = ?1",
         uid, costs);
@@ -47,8 +47,8 @@ SaleDetail sale_detail(View& view, const string& uid) {
         sale.id, costs);
     sale.payments = view.rows<DocPayment>(
         "SELECT p.number, p.payment_date, a.amount_minor, p.method FROM receivables r"
-        " JOIN payment_allocations a ON a.receivable_id = r.id JOIN payments p ON p.id = a.payment_id"
-        " WHERE r.sale_id = ?1 AND p.status = 'vigente' ORDER BY p.payment_date, p.id",
+        " JOIN payment_allocations a ON a.receivable_id = r.id JOIN valid_payments p ON p.id = a.payment_id"
+        " WHERE r.sale_id = ?1 ORDER BY p.payment_date, p.id",
         sale.id);
     for (auto& payment : sale.payments) payment.method = payment_method_label(payment.method);
     sale.external_ref = view.row<ExternalRef>(
@@ -66,22 +66,21 @@ SaleDetail sale_detail(View& view, const string& uid) {
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter) {
     constexpr int most = 2000;
     string query = filter.query.value_or("");
-    auto list = [&](const char* sql) { return view.rows<SaleListRow>(sql, query, most); };
-#define SALES_WHERE(condition)                                                                       \
-    "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES " WHERE " condition                                   \
-    " AND (finds(?1, s.number) OR s.customer_id IN (SELECT id FROM customers WHERE finds(?1, name))" \
-    "      OR (s.customer_id IS NULL AND finds(?1, 'Cliente ocasional')))"                           \
-    " ORDER BY s.issue_date DESC, s.id DESC LIMIT ?2"
+    auto list = [&](string_view condition, string_view sales = "sales") {
+        constexpr string_view sql =
+            "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES("{}") " WHERE {}"
+            " AND (finds(?1, s.number) OR s.customer_id IN (SELECT id FROM customers WHERE finds(?1, name))"
+            "      OR (s.customer_id IS NULL AND finds(?1, 'Cliente ocasional')))"
+            " ORDER BY s.issue_date DESC, s.id DESC LIMIT ?2";
+        return view.rows<SaleListRow>(fmt::format(sql, sales, condition), query, most);
+    };
     string view_name = filter.view.value_or("");
-    if (view_name == "por_cobrar")
-        return list(SALES_WHERE("s.commercial_state IN ('efectuada', 'cerrada') AND s.payment_state <> 'pagada'"));
+    if (view_name == "por_cobrar") return list("s.payment_state <> 'pagada'", "counted_sales");
     if (view_name == "pendientes_doc")
-        return list(SALES_WHERE("s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'"));
-    if (view_name == "borradores")
-        return list(SALES_WHERE("s.commercial_state IN ('borrador', 'cotizada', 'aceptada')"));
-    if (view_name == "anuladas") return list(SALES_WHERE("s.commercial_state = 'anulada'"));
-    return list(SALES_WHERE("s.commercial_state <> 'anulada'"));
-#undef SALES_WHERE
+        return list("s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'");
+    if (view_name == "borradores") return list("s.commercial_state IN ('borrador', 'cotizada', 'aceptada')");
+    if (view_name == "anuladas") return list("s.commercial_state = 'anulada'");
+    return list("s.commercial_state <> 'anulada'");
 }
 
 }  // namespace orvane

@@ -76,9 +76,9 @@ struct Year {
         for (auto& sale : view.rows<Settled>(
                  "SELECT coalesce(x.issue_date, s.issue_date) < ?1, s.net_minor + s.exempt_minor, s.total_minor,"
                  " collected.amount_minor, s.currency_code, s.rate_e6 FROM ("
-                 "  SELECT r.sale_id, sum(a.amount_minor) AS amount_minor FROM payments p"
+                 "  SELECT r.sale_id, sum(a.amount_minor) AS amount_minor FROM valid_payments p"
                  "  JOIN payment_allocations a ON a.payment_id = p.id JOIN receivables r ON r.id = a.receivable_id"
-                 "  WHERE p.status = 'vigente' AND p.direction = 'entrada' AND p.payment_date BETWEEN ?1 AND ?2"
+                 "  WHERE p.direction = 'entrada' AND p.payment_date BETWEEN ?1 AND ?2"
                  "  GROUP BY r.sale_id) collected"
                  " JOIN sales s ON s.id = collected.sale_id LEFT JOIN external_doc_refs x ON x.sale_id = s.id",
                  first, last))
@@ -92,9 +92,9 @@ struct Year {
             " coalesce(c.net_minor + c.exempt_minor, e.net_minor, paid.amount_minor),"
             " coalesce(c.total_minor, e.total_minor, paid.amount_minor), paid.amount_minor,"
             " coalesce(c.currency_code, e.currency_code, 'CLP'), c.rate_e6, e.number, g.name FROM ("
-            "  SELECT b.source_type, b.source_id, sum(a.amount_minor) AS amount_minor FROM payments p"
+            "  SELECT b.source_type, b.source_id, sum(a.amount_minor) AS amount_minor FROM valid_payments p"
             "  JOIN payment_allocations a ON a.payment_id = p.id JOIN payables b ON b.id = a.payable_id"
-            "  WHERE p.status = 'vigente' AND p.direction = 'salida' AND p.payment_date BETWEEN ?1 AND ?2"
+            "  WHERE p.direction = 'salida' AND p.payment_date BETWEEN ?1 AND ?2"
             "  GROUP BY b.source_type, b.source_id) paid"
             " LEFT JOIN purchases c ON paid.source_type = 'COM' AND c.id = paid.source_id"
             " LEFT JOIN expenses e ON paid.source_type = 'GAS' AND e.id = paid.source_id"

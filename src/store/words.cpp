@@ -1,0 +1,42 @@
+#include "store/words.hpp"
+
+namespace orvane {
+
+// No view joins tables, so each may stand anywhere in a query, also behind a LEFT JOIN, and finds its table's indexes.
+void define_words(Database& db) {
+    db.script(R"sql(
+CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
+
+-- With its sign, and with the sale or the debt that it settled.
+CREATE TEMP VIEW signed_payments AS SELECT p.*,
+ CASE direction WHEN 'entrada' THEN amount_minor ELSE -amount_minor END AS signed_minor,
+ (SELECT r.sale_id FROM payment_allocations a JOIN receivables r ON r.id = a.receivable_id WHERE a.payment_id = p.id)
+  AS sale_id,
+ (SELECT payable_id FROM payment_allocations WHERE payment_id = p.id) AS debt_id
+ FROM payments p;
+CREATE TEMP VIEW valid_payments AS SELECT * FROM signed_payments WHERE status = 'vigente';
+
+-- What is owed for a purchase, an expense or an import's cost.
+CREATE TEMP VIEW debts AS SELECT *,
+ CASE source_type WHEN 'COM' THEN '/compras/doc/' WHEN 'GAS' THEN '/dinero/gasto/' ELSE '/comex/importacion/' END
+  || source_uid AS link
+ FROM (SELECT o.*, amount_minor - paid_minor AS pending_minor,
+  CASE source_type WHEN 'COM' THEN 'Compra' WHEN 'GAS' THEN 'Gasto' ELSE 'Importación' END AS kind,
+  CASE source_type
+   WHEN 'COM' THEN (SELECT uid FROM purchases WHERE id = o.source_id)
+   WHEN 'GAS' THEN (SELECT uid FROM expenses WHERE id = o.source_id)
+   ELSE (SELECT i.uid FROM import_costs k JOIN imports i ON i.id = k.import_id WHERE k.id = o.source_id)
+  END AS source_uid,
+  CASE source_type
+   WHEN 'COM' THEN (SELECT ifnull(supplier_doc_kind || ' ' || supplier_doc_number, number)
+                    FROM purchases WHERE id = o.source_id)
+   WHEN 'GAS' THEN (SELECT number || ' · ' || description FROM expenses WHERE id = o.source_id)
+   ELSE (SELECT i.number || ' · ' || ifnull(k.description, replace(k.kind, '_', ' '))
+         FROM import_costs k JOIN imports i ON i.id = k.import_id WHERE k.id = o.source_id)
+  END AS title,
+  (SELECT name FROM suppliers WHERE id = o.supplier_id) AS supplier
+  FROM payables o);
+)sql");
+}
+
+}  // namespace orvane
