@@ -50,7 +50,7 @@ test("a held key and a double click do one thing", async t => {
 
   await window.click("Registrar pago");
   await window.type("Monto recibido", "1000");
-  hand("key", "--delay", 150, "Return", "Return", "Return", "Return");
+  hand("key", "--delay", 450, "Return", "Return", "Return", "Return");
   await window.shows("$5.000");
   assert.equal((await call("sale", { uid: sale.uid })).payments.length, 2);
   assert.equal(await dialogs(window), 0);
@@ -112,4 +112,85 @@ test("a click takes a whole number, and reaches a control that moves away under 
   await window.shows("Elige de la lista");
   hand("mouseup", 1);
   await window.shows("Tipo de tarjeta");
+});
+
+/** What a barcode reader types: each code much faster than a hand, and Enter after it. */
+const read = (...codes) => hand("type", "--delay", 3, codes.map(code => `${code}\r`).join(""));
+
+test("a barcode reader sells whatever has the focus, and elsewhere it writes and confirms nothing", async t => {
+  const DRILL = "7801620001018";
+  const HAMMER = "MAR-500";
+  const { window, call } = await openShop({
+    at: "/ventas/nueva",
+    async fill(call, { drill, hammer }) {
+      await call("update_product", { uid: drill.uid, patch: { ...drill, sku: DRILL } });
+      await call("update_product", { uid: hammer.uid, patch: { ...hammer, sku: HAMMER } });
+    },
+  });
+  t.after(() => window.close());
+  const values = selector => window.run(all => [...document.querySelectorAll(all)].map(field => field.value), selector);
+  const sells = async (...quantities) => {
+    await window.until(async () => `${await values("[data-field=qty_milli] input")}` === `${quantities}`);
+  };
+
+  await window.until(async () => (await focused(window)) === "Agregar producto o servicio");
+  read(DRILL, HAMMER, DRILL);
+  await sells(2, 1);
+  read("7809999999994", HAMMER);
+  await window.shows("No hay ningún producto con el código 7809999999994.");
+  await sells(2, 2);
+  hand("type", "--delay", 60, "7\r");
+  await sells(2, 7);
+  const others = ".document-head input, textarea, .frame-page header button";
+  const before = await values(others);
+  for (const place of before.keys()) {
+    await window.run((all, place) => document.querySelectorAll(all)[place].focus(), others, place);
+    read(DRILL);
+    await sells(3 + place, 7);
+  }
+  assert.deepEqual(await values(others), before);
+  await window.type("Observaciones", "Guía ");
+  hand("type", "--delay", 80, "78016200\r"); // a quick hand
+
+  hand("key", "ctrl+Return");
+  await window.shows("VEN-000001 guardada");
+  await window.click("Venta efectuada");
+  await window.shows("¿Cómo te paga?");
+  read(DRILL);
+  await window.shows("Aquí el lector de códigos no escribe nada.");
+  const [{ uid }] = await call("list_sales", { filter: {} });
+  const sale = await call("sale", { uid });
+  assert.deepEqual([sale.notes, sale.commercial_state], ["Guía 78016200", "borrador"]);
+
+  await window.run(() => (location.hash = "/productos?nuevo=1"));
+  await window.type("Nombre", "Clavo");
+  hand("key", "Tab");
+  read("7800000000017");
+  await window.until(async () => (await window.run(() => document.activeElement.value)) === "un");
+  await window.type("Stock inicial", "5");
+  hand("key", "--delay", 150, "Return", "Return");
+  await window.shows("Clavo agregado.");
+  assert.equal(await dialogs(window), 0);
+  assert.equal((await call("search_products", { query: "7800000000017" }))[0].name, "Clavo");
+});
+
+test("a new sale and a line at $0 are asked about", async t => {
+  const { window, call } = await openShop({ at: "/ventas/nueva" });
+  t.after(() => window.close());
+  await window.until(async () => (await focused(window)) === "Agregar producto o servicio");
+  hand("type", "mart\r\r");
+  await window.shows("$10.000");
+  hand("key", "alt+n");
+  await window.click("Salir sin guardar");
+  await window.until(async () => !(await window.text()).includes("$10.000"));
+  hand("type", "bolsa\r\r");
+  await window.until(async () => (await focused(window)) === "Precio unitario de bolsa");
+  hand("key", "ctrl+Return");
+  await window.shows("¿Vender a $0?");
+  hand("key", "Escape");
+  await window.until(async () => (await focused(window)) === "Precio unitario de bolsa");
+  assert.deepEqual(await call("list_sales", { filter: {} }), []);
+  hand("key", "ctrl+Return");
+  await window.click("Guardar a $0");
+  await window.shows("VEN-000001 guardada");
 });

@@ -36,11 +36,12 @@ test("three products are sold without the mouse, and a slip of it loses nothing"
     await keys(quantity);
     await window.press("Enter");
   }
-  await window.press("Alt", "n"); // he is there already
-  await window.click("Clientes"); // by mistake: nothing is lost
-  await window.shows("¿Salir sin guardar?");
-  await window.picture("salir-sin-guardar");
-  await window.press("Escape");
+  for (const slip of [() => window.press("Alt", "n"), () => window.click("Clientes")]) {
+    await slip();
+    await window.shows("¿Salir sin guardar?");
+    await window.picture("salir-sin-guardar");
+    await window.press("Escape");
+  }
   await window.press("Control", "Enter");
   await window.until(() => window.run(() => document.activeElement?.textContent === "Venta efectuada"));
   await window.press("Enter");

@@ -39,11 +39,11 @@ export const useVisit = () => useSyncExternalStore(subscribe, () => visits);
 
 /** To another page, or with `replace` in the place of this one, as after saving it: that asks no question. */
 export function navigate<P extends Path>(path: Spelled<P>, replace = false) {
-  if (replace || location.hash === "#" + path) return go(path, true);
+  if (replace) return go(path, true);
   const afresh = anyUnsaved() || parseRoute(path).segments.at(-1) === "nueva";
   whenLeaving(() => {
     if (afresh) visits++;
-    go(path, false);
+    go(path, location.hash === "#" + path);
   });
 }
 

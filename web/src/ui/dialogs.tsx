@@ -18,6 +18,8 @@ interface DialogProps {
   /** Right-aligned actions. */
   footer?: ReactNode;
   onClose(): void;
+  /** It has done what must not be done twice: the focus doesn't go back to the button that would open it again. */
+  once?: boolean;
   children?: ReactNode;
 }
 
@@ -39,6 +41,7 @@ function Dialog({
   subtitle,
   footer,
   onClose,
+  once,
   children,
   className,
   width,
@@ -47,6 +50,8 @@ function Dialog({
   const [before] = useState(() => document.activeElement as HTMLElement | null);
   const [typedIn, setTypedIn] = useState(false);
   const pressedOutside = useRef(false);
+  const leaves = useRef(once);
+  leaves.current = once;
 
   useLayoutEffect(() => {
     const element = dialog.current!;
@@ -58,7 +63,9 @@ function Dialog({
     }
     return () => {
       element.close();
-      if (before?.isConnected) before.focus();
+      if (!before?.isConnected) return;
+      const heading = before.closest("dialog") ?? document.querySelector<HTMLElement>("main h1");
+      (leaves.current ? heading : before)?.focus();
     };
   }, [before]);
 

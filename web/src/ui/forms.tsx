@@ -53,6 +53,8 @@ interface FormProps {
   busyAction?: string;
   danger?: boolean;
   disabled?: boolean;
+  /** It proposes what is left to do, which Enter after Enter would do as well. */
+  once?: boolean;
   /** Does the work, tells of it and closes. What it throws is shown here, and everything typed stays. */
   onSave(): Promise<unknown>;
   /** Another way to save, beside the main one. */
@@ -62,7 +64,7 @@ interface FormProps {
 }
 
 function useForm(
-  { action, busyAction = "Guardando…", danger, disabled, onSave, further, onClose, children }: FormProps,
+  { action, busyAction = "Guardando…", danger, disabled, once, onSave, further, onClose, children }: FormProps,
   asks: boolean,
 ) {
   const chosen = useRef(onSave);
@@ -82,6 +84,7 @@ function useForm(
   };
   return {
     onClose: close,
+    once: once && busy,
     footer: (
       <>
         <Problem text={error} />

@@ -6,6 +6,7 @@ export * from "./dialogs";
 export * from "./drop-menu";
 export * from "./fields";
 export * from "./forms";
+export { useCodes } from "./hand";
 export * from "./hooks";
 export * from "./lines";
 export * from "./new-name";

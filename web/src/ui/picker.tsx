@@ -14,7 +14,7 @@ import { flushSync } from "react-dom";
 import { errorText } from "../core/backend";
 import { Button } from "./controls";
 import { FieldFrame } from "./fields";
-import { keysWait } from "./hand";
+import { keysWait, useCodes } from "./hand";
 import { Suggestions } from "./suggestions";
 import { markWritten } from "./written";
 
@@ -34,7 +34,9 @@ interface PickerProps<Item> {
   search(text: string): Promise<readonly Item[]>;
   itemKey(item: Item): string;
   render(item: Item): ReactNode;
-  onPick(item: NoInfer<Item>, text: string): void;
+  onPick(item: NoInfer<Item>, text: string, read?: boolean): void;
+  /** What has exactly this code: a barcode reader then picks it from anywhere on the page, and `read` says so. */
+  withCode?(code: string): Promise<Item>;
   /** Below what was found: “Crear cliente …”. Asked only when something is typed. */
   extras?(text: string): Extra[];
   /** Enter, though nothing was found and there are no extras either. */
@@ -189,6 +191,16 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
     if (options[active]) pick(options[active]);
     else keysWait(() => settle("first"));
   };
+  const { withCode } = props;
+  useCodes(
+    box,
+    withCode &&
+      (async code => {
+        const item = await withCode(code);
+        if (box.current) flushSync(() => pick({ label: code, pick: () => latest.current.onPick(item, code, true) }));
+        return true;
+      }),
+  );
   const leave = () => {
     setOpen(false);
     if (!wanted || document.activeElement?.id === id) return; // the whole window lost the focus

@@ -93,6 +93,11 @@ function TypedField<Value>({
 
   useLayoutEffect(() => input.current?.setCustomValidity(complaint), [complaint]);
 
+  // What was not typed just now is selected as a whole before the next key comes.
+  useLayoutEffect(() => {
+    if (focused && !typing.current) input.current!.select();
+  }, [focused, text]);
+
   // A value that changes without a keystroke, as when the same product is added again, takes the place of the text.
   // What the owner makes of a keystroke does not: a price with tax may come back a peso off while it is being typed.
   useLayoutEffect(() => {
@@ -104,11 +109,6 @@ function TypedField<Value>({
     if (outside && text !== null) setText(focused ? typed(value) : null);
     else if (letIn !== null) pick(letIn);
   });
-
-  // All of it is selected before the next key comes.
-  useLayoutEffect(() => {
-    if (focused) input.current!.select();
-  }, [focused]);
 
   const pick = (next: Value) => {
     setText(focused ? typed(next) : null);

@@ -171,6 +171,7 @@ const Identity = ({ form, change, stored }: PartProps) => (
       <TextField className="wide" label="Nombre" autoFocus {...field(form, change, "name")} />
       <TextField
         label="Código"
+        data-holds="code"
         optional={!stored}
         placeholder={stored ? undefined : "Se genera si lo dejas vacío"}
         {...field(form, change, "sku")}

@@ -5,13 +5,19 @@ import { call } from "../../core/backend";
 import { classes, Picker } from "../../ui";
 
 interface ProductPickerProps {
-  /** The product and what was typed; without a product it is a line of its own. */
-  onPick(product: ProductSummary | null, text: string): void;
+  /** The product and what was typed; without a product it is a line of its own. What was `read` is one unit of it. */
+  onPick(product: ProductSummary | null, text: string, read?: boolean): void;
   /** Lines without a product have no place here. */
   onlyProducts?: boolean;
   placeholder?: string;
   autoFocus?: boolean;
   ref?: Ref<HTMLInputElement>;
+}
+
+async function productWithCode(code: string) {
+  const [product] = await call("search_products", { query: code, limit: 1 }); // a whole code's product comes first
+  if (product?.sku.toLowerCase() === code.toLowerCase()) return product;
+  throw new Error(`No hay ningún producto con el código ${code}.`);
 }
 
 /** Adds a product to a document: type part of its name or code and press Enter. */
@@ -45,7 +51,8 @@ export function ProductPicker({
           <strong className="nowrap">{formatMoney(product.price_minor)}</strong>
         </>
       )}
-      onPick={(product, text) => onPick(product, text)}
+      onPick={onPick}
+      withCode={productWithCode}
       onNothing={text => onPick(null, text)}
       extras={
         onlyProducts

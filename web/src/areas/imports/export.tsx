@@ -46,6 +46,7 @@ export function ExportSimulation() {
 
 const newLine = (product: ProductSummary | null, text: string) => ({
   key: newKey(),
+  product_uid: product?.uid ?? null,
   description: product?.name ?? text,
   qty_milli: 1000,
   unit_price_minor: 0,

@@ -3,6 +3,13 @@ import type { ProductSummary } from "../../base/api";
 import { type LineColumn, LineEditor, type LineEditorHandle } from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
 
+interface Goods {
+  key: number;
+  product_uid: string | null;
+  description: string;
+  qty_milli: number;
+}
+
 interface GoodsEditorProps<Line> {
   columns: readonly (LineColumn<Line> | false)[];
   lines: Line[];
@@ -11,15 +18,13 @@ interface GoodsEditorProps<Line> {
 }
 
 /** The goods that are bought or sold abroad: products of the catalogue, or lines of their own. */
-export function GoodsEditor<Line extends { key: number; description: string; qty_milli: number }>({
-  newLine,
-  ...props
-}: GoodsEditorProps<Line>) {
+export function GoodsEditor<Line extends Goods>({ newLine, ...props }: GoodsEditorProps<Line>) {
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
-  function add(product: ProductSummary | null, text: string) {
-    const line = newLine(product, text);
-    props.onChange([...props.lines, line]);
+  function add(product: ProductSummary | null, text: string, read?: boolean) {
+    const there = read && props.lines.find(line => line.product_uid === product?.uid);
+    const line = there ? { ...there, qty_milli: there.qty_milli + 1000 } : newLine(product, text);
+    props.onChange(there ? props.lines.map(old => (old === there ? line : old)) : [...props.lines, line]);
     editor.current?.focus(line.key, "qty_milli");
   }
   return (

@@ -1,5 +1,6 @@
 import { Check } from "lucide-react";
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { counted, formatDate, formatInt, formatQty, joined, parseQty, plainDecimal, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
 import { call } from "../../core/backend";
@@ -20,6 +21,7 @@ import {
   TextField,
   TwoLines,
   useAction,
+  useCodes,
   useFilter,
   useLoad,
   useToast,
@@ -149,7 +151,18 @@ function useCount({ warehouse, date, reason }: CountProps) {
   };
 
   const note = ({ uid }: Row, text: string) => setTexts({ ...texts, [uid]: text });
-  return { stock, rows, noted, changed: changed.length, note, copy, clear: () => setTexts({}), update, updateAll };
+  const readCode = async (code: string) => {
+    const row = rows.find(({ stock }) => stock.product.sku.toLowerCase() === code.toLowerCase());
+    if (!row) throw new Error(`No hay ningún producto con el código ${code} en esta bodega.`);
+    const oneMore = (row.counted ?? 0) + 1000;
+    flushSync(() => note(row, plainDecimal(oneMore, 3)));
+    toast("info", `${row.stock.product.name}: ${formatQty(oneMore)} en el inventario.`);
+    return true;
+  };
+  const place = useRef<HTMLDivElement>(null);
+  useCodes(place, readCode);
+  const clear = () => setTexts({});
+  return { place, stock, rows, noted, changed: changed.length, note, copy, clear, update, updateAll };
 }
 
 type Counting = ReturnType<typeof useCount>;
@@ -257,8 +270,8 @@ function Count(props: CountProps) {
   );
 }
 
-const Finish = ({ rows, noted, changed, update, updateAll }: Counting) => (
-  <div className="line">
+const Finish = ({ place, rows, noted, changed, update, updateAll }: Counting) => (
+  <div ref={place} className="line">
     <span className="grow">
       {changed > 0 ? (
         <>

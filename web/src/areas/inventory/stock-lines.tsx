@@ -34,14 +34,16 @@ export function useStockLines<Line extends StockLine>(
   const picker = useRef<HTMLInputElement>(null);
   const [lines, setLines] = useState<Line[]>([]);
 
-  const add = (product: ProductSummary | null) => {
+  const add = (product: ProductSummary | null, _text = "", read = false) => {
     if (!product) return toast("info", onlyProducts);
     if (product.kind === "servicio") return toast("info", `${product.name} es un servicio: no lleva stock.`);
     const listed = lines.find(line => line.product.uid === product.uid);
     const key = listed?.key ?? newKey();
     editor.current?.focus(key, "qty_milli");
+    const oneMore = (line: Line) => ({ ...line, qty_milli: (line.qty_milli ?? 0) + 1000 });
+    if (listed && read) setLines(lines => lines.map(line => (line.key === key ? oneMore(line) : line)));
     if (listed) return;
-    setLines(lines => [...lines, { ...blank, key, product } as Line]);
+    setLines(lines => [...lines, { ...blank, key, product, ...(read && { qty_milli: 1000 }) } as Line]);
     call("product_inventory", { uid: product.uid, warehouseUid: null }).then(
       ({ by_warehouse: stock }) => completeLine<Line>(setLines, key, line => ({ ...line, stock })),
       () => {}, // the line says "…" and can be saved all the same

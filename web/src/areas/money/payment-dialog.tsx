@@ -30,6 +30,7 @@ export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialo
 
   return (
     <FormDialog
+      once
       title={title}
       action={sale ? "Registrar" : "Registrar pago"}
       disabled={!amount || !date}

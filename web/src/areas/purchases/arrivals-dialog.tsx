@@ -53,7 +53,7 @@ export function ArrivalsDialog({ awaited, missing, onSave, children, ...dialog }
     await onSave(arrived, date ?? "");
   }
   return (
-    <FormDialog size="lg" busyAction="Registrando…" onSave={receive} {...dialog}>
+    <FormDialog once size="lg" busyAction="Registrando…" onSave={receive} {...dialog}>
       {children}
       <LineEditor
         fixed

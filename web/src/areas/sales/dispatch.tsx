@@ -32,7 +32,7 @@ export function DispatchDialog({ row, onDone, onClose }: DispatchDialogProps) {
     onDone(pending);
   }
   return (
-    <FormDialog title={`Despachar ${row.sale_number}`} action="Despachar" onSave={dispatch} onClose={onClose}>
+    <FormDialog once title={`Despachar ${row.sale_number}`} action="Despachar" onSave={dispatch} onClose={onClose}>
       <p>
         {row.product_name} para <strong>{row.customer ?? "cliente ocasional"}</strong>: faltan despachar{" "}
         {formatQty(row.pending_milli)} {row.unit} y hay {formatQty(row.reserved_milli)} apartados en bodega. Al

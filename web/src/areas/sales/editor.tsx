@@ -8,6 +8,7 @@ import {
   Card,
   DateField,
   EditorPage,
+  FormDialog,
   field,
   type LineColumn,
   LineEditor,
@@ -81,6 +82,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
   const lines = useRef<LineEditorHandle>(null);
   const costs = useRef(new Map<string, number>()); // of the products picked here
   const toast = useToast();
+  const [free, setFree] = useState<FreeQuestion | null>(null);
 
   const quote = kind === "COT";
   const { customer } = draft;
@@ -100,12 +102,25 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
     lines.current?.focus(line.key, "qty_milli");
   };
 
+  /** Services and gifts may be free; a product whose price was never typed may not. */
+  async function allowFree() {
+    const unpriced = draft.lines.filter(line => line.unit_price_minor === 0);
+    if (!unpriced[0]) return;
+    const names = unpriced.map(line => line.description).join(", ");
+    const meant = await new Promise<boolean>(answer => setFree({ names, answer }));
+    setFree(null);
+    if (meant) return;
+    lines.current?.focus(unpriced[0].key, "unit_price_minor");
+    throw new Error(`Escribe el precio de ${names}.`);
+  }
+
   async function save() {
     if (quote) {
       const saved = await call("save_quote", { input: quoteInput(draft), uid });
       toast("success", `${saved.number} guardada.`);
       return navigate(`/cotizaciones/${saved.uid}`, true);
     }
+    await allowFree();
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) });
     const saved = await call("save_sale", { input: saleInput(draft, kind), uid });
@@ -145,7 +160,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
           lineName={line => line.description}
           adder={products}
           empty={
-            "Consejo: escribe parte del nombre (“tala 18”) y presiona Enter. " +
+            "Consejo: escribe parte del nombre (“tala 18”) o el código y presiona Enter, o usa un lector de códigos. " +
             "Luego escribe la cantidad y Enter de nuevo para el siguiente producto."
           }
         >
@@ -170,9 +185,29 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
           {...field(draft, change, "notes")}
         />
       </Card>
+      {free && <FreeDialog {...free} />}
     </EditorPage>
   );
 }
+
+interface FreeQuestion {
+  names: string;
+  answer(meant: boolean): void;
+}
+
+const FreeDialog = ({ names, answer }: FreeQuestion) => (
+  <FormDialog
+    size="sm"
+    title="¿Vender a $0?"
+    action="Guardar a $0"
+    onSave={async () => answer(true)}
+    onClose={() => answer(false)}
+  >
+    <p>
+      Sin precio: <strong>{names}</strong>.
+    </p>
+  </FormDialog>
+);
 
 interface PartProps {
   draft: Draft;
