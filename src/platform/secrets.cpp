@@ -4,40 +4,67 @@
 
 #include <libsecret/secret.h>
 
+#include <condition_variable>
+#include <csignal>
+#include <thread>
+
 namespace orvane {
 namespace {
 
 const SecretSchema schema = {
     .name = "cl.orvane.erp.key",
-    .flags = SECRET_SCHEMA_NONE,
+    .flags = SECRET_SCHEMA_DONT_MATCH_NAME,  // gnome-keyring finds no locked key by its name, and a login locks all
     .attributes = {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"company", SECRET_SCHEMA_ATTRIBUTE_STRING}},
 };
 constexpr const char* service = "OrvaneERP";
+constexpr string_view still_locked = "sigue bloqueado; reintenta y escribe la contraseña que te pide";
 
 [[noreturn]] void no_answer(string_view reason) { key_store_error(fmt::format("el almacén no respondió: {}", reason)); }
 
 void check(GError* error) {
     if (!error) return;
     unique_ptr<GError, void (*)(GError*)> owned(error, g_error_free);
-    bool nobody_there =
-        g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN) || error->domain == G_IO_ERROR;
-    if (nobody_there)
+    auto is = [&](GQuark domain, auto... codes) { return (g_error_matches(error, domain, codes) || ...); };
+    if (is(G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN) || error->domain == G_IO_ERROR)
         no_answer(fmt::format("este escritorio no ofrece uno; instala gnome-keyring ({})", error->message));
+    // Who is asked for the password of his very first store, and cancels, has none.
+    bool no_store = is(SECRET_ERROR, SECRET_ERROR_NO_SUCH_OBJECT) ||
+                    is(G_DBUS_ERROR, G_DBUS_ERROR_UNKNOWN_METHOD, G_DBUS_ERROR_UNKNOWN_OBJECT);
+    if (is(SECRET_ERROR, SECRET_ERROR_IS_LOCKED) || no_store) key_store_error(still_locked);
     no_answer(error->message);
 }
 
+// For as long as the desktop may be asking the user to unlock his passwords. A session that ends leaves the question
+// unanswered, and then the program ends too. GLib would say so in the main loop, but that is waiting for the answer.
+std::jthread end_with(GDBusConnection* session) {
+    return std::jthread([session](const std::stop_token& answered) {
+        std::mutex mutex;
+        std::unique_lock lock(mutex);
+        std::condition_variable_any wake;
+        while (!wake.wait_for(lock, answered, std::chrono::seconds(1), [&] { return answered.stop_requested(); }))
+            if (session && g_dbus_connection_is_closed(session)) std::raise(SIGTERM);
+    });
+}
+
 struct DesktopKeyStore : KeyStore {
+    // Never let go: the next who asks would get a new one. While no question is open, the program outlives it.
+    GDBusConnection* session = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+
+    DesktopKeyStore() {
+        if (session) g_dbus_connection_set_exit_on_close(session, false);
+    }
+
     void store(const string& uid, const string& key) override {
+        auto question = end_with(session);
         GError* error = nullptr;
-        bool stored = secret_password_store_sync(&schema, SECRET_COLLECTION_DEFAULT,
-                                                 "Clave de un negocio de ORVANE ERP", key.c_str(), nullptr, &error,
-                                                 "service", service, "company", uid.c_str(), nullptr);
+        secret_password_store_sync(&schema, SECRET_COLLECTION_DEFAULT, "Clave de un negocio de ORVANE ERP", key.c_str(),
+                                   nullptr, &error, "service", service, "company", uid.c_str(), nullptr);
         check(error);
-        if (!stored) no_answer("sigue bloqueado");
     }
 
     // A search tells a locked key from a missing one; a plain lookup answers the same for both.
     string load(const string& uid) override {
+        auto question = end_with(session);
         GError* error = nullptr;
         auto flags = SecretSearchFlags(SECRET_SEARCH_UNLOCK | SECRET_SEARCH_LOAD_SECRETS);
         GList* items = secret_password_search_sync(&schema, flags, nullptr, &error, "service", service, "company",
@@ -49,7 +76,7 @@ struct DesktopKeyStore : KeyStore {
 
         SecretValue* value = secret_retrievable_retrieve_secret_sync(SECRET_RETRIEVABLE(items->data), nullptr, &error);
         check(error);
-        if (!value) no_answer("sigue bloqueado");
+        if (!value) key_store_error(still_locked);
         const char* text = secret_value_get_text(value);
         string key = text ? text : "";
         secret_value_unref(value);

@@ -1,9 +1,11 @@
 // A desktop for the tests alone: a virtual display, a session bus, and a password store that is unlocked.
 // Nothing of it touches the desktop, the keyrings or the businesses of whoever runs the tests.
-import { spawn, spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync } from "node:fs";
+import { execFile, spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { promisify } from "node:util";
 
 const folder = mkdtempSync(join(tmpdir(), "orvane-window-"));
 const running = [];
@@ -35,32 +37,58 @@ async function firstLine(stream) {
 export const env = {
   ...process.env,
   ...newHome(),
-  XDG_RUNTIME_DIR: join(folder, "run"),
   NO_AT_BRIDGE: "1",
+  GSETTINGS_BACKEND: "memory", // the other one ties the driver to the session's bus, and ends it with that
   GTK_PRINT_BACKENDS: "file", // no test reaches a printer
   TZ: "America/Santiago",
 };
 delete env.WAYLAND_DISPLAY;
-mkdirSync(env.XDG_RUNTIME_DIR, { mode: 0o700 });
 
-const display = start("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x820x24", "-nolisten", "tcp"], {}, [
+const display = start("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x820x24", "-noreset", "-nolisten", "tcp"], {}, [
   "ignore",
   "ignore",
   "ignore",
   "pipe",
 ]);
 env.DISPLAY = ":" + (await firstLine(display.stdio[3]));
+display.unref(); // it doesn't keep the tests from ending
 
-const bus = start("dbus-daemon", ["--session", "--nofork", "--print-address"], {}, ["ignore", "pipe", "ignore"]);
-env.DBUS_SESSION_BUS_ADDRESS = await firstLine(bus.stdout);
-for (const service of [display, bus]) service.unref(); // they don't keep the tests from ending
+let session;
+/** Starts a session's bus. It starts the password store when somebody asks for it, and that store is locked. */
+export async function logIn() {
+  env.XDG_RUNTIME_DIR = mkdtempSync(join(folder, "run-"));
+  session = start("dbus-daemon", ["--session", "--nofork", "--print-address"], {}, ["ignore", "pipe", "ignore"]);
+  env.DBUS_SESSION_BUS_ADDRESS = await firstLine(session.stdout);
+  session.unref();
+}
+await logIn();
 
+/** What the password store is unlocked with. */
+const PASSWORD = "prueba";
 // It goes to the background once it answers, and ends with its bus.
 spawnSync("gnome-keyring-daemon", ["--unlock", "--components=secrets"], {
   env,
-  input: "prueba",
+  input: PASSWORD,
   stdio: ["pipe", "ignore", "ignore"],
 });
+
+/** Ends the session for whoever is in it. The display stays. */
+export async function logOut() {
+  session.ref();
+  session.kill();
+  await once(session, "exit");
+}
+
+/** Answers the desktop when it asks for the password of its store, with that password or with other keys. */
+export async function answerUnlocking(...keys) {
+  const answer = `
+    question="--onlyvisible --class gcr-prompter"
+    xdotool search --sync $question windowfocus --sync
+    xdotool key "$@"
+    while [ "$(xdotool search $question)" ]; do sleep 0.1; done`;
+  const given = keys.length > 0 ? keys : [...PASSWORD, "Return"];
+  await promisify(execFile)("sh", ["-ec", answer, "sh", ...given], { env, timeout: 20_000 });
+}
 
 /** The titles of all windows on this desktop. */
 export function titles() {
@@ -71,9 +99,9 @@ export function titles() {
   return stdout.split("\n");
 }
 
-/** Presses keys in a window of the desktop's own, a dialog, once one with this title is there. */
+/** Presses keys in a window of the desktop's own, a dialog, once one with this title or of this program is there. */
 export function press(title, ...keys) {
-  const found = spawnSync("xdotool", ["search", "--sync", "--onlyvisible", "--name", title, "windowfocus", "--sync"], {
+  const found = spawnSync("xdotool", ["search", "--sync", "--onlyvisible", title, "windowfocus", "--sync"], {
     env,
     timeout: 20_000,
   });
