@@ -6,6 +6,9 @@ packages="g++ cmake ninja-build pkg-config ccache mold ca-certificates
 node -e 'process.exit(parseInt(process.versions.node) < 18 ? 1 : 0)' 2>/dev/null && command -v npm >/dev/null ||
     packages="$packages nodejs npm"
 
+# Without a network npm would say nothing for more than a minute.
+export npm_config_fetch_retry_mintimeout=1000 npm_config_fetch_retry_maxtimeout=1000
+
 install() {
     installed=$(dpkg-query -W -f ' ${Package}=${db:Status-Status} ' "$@" 2>/dev/null) || true
     missing=
@@ -20,15 +23,24 @@ install() {
     echo "Installing:$missing"
     root=
     [ "$(id -u)" = 0 ] || root=sudo
-    $root apt-get -q -o DPkg::Lock::Timeout=300 update
+    # Without a network it would go on to try for each of the packages.
+    $root env LC_ALL=C apt-get -q -o DPkg::Lock::Timeout=300 update |
+        awk '{ print } /^(Get|Hit):/ { answered = 1 } END { exit !answered }' || {
+        echo "No server of packages answered. Installing needs a network."
+        exit 1
+    }
     $root env DEBIAN_FRONTEND=noninteractive apt-get -q -y -o DPkg::Lock::Timeout=300 install --no-install-recommends $missing
 }
 
-# build FOLDER OPTION=VALUE [TARGET…]
-build() {
-    folder=$1 option=$2
-    shift 2
-    [ -f "$folder/build.ninja" ] && grep -q "^${option%=*}:BOOL=${option#*=}$" "$folder/CMakeCache.txt" ||
-        cmake -G Ninja -B "$folder" -D "$option"
-    ninja -C "$folder" "$@"
+# configure FOLDER [OPTION…]: makes it ready for ninja, afresh if the checkout was copied or moved since
+configure() {
+    if [ "$(id -u)" = 0 ] && ! [ -O . ]; then
+        echo "All packages are installed. This folder belongs to $(stat -c %U .): now run $0 as that user, without sudo."
+        exit 1
+    fi
+    folder=$1
+    shift
+    checkout=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null) || true
+    [ "$checkout" -ef . ] || rm -f "$folder/build.ninja"
+    [ -f "$folder/build.ninja" ] || cmake --fresh -G Ninja -B "$folder" "$@"
 }

@@ -5,16 +5,24 @@ set(archive_sha512 626592408478727bfee4bdfc9582684bf74817ff9b11905a0020136de4f2a
 set(folder ${CMAKE_BINARY_DIR}/sqlcipher)
 set(source ${folder}/package/deps/sqlcipher-amalgamation)
 
-if(NOT EXISTS ${source}/sqlite3.c)
+if(EXISTS ${folder}/${archive})
+  file(SHA512 ${folder}/${archive} found)
+endif()
+if(NOT found STREQUAL archive_sha512)
   file(MAKE_DIRECTORY ${folder})
-  execute_process(COMMAND npm pack ${package} --ignore-scripts --prefer-offline --silent
-    WORKING_DIRECTORY ${folder} COMMAND_ERROR_IS_FATAL ANY OUTPUT_QUIET)
+  execute_process(COMMAND npm pack ${package} --ignore-scripts --prefer-offline --loglevel error
+    WORKING_DIRECTORY ${folder} RESULT_VARIABLE failed OUTPUT_QUIET)
+  if(failed)
+    message(FATAL_ERROR "${package} could not be downloaded. The first build needs a network.")
+  endif()
   file(SHA512 ${folder}/${archive} found)
   if(NOT found STREQUAL archive_sha512)
     message(FATAL_ERROR "${package} is not the archive that we know: SHA-512 ${found}")
   endif()
-  file(ARCHIVE_EXTRACT INPUT ${folder}/${archive} DESTINATION ${folder})
 endif()
+# Every time: an earlier attempt may have stopped halfway, for lack of space. CMake's own unpacking would only warn of that.
+execute_process(COMMAND tar -xzf ${archive} package/deps/sqlcipher-amalgamation
+  WORKING_DIRECTORY ${folder} COMMAND_ERROR_IS_FATAL ANY)
 
 add_library(sqlcipher STATIC ${source}/sqlite3.c)
 target_include_directories(sqlcipher SYSTEM PUBLIC ${source})

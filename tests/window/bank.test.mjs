@@ -2,10 +2,11 @@ import assert from "node:assert/strict";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
+import { fileURLToPath } from "node:url";
 import { zipSync } from "../../web/node_modules/fflate/esm/index.mjs";
 import { openShop } from "./shop.mjs";
 
-const workbook = new URL("../../web/src/areas/bank/cartola.xlsx", import.meta.url).pathname;
+const workbook = fileURLToPath(new URL("../../web/src/areas/bank/cartola.xlsx", import.meta.url));
 
 test("a statement is uploaded and matched, and one of its lines becomes an expense", async () => {
   const { window, home, call, bank } = await openShop({ at: "/dinero?tab=conciliacion" });

@@ -1,10 +1,10 @@
 import assert from "node:assert/strict";
-import { resolve } from "node:path";
 import { test } from "node:test";
+import { fileURLToPath } from "node:url";
 import { newHome, titles } from "./desktop.mjs";
 import { createBusiness, Window } from "./window.mjs";
 
-const logo = resolve(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "logo.png");
+const logo = fileURLToPath(new URL("logo.png", import.meta.url));
 
 test("the owner gives his business a face and his cashier a password, and she sees only what is hers", async () => {
   const window = await Window.open(newHome());

@@ -1,10 +1,10 @@
 // One window of the program, used as its user does: by the words that he reads.
 import { mkdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
-import { resolve } from "node:path";
+import { fileURLToPath } from "node:url";
 import { start } from "./desktop.mjs";
 
-const build = resolve(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "../../build");
+const build = fileURLToPath(new URL("../../build", import.meta.url));
 export const PROGRAM = `${build}/orvane-erp`;
 const ELEMENT = "element-6066-11e4-a52e-4f735466cecf";
 const sleep = milliseconds => new Promise(done => setTimeout(done, milliseconds));
