@@ -9,6 +9,7 @@ import { Kbd, raiseToasts, useLoad } from "../ui";
 import { areaEntries, type Entry, hitEntries, matchEntries } from "./palette-entries";
 
 const MOST = 40;
+const keyOf = ({ group, title, words }: Entry) => group + title + words;
 
 function usePrefEntries(): Entry[] {
   const { prefs, setPrefs } = usePrefs();
@@ -30,30 +31,28 @@ function usePrefEntries(): Entry[] {
   ];
 }
 
-/**
- * The records that hold the typed text. Those of an older text stay until the new ones arrive;
- * a failed search finds none.
- */
+/** The records that hold the typed text; a failed search finds none. */
 function useHits(text: string) {
   const wanted = text.trim();
   const find = async () => (wanted.length < 2 ? [] : call("global_search", { query: wanted }).catch(() => []));
-  const { data } = useLoad(async () => ({ wanted, hits: await find() }), [wanted], 90);
-  return { hits: data?.hits, answered: data?.wanted === wanted };
+  return useLoad(find, [wanted], 90);
 }
 
 export function SearchPalette({ onClose }: { onClose(): void }) {
   const [text, setText] = useState("");
-  const [selected, setSelected] = useState(0);
+  const [marked, setMarked] = useState<string | null>(null); // by the user; else it is the first
   const dialog = useRef<HTMLDialogElement>(null);
   const prefEntries = usePrefEntries();
   const areas = useAreas();
   const { can } = useSession();
-  const { hits, answered } = useHits(text);
+  const { data: hits = [], answered } = useHits(text);
   const [eager, setEager] = useState(false); // Enter came before the answer
   const entries = [
-    ...hitEntries(hits ?? [], navigate),
+    ...hitEntries(hits, navigate),
     ...matchEntries([...areaEntries(areas, can, navigate), ...prefEntries], text),
   ].slice(0, MOST);
+  const place = entries.findIndex(entry => keyOf(entry) === marked);
+  const selected = Math.max(0, place);
 
   useLayoutEffect(() => {
     const opened = dialog.current!;
@@ -66,10 +65,9 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
     [selected],
   );
 
-  useEffect(() => setSelected(0), [hits]);
-  const runFirst = useEffectEvent(() => run(entries[0]));
+  const runSelected = useEffectEvent(() => run(entries[selected]));
   useEffect(() => {
-    if (eager && answered) runFirst();
+    if (eager && answered) runSelected();
   }, [eager, answered]);
 
   function run(entry: Entry | undefined) {
@@ -79,13 +77,17 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   }
   function type(typed: string) {
     setText(typed);
-    setSelected(0);
+    setMarked(null);
     setEager(false);
+  }
+  function mark(place: number) {
+    const entry = entries[Math.max(0, Math.min(entries.length - 1, place))];
+    setMarked(entry ? keyOf(entry) : null);
   }
   function press(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (step) setSelected(Math.max(0, Math.min(entries.length - 1, selected + step)));
-    else if (event.key === "Enter" && !answered) setEager(true);
+    if (step) mark(selected + step);
+    else if (event.key === "Enter" && !answered && place < 0) setEager(true);
     else if (event.key === "Enter") run(entries[selected]);
     else return;
     event.preventDefault();
@@ -115,7 +117,7 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
           spellCheck={false}
         />
       </label>
-      <Results text={text} entries={entries} selected={selected} onSelect={setSelected} onRun={run} />
+      <Results text={text} entries={entries} selected={selected} onSelect={mark} onRun={run} />
       <Keys />
     </dialog>
   );
@@ -132,7 +134,7 @@ interface ResultsProps {
 const Results = ({ text, entries, selected, onSelect, onRun }: ResultsProps) => (
   <ul id="palette-list" role="listbox" aria-label="Resultados">
     {entries.map((entry, place) => (
-      <li key={entry.group + entry.title + entry.words} role="presentation">
+      <li key={keyOf(entry)} role="presentation">
         {entry.group !== entries[place - 1]?.group && <h2>{entry.group}</h2>}
         <div
           id={`palette-${place}`}

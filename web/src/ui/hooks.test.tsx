@@ -39,6 +39,31 @@ test("useLoad shows the newest answer, whichever comes last", async () => {
   expect(load).toMatchObject({ data: undefined, error: "No queda espacio en el disco", loading: false });
 });
 
+test("a command's answer to an earlier question does not replace the newer one, which is read again", async () => {
+  const { waiting, read } = answers<string>();
+  let load!: Load<string>;
+  const Screen = ({ month }: { month: string }) => ((load = useLoad(read, [month])), null);
+
+  await draw(<Screen month="march" />);
+  await act(async () => waiting[0]!.resolve("march"));
+  const importMarch = load.set;
+  await draw(<Screen month="april" />);
+  expect(load).toMatchObject({ data: "march", answered: false });
+  const fromTheOldScreen = load.set; // which still shows March
+  await act(async () => waiting[1]!.resolve("april"));
+  expect(load).toMatchObject({ data: "april", answered: true });
+
+  for (const [turn, set] of [importMarch, fromTheOldScreen].entries()) {
+    await act(async () => set("march, imported"));
+    expect(load.data).toMatch(/^april/);
+    await act(async () => waiting[2 + turn]!.resolve(`april ${turn}`));
+    expect(load.data).toBe(`april ${turn}`);
+  }
+  await act(async () => load.set("april, imported"));
+  expect(load.data).toBe("april, imported");
+  expect(read).toHaveBeenCalledTimes(4);
+});
+
 test("useAction runs once at a time and keeps what went wrong", async () => {
   const { waiting, read } = answers<void>();
   let pay!: Action<[]>;

@@ -7,40 +7,60 @@ import { useToast } from "./toasts";
 export interface Load<T> {
   /** The newest answer; it stays while another is on its way. */
   data: T | undefined;
+  /** Whether that is the answer to what is asked now. */
+  answered: boolean;
   error: string | null;
   loading: boolean;
   reload(): void;
-  /** Takes over what a command answered in place of reading it again. */
+  /**
+   * Takes over what a command answered in place of reading it again. If the user has gone on to another question by
+   * then, that one is read again: the command may have changed its answer too.
+   */
   set(data: T): void;
 }
 
+interface Answer<T> {
+  /** The dependencies that it was read with. */
+  to?: unknown[];
+  data?: T;
+  error: string | null;
+}
+
+const isSame = (one: unknown[] | undefined, other: unknown[]) =>
+  !!one && one.every((value, at) => Object.is(value, other[at]));
+
 /**
- * Reads when the screen opens and whenever a value in `deps` changes; the newest answer wins.
+ * Reads when the screen opens and whenever a value in `deps` changes. An answer belongs to the question that asked it.
  * A search gives `wait`, the milliseconds to let pass after the last keystroke.
  */
 export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): Load<T> {
-  const [state, setState] = useState<{ data?: T; error: string | null; loading: boolean }>({
-    error: null,
-    loading: true,
-  });
+  const [answer, setAnswer] = useState<Answer<T>>({ error: null });
+  const [loading, setLoading] = useState(true);
   const turn = useRef(0);
-  const latestRead = useRef(read);
-  latestRead.current = read;
+  const latest = useRef({ read, deps });
+  latest.current = { read, deps };
 
+  const take = useCallback((answer: Answer<T>) => {
+    turn.current++;
+    setAnswer(answer);
+    setLoading(false);
+  }, []);
   const reload = useCallback(async () => {
     const mine = ++turn.current;
-    setState(old => (old.loading ? old : { ...old, loading: true }));
-    const answer = await latestRead.current().then(
-      data => ({ data, error: null, loading: false }),
-      error => ({ error: errorText(error), loading: false }),
+    const { read, deps: to } = latest.current;
+    setLoading(true);
+    const answer = await read().then(
+      data => ({ to, data, error: null }),
+      error => ({ to, error: errorText(error) }),
     );
-    if (mine === turn.current) setState(answer);
-  }, []);
+    if (mine === turn.current) take(answer);
+  }, [take]);
 
-  const set = useCallback((data: T) => {
-    turn.current++;
-    setState({ data, error: null, loading: false });
-  }, []);
+  const { to, data, error } = answer;
+  const set = useCallback(
+    (data: T) => (isSame(to, latest.current.deps) ? take({ to, data, error: null }) : void reload()),
+    [to, take, reload],
+  );
 
   // Asked before the screen is drawn, so that the program reads while the page draws.
   useLayoutEffect(() => {
@@ -52,7 +72,7 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
     // biome-ignore lint/correctness/useExhaustiveDependencies: they are the caller's
   }, deps);
 
-  return { data: state.data, error: state.error, loading: state.loading, reload, set };
+  return { data, answered: isSame(to, deps), error, loading, reload, set };
 }
 
 /** What was read, or the spinner before it, or the error in its place. */

@@ -24,6 +24,6 @@ export function creditWarningText(
 /** The warning for a sale that is `active`ly on credit. Without the customer's credit it stays silent. */
 export function useCreditWarning(customerUid: string | null, amount: number, active: boolean) {
   const uid = active ? customerUid : null;
-  const { data } = useLoad(async () => ({ uid, credit: uid ? await call("customer_credit", { uid }) : null }), [uid]);
-  return data && data.uid === uid ? creditWarningText(data.credit, amount) : null;
+  const { data, answered } = useLoad(async () => (uid ? call("customer_credit", { uid }) : null), [uid]);
+  return data && answered ? creditWarningText(data, amount) : null;
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from "react";
+import type { ReactNode } from "react";
 import { formatMoney, formatRate, todayIso } from "../../base";
 import type { F22Params, F22View } from "../../base/api";
 import { backend, call } from "../../core/backend";
@@ -31,9 +31,6 @@ import { BalancesCard, Box17Card, CapitalCard, PpmCard, type Year } from "./f22-
 export function F22Tab({ year }: { year: number }) {
   const [, setQuery] = useQuery();
   const f22 = useLoad(() => call("f22", { year }), [year]);
-  const shownYear = useRef(year);
-  shownYear.current = year;
-  const show = (view: F22View) => view.year === shownYear.current && f22.set(view);
   const thisYear = Number(todayIso().slice(0, 4));
   const years = [...new Set([thisYear, thisYear - 1, thisYear - 2, thisYear - 3, year])];
   return (
@@ -56,7 +53,7 @@ export function F22Tab({ year }: { year: number }) {
           ))}
         <span className="muted">Régimen Pro Pyme general (14 D N°3)</span>
       </div>
-      <Loaded from={f22}>{saved => <Draft key={saved.year} saved={saved} onSaved={show} />}</Loaded>
+      <Loaded from={f22}>{saved => <Draft key={saved.year} saved={saved} onSaved={f22.set} />}</Loaded>
     </>
   );
 }

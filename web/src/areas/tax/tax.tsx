@@ -1,6 +1,5 @@
-import { type ReactNode, useRef } from "react";
+import type { ReactNode } from "react";
 import { addMonths, currentMonth, formatMonth, isMonth } from "../../base";
-import type { F29View } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -22,11 +21,6 @@ export default function TaxPage() {
   const year = Number(/^\d{4}$/.test(query.anio ?? "") ? query.anio : addMonths(thisMonth, -4).slice(0, 4));
   const f29 = useLoad(() => call("f29", { period }), [period]);
 
-  // The answer to a long import may come when the user is at another month.
-  const shownPeriod = useRef(period);
-  shownPeriod.current = period;
-  const show = (view: F29View) => view.period === shownPeriod.current && f29.set(view);
-
   const ofMonth = (content: (month: Month) => ReactNode) => (
     <>
       <div className="line">
@@ -36,7 +30,7 @@ export default function TaxPage() {
       <Loaded from={f29}>
         {view => (
           <div key={view.period} className="stack">
-            {content({ view, show, editable: can("contabilidad.editar") && view.status === "borrador" })}
+            {content({ view, show: f29.set, editable: can("contabilidad.editar") && view.status === "borrador" })}
           </div>
         )}
       </Loaded>
