@@ -1,5 +1,7 @@
 #include "support.hpp"
 
+#include <sqlite3.h>
+
 #include <fstream>
 
 namespace orvane {
@@ -57,6 +59,14 @@ TestBusiness::TestBusiness(string_view profile) {
     db().script("PRAGMA synchronous = OFF");  // no test cuts the power
 }
 
+// A failing test has said enough.
+TestBusiness::~TestBusiness() {
+    if (!rules_hold || testing::Test::HasFailure() || std::uncaught_exceptions() > 0) return;
+    try {
+        for (auto& broken : broken_rules(db())) ADD_FAILURE() << broken;
+    } catch (const Error& error) { ADD_FAILURE() << error.text; }
+}
+
 string TestBusiness::last_note() {
     return value<string>("SELECT after_json ->> 'texto' FROM audit_log ORDER BY id DESC LIMIT 1");
 }
@@ -67,6 +77,26 @@ void TestBusiness::hold_only(vector<string> rights) {
 }
 
 void TestBusiness::forbid(string_view right) { std::erase(program.company().user->permissions, right); }
+
+// Each rule is one paragraph of the file: its name and its query. The first one says what the file is.
+vector<string> broken_rules(Database& db) {
+    static const string rules = file_content(tests_folder() / "invariants.sql");
+    auto note = [](void* rows, int count, char** values, char** names) {
+        for (int i = 0; i < count; ++i)
+            static_cast<string*>(rows)->append(fmt::format(" {}={}", names[i], values[i] ? values[i] : "NULL"));
+        return 0;
+    };
+    vector<string> broken;
+    for (size_t end = rules.find("\n\n"); end != string::npos;) {
+        size_t begin = end + 2;
+        end = rules.find("\n\n", begin);
+        string rule = rules.substr(begin, end - begin), rows;
+        int code = sqlite3_exec(db.handle(), rule.c_str(), note, &rows, nullptr);
+        if (code != SQLITE_OK) database_error(db.handle(), code);
+        if (!rows.empty()) broken.push_back(rule.substr(0, rule.find('\n')) + ":" + rows);
+    }
+    return broken;
+}
 
 path tests_folder() { return TESTS_FOLDER; }
 

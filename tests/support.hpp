@@ -49,21 +49,34 @@ struct TestProgram {
     string denied(string_view name, const json::object& args) { return refused(name, json::serialize(args)); }
 };
 
-// One with a business open, its clock standing at 2025-03-14 15:00 in Santiago.
+// One with a business open, its clock standing at 2025-03-14 15:00 in Santiago. When it ends, it must have kept the
+// rules.
 struct TestBusiness : TestProgram {
     string uid;
+    bool rules_hold = true;
 
     explicit TestBusiness(string_view profile = "negocio");
+    ~TestBusiness();
     Database& db() { return program.company().db; }
     template <class T, class... Args>
     T value(string_view sql, const Args&... args) {
         return db().value<T>(sql, args...);
     }
 
+    // Writes rows as no command would leave them, so that the rules need not hold.
+    template <class... Args>
+    void make_up(const string& sql, const Args&... args) {
+        rules_hold = false;
+        if constexpr (sizeof...(args) > 0) db().run(sql, args...);
+        else db().script(sql);
+    }
+
     string last_note();                     // of the audit log
     void hold_only(vector<string> rights);  // the signed-in user
     void forbid(string_view right);
 };
+
+vector<string> broken_rules(Database& db);  // of invariants.sql
 
 path tests_folder();
 json::value shared_cases(string_view name);  // tests/cases/NAME.json, which the page's tests run through as well

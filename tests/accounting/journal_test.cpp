@@ -94,7 +94,7 @@ TEST_F(AccountingJournal, ExpensesImportsAndPayslipsGoToTheirAccounts) {
                                             R"("payment":"por_pagar"}}}})",
                                             uid, cost));
     call("receive_import", fmt::format(R"({{"uid":"{}","lines":[],"date":"2025-03-04"}})", uid));
-    db().script(
+    make_up(
         "INSERT INTO workers (rut, name, start_date, created_at, updated_at)"
         " VALUES ('1-9', 'Luz', '2025-01-01', '', '');"
         "INSERT INTO payslips (worker_id, period, status, snapshot_json, pay_date, to_pay_minor,"
@@ -132,7 +132,7 @@ TEST_F(AccountingJournal, WhatHasNoDateBelongsToTheLocalDayOnWhichItWasWritten) 
 
 // No command makes these; the schema allows them.
 TEST_F(AccountingJournal, ForeignAmountsBecomePesosAndAPaymentIsSplitByWhatItSettles) {
-    db().script(
+    make_up(
         "INSERT INTO money_accounts (uid, kind, name, created_at) VALUES ('c', 'caja', 'Caja', '2025-01-01');"
         "INSERT INTO sales (uid, number, issue_date, commercial_state, currency_code, rate_e6, total_minor, cost_minor,"
         " created_at) VALUES ('a', 'A', '2025-03-01', 'efectuada', 'USD', 950000000, 10050, 7, ''),"
@@ -186,6 +186,7 @@ TEST_F(AccountingJournal, AManualEntryIsReversedAndNeverRemoved) {
 }
 
 TEST_F(AccountingJournal, WhatIsRefused) {
+    stop_clock(*parse_time("2025-03-31T18:00:00Z"));  // the month's last day
     sell_on("2025-01-10");
     call("close_period", month("2025-01"));
     string good = two_lines("1.1.01", "3.1.01", 5), many = good,

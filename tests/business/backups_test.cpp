@@ -118,7 +118,7 @@ TEST_F(Backups, ThatFailLeaveNothingBehind) {
     business.program.registry.script(
         "CREATE TRIGGER full BEFORE INSERT ON companies BEGIN SELECT RAISE(ABORT, 'no cabe'); END");
     EXPECT_EQ(refused("ñandúes1"), "Error de base de datos: no cabe");
-    business.db().script("PRAGMA foreign_keys = OFF; INSERT INTO attachment_links VALUES (99, 'venta', 1)");
+    business.make_up("PRAGMA foreign_keys = OFF; INSERT INTO attachment_links VALUES (99, 'venta', 1)");
     EXPECT_EQ(business.refused("create_backup", password),
               R"(La verificación de integridad encontró problemas: ["clave foránea rota en attachment_links"])");
     business.program.company().user.reset();

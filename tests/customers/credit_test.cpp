@@ -21,11 +21,11 @@ struct Credit : ::testing::Test {
     }
     void owe(int64_t amount, string_view due) {
         int64_t sale = business.value<int64_t>("SELECT count(*) + 1 FROM sales");
-        business.db().run(
+        business.make_up(
             "INSERT INTO sales (id, uid, doc_type, number, customer_id, issue_date, created_at)"
             " VALUES (?1, ?1, 'VEN', ?1, 1, ?2, '')",
             sale, due);
-        business.db().run(
+        business.make_up(
             "INSERT INTO receivables (customer_id, sale_id, due_date, amount_minor)"
             " VALUES (1, ?1, ?2, ?3)",
             sale, due, amount);

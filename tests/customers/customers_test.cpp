@@ -86,7 +86,7 @@ TEST(Customers, TheCardTellsWhatHeBuys) {
     TestBusiness business;
     string ana = add(business, R"({"name":"Ana"})");
     auto sell = [&](int number, string_view date, string_view state) {
-        business.db().run(
+        business.make_up(
             "INSERT INTO sales (uid, doc_type, number, customer_id, issue_date, commercial_state, total_minor,"
             " paid_minor, created_at, void_reason) VALUES (?1, 'VEN', ?1, 1, ?2, ?3, 1000, 400, '', 'x')",
             fmt::format("V{}", number), date, state);

@@ -8,7 +8,7 @@ TEST(GlobalSearch, FindsEveryKindThatTheUserMaySee) {
     business.call("add_customer", R"({"input":{"name":"Sol Naciente","rut":"12345678-5"}})");
     business.call("add_customer", R"({"input":{"name":"Sol Poniente"}})");
     business.call("add_supplier", R"({"input":{"name":"Molinos del Sol"}})");
-    business.db().script(
+    business.make_up(
         "INSERT INTO products (uid, name, sku, created_at)"
         " VALUES ('p', 'Quitasol', NULL, ''), ('q', 'Sol de papel', 'S-1', '');"
         "INSERT INTO quotes (uid, number, customer_id, prospect_name, issue_date, created_at)"

@@ -103,7 +103,7 @@ TEST(MoneyAccounts, MoneyMovesBetweenThem) {
 TEST(MoneyAccounts, ALedgerTellsWhatEachMovementWasFor) {
     MoneyBusiness business;
     string cash = business.account("caja", "Caja"), bank = business.account("banco", "Banco");
-    business.db().script(
+    business.make_up(
         "INSERT INTO customers (uid, name, created_at) VALUES ('c', 'Ana', '');"
         "INSERT INTO suppliers (uid, name, created_at) VALUES ('s', 'Sol', '');"
         "INSERT INTO sales (uid, doc_type, number, customer_id, issue_date, created_at)"
@@ -131,7 +131,7 @@ TEST(MoneyAccounts, ALedgerTellsWhatEachMovementWasFor) {
         for (int64_t id : {1, 2, 3, 4}) pay(NewPayment::payable, id, "2025-03-14");
         void_payments(change, NewPayment::receivable, {2}, "error");
     });
-    business.db().script(  // one payment for two instalments stands there once
+    business.make_up(  // one payment for two instalments stands there once
         "INSERT INTO receivables (sale_id, installment, due_date, amount_minor) VALUES (1, 2, '2025-03-01', 10);"
         "INSERT INTO payment_allocations (payment_id, receivable_id, amount_minor, created_at) VALUES (1, 3, 10, '')");
     business.call("transfer_money", business.transfer(bank, cash, 7));

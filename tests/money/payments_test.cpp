@@ -25,22 +25,21 @@ TEST(Payments, ReadTheMethodAsThePageNamesIt) {
 
 struct Paying : TestBusiness {
     Paying() {
-        db().script(
+        make_up(
             "INSERT INTO sales (uid, doc_type, number, issue_date, created_at)"
             " VALUES ('v', 'VEN', 'VEN-1', '2025-03-01', '');"
             "INSERT INTO receivables (sale_id, due_date, amount_minor) VALUES (1, '2025-03-01', 1000);");
     }
     void accounts(string_view kinds) {  // "banco caja*": with a star it is archived
-        db().script(
+        make_up(
             "DELETE FROM payment_allocations; DELETE FROM payments; DELETE FROM money_accounts;"
             "UPDATE receivables SET paid_minor = 0, status = 'abierta'");
         std::istringstream words{string(kinds)};
         for (string kind; words >> kind;) {
             bool archived = kind.ends_with('*');
             if (archived) kind.pop_back();
-            db().run(
-                "INSERT INTO money_accounts (uid, kind, name, archived_at, created_at) VALUES (?1, ?1, ?1, ?2, '')",
-                kind, archived ? optional<string>("x") : nullopt);
+            make_up("INSERT INTO money_accounts (uid, kind, name, archived_at, created_at) VALUES (?1, ?1, ?1, ?2, '')",
+                    kind, archived ? optional<string>("x") : nullopt);
         }
     }
     string pay(string_view method, optional<string> account = {},
@@ -96,7 +95,7 @@ TEST(Payments, SettleWhatIsOwedAndNeverMore) {
 TEST(Payments, AVoidedOneFreesTheBankLineThatItSettled) {
     Paying business;
     business.pay("Transferencia");
-    business.db().script(
+    business.make_up(
         "INSERT INTO bank_statements (uid, money_account_id, imported_at) VALUES ('e', 1, '');"
         "INSERT INTO bank_statement_lines (uid, statement_id, money_account_id, line_date, description, amount_minor,"
         " fingerprint, status, payment_id, reconciled_by, reconciled_at)"

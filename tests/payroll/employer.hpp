@@ -45,7 +45,7 @@ struct Employer : TestBusiness {
     json::value of_march(string_view command) { return call(command, R"({"period":"2025-03"})"); }
 
     void replace_snapshot(int64_t payslip, const string& text) {
-        db().script("DROP TRIGGER IF EXISTS payslips_lock_emitted");
+        make_up("DROP TRIGGER IF EXISTS payslips_lock_emitted");
         db().run("UPDATE payslips SET snapshot_json = ?2 WHERE id = ?1", payslip, text);
     }
 };

@@ -36,7 +36,7 @@ TEST(Suppliers, AreCheckedStoredAndAudited) {
 TEST(Suppliers, TheirPageCountsRegisteredPurchases) {
     TestBusiness business;
     string uid = at(business.call("add_supplier", R"({"input":{"name":"Sol"}})"), "/uid");
-    business.db().script(
+    business.make_up(
         "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 10)"
         " INSERT INTO purchases (uid, number, supplier_id, issue_date, status, total_minor, paid_minor,"
         " void_reason, created_at)"

@@ -120,7 +120,7 @@ TEST(Reports, ProfitAndBreakEven) {
 
     shop.sell("2025-03-05", shop.line("mesa", 1, 1'000'000));
     shop.spend("2025-03-06", "Remuneraciones", 20'000);
-    shop.db().script(
+    shop.make_up(
         "INSERT INTO workers (rut, name, start_date, created_at, updated_at)"
         " VALUES ('19', 'Eva', '2025-01-01', '', '');"
         "INSERT INTO payslips (worker_id, period, status, snapshot_json, pay_date, employer_cost_minor, emitted_at,"

@@ -49,7 +49,7 @@ struct Trade : Shop {
         call("register_expense", json::serialize(json::object{{"input", input}}));
     }
     void import(string_view number, string_view stage, const optional<string>& eta = {}) {
-        db().run(
+        make_up(
             "INSERT INTO imports (uid, number, stage, eta, created_at) VALUES (?1, ?1, ?2, ?3, '2025-03-15T01:00:00Z')",
             number, stage, eta);
     }

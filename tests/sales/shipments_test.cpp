@@ -46,7 +46,7 @@ TEST_F(ShipmentsTest, DatesFollowTheStatus) {
 }
 
 TEST_F(ShipmentsTest, BelongToTheHistoryOfTheirSale) {
-    business.db().script(
+    business.make_up(
         "INSERT INTO customers (uid, name, created_at) VALUES ('ana', 'Ana', '');"
         "INSERT INTO sales (uid, doc_type, number, customer_id, issue_date, created_at)"
         " VALUES ('v', 'VEN', 'VEN-1', 1, '2025-03-01', '')");

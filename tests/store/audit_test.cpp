@@ -39,7 +39,7 @@ TEST(Audit, ALongChainProvenInStretchesTellsTheFirstBreak) {
         {"DELETE FROM audit_log WHERE id = 1", R"({"entries":1,"ok":false,"broken_at":2})"},
     };
     for (auto& [damage, found] : cases) {
-        db.run(damage);
+        business.make_up(damage);
         EXPECT_EQ(check(), found) << damage;
     }
 }
@@ -59,7 +59,7 @@ TEST(Audit, TheSessionLooksOnlyAtWhatCameSince) {
 TEST(Audit, AnEntryPutBeforeTheFirstIsSeen) {
     TestBusiness business;
     for (int64_t id : {int64_t(0), INT64_MIN}) {
-        business.db().run(
+        business.make_up(
             "INSERT INTO audit_log (id, ts_utc, user_name, action, entity, prev_hash, hash)"
             " SELECT ?1, ts_utc, 'otro', action, entity, prev_hash, format('%064x', ?1) FROM audit_log WHERE id = 1",
             id);
@@ -80,7 +80,7 @@ TEST(Audit, AnEntryThatIsNoTextBreaksTheChainAndNothingElse) {
         TestBusiness business;
         string owner = business.program.company().user->uid;
         business.ask("set_password", {{"uid", owner}, {"password", "secreta1"}});
-        business.db().script(
+        business.make_up(
             fmt::format("DROP TRIGGER audit_log_no_update; UPDATE audit_log SET {} = CAST(x'{}' AS TEXT) WHERE id = 2",
                         column, bytes));
         EXPECT_EQ(json::serialize(business.call("verify_audit")), R"({"entries":2,"ok":false,"broken_at":2})")

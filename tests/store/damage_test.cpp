@@ -14,6 +14,7 @@ struct Damage : testing::Test, TestBusiness {
     // One byte of the table's first page turns over on the disk, and the business is opened again.
     void damage(const string& table) {
         auto page = value<int64_t>("SELECT rootpage FROM sqlite_master WHERE name = ?1", table);
+        rules_hold = false;
         db().script("PRAGMA wal_checkpoint(TRUNCATE)");
         std::fstream file(db().file(), std::ios::in | std::ios::out | std::ios::binary);
         auto place = (page - 1) * 4096 + 2000;

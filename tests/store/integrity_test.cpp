@@ -8,7 +8,7 @@ TEST(Integrity, NamesEveryProblemAndCountsEveryTable) {
     TestBusiness business;
     Database& db = business.db();
     EXPECT_EQ(refusal([&] { check_integrity(db); }), "");
-    db.script(
+    business.make_up(
         R"(CREATE TABLE "a""b" (user_id INTEGER REFERENCES users (id)); PRAGMA foreign_keys = OFF;
            INSERT INTO "a""b" VALUES (99))");
     EXPECT_EQ(refusal([&] { check_integrity(db); }),

@@ -53,7 +53,7 @@ struct Taxpayer : Shop {
                              with_vat)),
             "/uid");
     }
-    void rewrite_sales(const string& sql) { db().script("DROP TRIGGER sales_lock_amounts; " + sql); }
+    void rewrite_sales(const string& sql) { make_up("DROP TRIGGER sales_lock_amounts; " + sql); }
 };
 
 // One text for each item of a list, made of the members named.

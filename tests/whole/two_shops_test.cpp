@@ -79,11 +79,9 @@ struct Clerk {
     }
     Task pay(const string& command, const string& debt, object args) {
         int amount = owed[debt] > 0 && one_in(2) ? owed[debt] : ++next_amount;
-        args.insert({{"amountMinor", amount},
-                     {"method", "Transferencia"},
-                     {"date", day},
-                     {"accountUid", any(vector{cash, bank})}});
-        return {command, args, fmt::format("{} {}", debt, amount)};
+        string account = any(vector{cash, bank});
+        args.insert({{"amountMinor", amount}, {"method", "Transferencia"}, {"date", day}, {"accountUid", account}});
+        return {command, args, fmt::format("{} {} {}", debt, amount, account)};
     }
     Task pay(const string& command, const string& uid) { return pay(command, uid, {{"uid", uid}}); }
     json::value sometimes_paid() { return one_in(3) ? json::value("Efectivo") : nullptr; }

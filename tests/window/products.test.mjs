@@ -1,7 +1,7 @@
-import { spawnSync } from "node:child_process";
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { createBusiness, PROGRAM, Window } from "./window.mjs";
+import { withoutWindow } from "./shop.mjs";
+import { createBusiness, Window } from "./window.mjs";
 
 test("a product bought in dollars gets its real cost, its price and its opening stock, and is changed", async () => {
   const window = await Window.open(newHome());
@@ -42,20 +42,10 @@ test("a product bought in dollars gets its real cost, its price and its opening 
 
 /** A business that `calls` filled before the window opens; there it needs its recovery key. */
 function fill(home, sql) {
-  const say = messages => {
-    const { stdout } = spawnSync(PROGRAM.replace("orvane-erp", "calls"), [home.XDG_DATA_HOME], {
-      input: messages.map(message => JSON.stringify(message) + "\n").join(""),
-      encoding: "utf8",
-    });
-    return stdout
-      .trim()
-      .split("\n")
-      .map(line => JSON.parse(line).ok);
-  };
-  const [{ company, recovery_key }] = say([
+  const [{ company, recovery_key }] = withoutWindow(home, [
     { call: "create_company", args: { name: "Ferretería Ñuñoa", profile: "negocio" } },
   ]);
-  say([{ call: "open_company", args: { uid: company.uid } }, { sql }]);
+  withoutWindow(home, [{ call: "open_company", args: { uid: company.uid } }, { sql }]);
   return recovery_key;
 }
 
