@@ -20,6 +20,8 @@ TEST(ImportCosts, RefuseTheFirstWrongFieldAndLeaveNothing) {
         {R"("due_date":"nunca")", "El vencimiento no es una fecha válida"},
         {R"("payment":"por_pagar","currency_code":"USD")", "Falta el tipo de cambio para llevar este costo a Dinero"},
         {R"("payment":"pagado")", "Indica el medio de pago"},
+        {R"("payment":"pagado","paid_method":"Cheque","paid_account_uid":"ninguna")",
+         "No se encontró la cuenta de dinero"},
         {R"("payment":"por_pagar","currency_code":"USD","amount_minor":10000000000000,"rate_e6":101000000)",
          "El monto excede el rango permitido"},
         {R"("currency_code":"USD","amount_minor":10000000000000,"rate_e6":9000000000000000000)",

@@ -8,10 +8,15 @@ namespace {
 TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
     Shop shop;
     shop.product("Silla", 2500, 10, 1200);
-    string uid = shop.draft(Shop::line("Silla", 3, 2500));
-    auto sale = shop.effect(uid);
+    for (string kind : {"caja", "banco"})
+        shop.ask("create_money_account", {{"input", {{"kind", kind}, {"name", kind}, {"opening_minor", 0}}}});
+    string uid = shop.draft(Shop::line("Silla", 3, 2500)),
+           bank = shop.value<string>("SELECT uid FROM money_accounts WHERE kind = 'banco'");
+    auto sale = shop.ask("effect_sale",
+                         changed(json::parse(Shop::effecting(uid)), {{"input", {{"account_uid", bank}}}}).as_object());
     EXPECT_EQ(states(sale), "efectuada pagada pendiente");
     EXPECT_EQ(at(sale, "/total_minor"), "8925");
+    EXPECT_EQ(at(shop.call("money_accounts"), "/1/balance_minor"), "8925");
     EXPECT_EQ(at(sale, "/cost_minor"), "3600");
     EXPECT_EQ(at(sale, "/lines/0/unit_cost_e4"), "12000000");
     EXPECT_EQ(json::serialize(sale.at("payments")),

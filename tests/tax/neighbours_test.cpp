@@ -15,6 +15,8 @@ TEST(TaxForms, ImportVatIsACreditInPesosAndTheOtherCostsAnExpense) {
     auto add_vat = [&](string_view members) {
         add(fmt::format(R"("kind":"iva_importacion","cost_date":"2025-03-10",{})", members));
     };
+    add_vat(R"("amount_minor":300,"recoverable_tax":true,"document_ref":"DIN-3","payment":"no_registrar")");
+    shop.call("remove_import_cost", shop.args(R"("costId":1,"reason":"repetido")"));
     add_vat(R"("amount_minor":700,"document_ref":"DIN-1","payment":"no_registrar")");
     add_vat(R"("amount_minor":1000,"currency_code":"USD","recoverable_tax":true,"document_ref":"DIN-1",)"
             R"("payment":"pagado","paid_method":"Transferencia")");

@@ -29,6 +29,9 @@ TEST(F22, CountsWhatWasCollectedAndPaidInTheYearWithoutItsVat) {
     pay(shop, "pay_expense", shop.spend(400'000, false, "Arriendo"), 400'000);
     pay(shop, "pay_expense", shop.spend(11'900, true), 5'950);
     pay(shop, "pay_expense", shop.spend(70'000, false, "Remuneraciones"), 70'000);
+    string repeated = shop.spend(400'000, false, "Arriendo");
+    pay(shop, "pay_expense", repeated, 400'000);
+    shop.call("void_expense", fmt::format(R"({{"uid":"{}","reason":"repetido"}})", repeated));
 
     auto year = shop.f22();
     EXPECT_THAT(derived(year), ElementsAre("1400 100000 1 cobros de ventas", "1409 10000 1 pagos de compras",

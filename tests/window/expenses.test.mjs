@@ -3,12 +3,15 @@ import { test } from "node:test";
 import { openShop } from "./shop.mjs";
 
 test("an expense is noted, paid in part and voided, and the money screens follow", async () => {
-  const { window, call } = await openShop({ at: "/gastos" });
+  const fill = call => call("update_business", { patch: { tax_enabled: true, tax_rate_user_ppm: 190_000 } });
+  const { window, call } = await openShop({ fill, at: "/gastos" });
+  const balances = async () => (await call("money_accounts")).map(account => account.balance_minor);
   await window.click("Bencina");
   await window.type("¿En qué gastaste?", "Bencina 93");
   await window.type("Valor", "1.990");
   await window.type("Cantidad", "2,5");
   await window.shows("$4.975");
+  await window.choose("Sale de la cuenta", "Caja del local");
   await window.click("Guardar y anotar otro");
   await window.shows("GAS-000001 registrado y pagado.");
 
@@ -18,14 +21,18 @@ test("an expense is noted, paid in part and voided, and the money screens follow
   await window.press("Enter");
   await window.shows("Gasto variable");
   await window.type("Valor", "6.000.000");
+  await window.click("El valor incluye IVA");
   await window.click("No, queda por pagar");
   await window.picture("gasto-nuevo");
   await window.click("Registrar gasto");
   await window.shows("GAS-000002 · Obras");
+  assert.doesNotMatch(await window.text(), /IVA crédito/);
   await window.click("Registrar pago");
-  await window.type("Monto", "1.000.000");
+  await window.choose("Sale de la cuenta", "Caja del local");
+  await window.type("Monto", "100.000");
   await window.press("Enter");
   await window.shows("Abono registrado.");
+  assert.deepEqual(await balances(), [95_025, 5_000_000]);
   await window.picture("gasto");
 
   await window.click("Dinero");

@@ -8,7 +8,7 @@
 // Expenses  rent 400.000 + VAT 76.000; the bank's fee 18.500
 // Payslip   1.500.000 − AFP 10,58 % 158.700 − health 7 % 105.000 − unemployment 0,6 % 9.000 = 1.227.300; tax 4 % of
 //           that − 0,54 × 68.000 = 12.372; paid 1.214.928. The employer adds 2,4 + 1,88 + 0,9 + 0,93 % = 91.650
-// Today     2 hammers × 10.000 = 20.000, VAT 3.800, cost 8.000, in cash
+// Today     2 hammers × 10.000 = 20.000, VAT 3.800, cost 8.000, by a cheque that lies in the till
 import assert from "node:assert/strict";
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -143,7 +143,8 @@ async function sell(window) {
 
   await window.click("Nueva venta");
   await writeSale(window, "Martillo", "2");
-  await window.choose("Medio de pago", "Efectivo");
+  await window.choose("Medio de pago", "Cheque");
+  await window.choose("Entra a la cuenta", "Caja del local");
   await save(window, "Confirmar venta");
 }
 

@@ -1,9 +1,13 @@
+import assert from "node:assert/strict";
 import { test } from "node:test";
 import { openShop } from "./shop.mjs";
 
 test("goods are ordered, arrive in part, are invoiced and paid in two parts; a wrong document is voided", async () => {
   const flour = { name: "Harina 25 kg", kind: "producto", price_minor: 0 };
-  const { window } = await openShop({ profile: "emprendedor", fill: call => call("add_product", { input: flour }) });
+  const { window, call } = await openShop({
+    profile: "emprendedor",
+    fill: call => call("add_product", { input: flour }),
+  });
 
   await window.click("Más módulos");
   await window.click("Comprar"); // now it stands in the menu
@@ -57,8 +61,10 @@ test("goods are ordered, arrive in part, are invoiced and paid in two parts; a w
   await window.click("Harina 25 kg");
   await window.shows("Último precio: $12.000 · Molino Sur");
   await window.click("Ya lo pagué");
+  await window.choose("Sale de la cuenta", "Caja del local");
   await window.click("Registrar documento");
   await window.shows("La mercadería ya está en bodega.");
+  assert.equal((await call("money_accounts"))[0].balance_minor, 188_000);
   await window.click("Anular");
   await window.type("Motivo", "monto mal digitado");
   await window.click("Anular documento");
