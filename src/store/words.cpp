@@ -16,10 +16,12 @@ CREATE TEMP VIEW signed_payments AS SELECT p.*,
  FROM payments p;
 CREATE TEMP VIEW valid_payments AS SELECT * FROM signed_payments WHERE status = 'vigente';
 
--- What is owed for a purchase, an expense or an import's cost.
+-- What is owed for a purchase, an expense or an import's cost, and to whom.
 CREATE TEMP VIEW debts AS SELECT *,
  CASE source_type WHEN 'COM' THEN '/compras/doc/' WHEN 'GAS' THEN '/dinero/gasto/' ELSE '/comex/importacion/' END
-  || source_uid AS link
+  || source_uid AS link,
+ coalesce(supplier, (SELECT k.name FROM expenses g JOIN expense_categories k ON k.id = g.category_id
+                     WHERE source_type = 'GAS' AND g.id = source_id), kind) AS party
  FROM (SELECT o.*, amount_minor - paid_minor AS pending_minor,
   CASE source_type WHEN 'COM' THEN 'Compra' WHEN 'GAS' THEN 'Gasto' ELSE 'Importación' END AS kind,
   CASE source_type
