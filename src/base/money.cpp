@@ -67,11 +67,11 @@ string qty_text(int64_t milli) {
     return text.erase(text.find_last_not_of('0') + 1);
 }
 
-string decimal_text(int64_t value, int decimals, char point) {
+string decimal_text(int64_t value, int decimals) {
     string text = fmt::format("{:0{}}", std::abs(value), decimals + 1);
-    text.insert(text.end() - decimals, point);
+    text.insert(text.end() - decimals, ',');
     text.erase(text.find_last_not_of('0') + 1);
-    if (text.back() == point) text.pop_back();
+    if (text.back() == ',') text.pop_back();
     return value < 0 ? "-" + text : text;
 }
 

@@ -58,6 +58,7 @@ TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
     EXPECT_EQ(list(""), R"(Factura Ñ.PDF [];Factura Ñ.PDF ["cliente:1"];)");
     EXPECT_EQ(list(" MARZO "), R"(Factura Ñ.PDF ["cliente:1"];)");
     EXPECT_EQ(list("nada", link), R"(Factura Ñ.PDF ["cliente:1"];)");
+    EXPECT_EQ(list(at(first, "/uid")), R"(Factura Ñ.PDF ["cliente:1"];)");
 
     path copy = outside / "copia.pdf";
     business.call("export_attachment", with_uid(first, fmt::format(R"(,"path":"{}")", copy.string())));

@@ -124,7 +124,7 @@ TEST_F(Inventory, EntriesMoveTheAverageCost) {
 TEST_F(Inventory, TransfersCarryTheirCost) {
     business.call("add_stock", entry(line("silla", 4'000, "2000")));
     EXPECT_EQ(business.refused("transfer_stock", transfer(line("silla", 4'500))),
-              "Silla: en Bodega principal hay 4 y quieres mover 4.5");
+              "Silla: en Bodega principal hay 4 y quieres mover 4,5");
     EXPECT_EQ(business.refused("transfer_stock", transfer(line("silla", 9'000) + "," + line("clavo", 0))),
               "Las cantidades a transferir deben ser mayores que cero");
     business.call("transfer_stock", transfer(line("silla", 4'000)));

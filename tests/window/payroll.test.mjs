@@ -12,7 +12,8 @@ const { params } = JSON.parse(readFileSync(new URL("../cases/payslip.json", impo
 async function fill(call) {
   await call("update_business", { patch: { rut: "76.086.428-5", address: "Los Aromos 1450, Ñuñoa" } });
   const severance = { cap_uf_e4: 900_000, cap_years: 11, vacation_days_per_year: 15 };
-  await call("save_payroll_indicators", { period: "2025-01", indicators: { params, previred_due_day: 13, severance } });
+  const indicators = { params, previred_due_day: 13, severance };
+  await call("save_payroll_indicators", { period: "2025-01", indicators, source: "Previred de enero" });
 }
 
 test("a worker is paid, reported and settled with", async () => {
@@ -32,6 +33,7 @@ test("a worker is paid, reported and settled with", async () => {
   await window.click("Ir a los indicadores");
   await window.type("UF del último día del mes", "39.000,00");
   await window.shows("= $3.424.200 este mes");
+  assert.equal(await window.run(() => document.querySelector("textarea").value), ""); // not January's source
   await window.click("AFP");
   await window.type("Nombre de la AFP", "Modelo");
   await window.type("Tasa de Modelo", "10,58");

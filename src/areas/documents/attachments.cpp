@@ -102,7 +102,8 @@ vector<AttachmentRow> list_attachments(View& view, const string& query, const op
                                     " WHERE l.entity = ?1 AND l.entity_id = ?2 AND a.archived_at IS NULL" +
                                     newest;
     static const string by_text =
-        select_attachments + "WHERE a.archived_at IS NULL AND finds(?1, a.file_name, a.description)" + newest;
+        select_attachments + "WHERE a.archived_at IS NULL AND (a.uid = ?1 OR finds(?1, a.file_name, a.description))" +
+        newest;
     auto rows = link ? view.rows<AttachmentRow>(of_record, link->entity, record_id(view, *link))
                      : view.rows<AttachmentRow>(by_text, query);
     for (auto& row : rows) row = with_links(std::move(row));

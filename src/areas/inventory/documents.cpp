@@ -37,8 +37,6 @@ vector<LineProduct> require_products(const View& view, const vector<Line>& lines
     return products;
 }
 
-string units_text(int64_t milli) { return decimal_text(milli, 3, '.'); }
-
 struct Supplier {
     int64_t id;
     string name;
@@ -111,8 +109,8 @@ StockDocumentResult transfer_stock(Change& change, const TransferInput& input) {
         int64_t on_hand = stock_balance(change, products[i].id, from.id).on_hand_milli,
                 wanted = input.lines[i].qty_milli;
         if (on_hand < wanted)
-            refuse("{}: en {} hay {} y quieres mover {}", products[i].name, from.name, units_text(on_hand),
-                   units_text(wanted));
+            refuse("{}: en {} hay {} y quieres mover {}", products[i].name, from.name, qty_text(on_hand),
+                   qty_text(wanted));
     }
     string number = change.number("TRA"), uid = change.new_uid();
     int64_t id = change.insert(

@@ -54,7 +54,11 @@ async function sha256Of(file: File) {
 export const documentOperations = {
   list_attachments: ({ query, link }) =>
     liveFiles()
-      .filter(file => (!link || file.links.includes(linkText(link))) && finds(query, file.file_name, file.description))
+      .filter(file =>
+        link
+          ? file.links.includes(linkText(link))
+          : file.uid === query || finds(query, file.file_name, file.description),
+      )
       .map(rowOf)
       .reverse(),
   add_attachment: change("documento.adjuntar", async ({ path, description, link }) => {

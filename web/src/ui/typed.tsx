@@ -230,7 +230,8 @@ const within = (value: number | null, min: number, max: number) =>
 
 /** Days, pieces, minutes. */
 export function WholeField({ min = 0, max = Infinity, ...rest }: NumberFieldProps) {
-  const complaint = max === Infinity ? "Escribe un número entero." : `Escribe un número entre ${min} y ${max}.`;
+  const complaint =
+    max === Infinity ? "Escribe un número entero." : `Escribe un número entre ${min} y ${groupDigits(Number(max))}.`;
   const notation = decimalNotation(0, text => within(parseWhole(text), Number(min), Number(max)), complaint);
   return <NumberField notation={notation} inputMode="numeric" {...rest} />;
 }

@@ -146,12 +146,13 @@ const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile
         hint={
           stored.tax_rate_ppm === null
             ? "Anota abajo la tasa que aplicas. Sin una tasa, los documentos no calculan IVA."
-            : `Tasa aplicada: ${formatPpm(stored.tax_rate_ppm)} · ${stored.tax_rule_source}`
+            : `Tasa aplicada: ${formatPpm(stored.tax_rate_ppm, 4)} · ${stored.tax_rule_source}`
         }
       />
       {form.tax_enabled && (
         <PercentField
           label="Tasa de IVA que aplicas"
+          exact
           optional
           className="business-rate"
           {...field(form, change, "tax_rate_user_ppm")}

@@ -48,7 +48,7 @@ export function PriceField({ price, rate, taxable, label = "Precio de venta", on
       </div>
       {!!price && (
         <p className="muted small">
-          Neto {formatMoney(price)} + IVA {formatPpm(rate, 2)} {formatMoney(gross! - price)} = {formatMoney(gross!)}
+          Neto {formatMoney(price)} + IVA {formatPpm(rate, 4)} {formatMoney(gross! - price)} = {formatMoney(gross!)}
         </p>
       )}
     </div>

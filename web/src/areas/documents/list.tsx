@@ -5,7 +5,7 @@ import type { AttachmentRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, type Columns, EmptyState, ListPage, SearchList, useSearch } from "../../ui";
+import { Button, type Columns, EmptyState, ListPage, SearchList, useLoad, useSearch } from "../../ui";
 import { AttachDialog } from "./attach";
 import { AttachmentViewer, FileIcon } from "./viewer";
 
@@ -45,7 +45,9 @@ export default function DocumentsPage() {
   const [query, setQuery] = useQuery();
   const [attaching, setAttaching] = useState(false);
   const search = useSearch(text => call("list_attachments", { query: text }));
-  const open = search.rows?.find(row => row.uid === query.ver);
+  // Read for itself, since an old one is not among the rows.
+  const named = useLoad(async () => (query.ver ? call("list_attachments", { query: query.ver }) : []), [query.ver]);
+  const open = named.data?.find(row => row.uid === query.ver);
   const attach = can("documentos.subir") && (
     <Button icon={Paperclip} onClick={() => setAttaching(true)}>
       Adjuntar documento

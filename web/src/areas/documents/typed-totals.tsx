@@ -22,7 +22,7 @@ export function TypedTotals({ totals, rate_ppm, taxLabel, ruleSource }: TypedTot
         taxed && { label: term("neto"), value: formatMoney(totals.net_minor) },
         taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
         taxed && {
-          label: `${taxLabel} (${formatPpm(rate_ppm, 2)})`,
+          label: `${taxLabel} (${formatPpm(rate_ppm, 4)})`,
           value: formatMoney(totals.tax_minor),
           title: ruleSource ?? undefined,
         },

@@ -45,7 +45,7 @@ function IndicatorsForm({ month, onSaved }: { month: IndicatorsView; onSaved(mon
   const editable = useSession().can("remuneraciones.editar");
   const toast = useToast();
   const [indicators, change] = useFields(month.indicators);
-  const [source, setSource] = useState(month.source ?? "");
+  const [source, setSource] = useState((month.updated_at && month.source) ?? "");
   const name = formatMonth(month.period);
   const cards: ParamsProps = {
     params: indicators.params,

@@ -34,7 +34,7 @@ interface TotalsCardProps {
 /** In the words of the chosen view. Without tax there is nothing to split. */
 export function TotalsCard({ document: { totals, paid_minor, due_date }, rate_ppm, balance }: TotalsCardProps) {
   const { term } = usePrefs();
-  const rate = rate_ppm === null ? "" : ` (${formatPpm(rate_ppm, 2)})`;
+  const rate = rate_ppm === null ? "" : ` (${formatPpm(rate_ppm, 4)})`;
   const taxed = totals.tax_minor > 0;
   return (
     <Card title="Montos">

@@ -67,6 +67,8 @@ export function DocumentDialog({ view, show, direction, onClose }: DocumentDialo
         />
         <WholeField
           label="Cantidad de documentos"
+          min={1}
+          max={1_000_000}
           hint="Más de 1 para un resumen"
           placeholder="1"
           {...field(form, change, "doc_count")}
