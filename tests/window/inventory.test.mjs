@@ -49,6 +49,9 @@ test("stock arrives at its cost, moves to another warehouse and is counted, from
   await window.click("Realizar inventario");
   await window.click("Copiar stock actual");
   await window.type("Inventario de Taladro 18V", "12,5");
+  await window.click("Limpiar");
+  await window.shows("Se borra todo lo que anotaste.");
+  await window.click("Cancelar");
   await window.shows("−2,5");
   await window.click("Actualizar inventario completo");
   await window.shows("AJU-000001: 1 producto actualizado.");

@@ -31,6 +31,10 @@ test("a product bought in dollars gets its real cost, its price and its opening 
 
   await window.click("Taladro percutor 18V");
   await window.click("Editar producto");
+  await window.click("Quitar Mercadería para reventa");
+  await window.press("Escape");
+  await window.click("Salir sin guardar");
+  await window.click("Editar producto");
   await window.type("Stock mínimo", "12");
   await window.click("Guardar cambios");
   await window.shows("12 un");

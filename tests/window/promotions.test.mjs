@@ -21,6 +21,11 @@ test("take 3, pay 2 is offered and applied while selling", async () => {
   await window.shows("P-00001");
   await window.click("Crear promoción");
   await window.shows("Lleva 3 y paga 2 en Guantes de cuero");
+  await window.click("Editar");
+  await window.click("Quitar Guantes de cuero");
+  await window.press("Escape");
+  await window.click("Salir sin guardar");
+  await window.shows("Lleva 3 y paga 2 en Guantes de cuero");
 
   await window.click("Nueva venta");
   await window.type("Agregar producto o servicio", "guantes");

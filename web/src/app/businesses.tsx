@@ -4,7 +4,6 @@ import { choices, PROFILE_LABELS } from "../base";
 import type { CompanyProfile, CompanyRef } from "../base/api";
 import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
-import { navigate } from "../core/router";
 import { useSession } from "../core/session";
 import {
   accentOf,
@@ -33,13 +32,7 @@ export function BusinessSwitcher() {
   );
 
   const accent = (company: CompanyRef) => accentOf(prefs.companyAccents[company.uid]).id;
-  const switchTo = (uid: string) => {
-    if (uid === session.company.uid) return;
-    whenLeaving(() => {
-      navigate("/inicio", true);
-      open(uid);
-    });
-  };
+  const switchTo = (uid: string) => uid !== session.company.uid && whenLeaving(() => open(uid));
 
   const face = (
     <>

@@ -5,7 +5,7 @@ import { inProgram } from "../core/desktop";
 import { usePrefs } from "../core/prefs";
 import { navigate, useRoute, useVisit } from "../core/router";
 import { useSession } from "../core/session";
-import { applyAccent, LeaveQuestion, useLoad } from "../ui";
+import { applyAccent, useLoad } from "../ui";
 import { Guard } from "./guard";
 import { SearchPalette } from "./palette";
 import { Sidebar, useSidebar } from "./sidebar";
@@ -54,7 +54,6 @@ export function AppFrame() {
         <TopBar onSearch={() => setSearching(true)} />
         <RoutedPage />
       </div>
-      <LeaveQuestion />
       {searching && <SearchPalette onClose={() => setSearching(false)} />}
     </div>
   );

@@ -3,6 +3,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { NewPasswordFields } from "../areas/security/new-password";
 import type { CompanyRef, SessionInfo } from "../base/api";
 import { call } from "../core/backend";
+import { anyUnsaved, useUnsaved, whenLeaving, withdrawQuestion } from "../core/unsaved";
 import { Button, Problem, SelectField, submits, TextField, useAction } from "../ui";
 import { RecoveryKeyField } from "./recovery-key-field";
 import { StartPage } from "./start-page";
@@ -11,29 +12,35 @@ interface SignInProps {
   session: SessionInfo;
   companies: CompanyRef[];
   /** The idle lock brought the user here. */
-  locked: boolean;
+  idle: boolean;
   open(uid: string): void;
   onSignedIn(session: SessionInfo): void;
 }
 
-export function SignInPage({ session, companies, locked, open, onSignedIn }: SignInProps) {
+export function SignInPage({ session, companies, idle, open, onSignedIn }: SignInProps) {
   const users = session.login_users.map(([username = "", name = ""]) => ({ value: username, label: name }));
   const [username, setUsername] = useState(
     (users.find(({ value }) => value === session.user?.username) ?? users[0])?.value ?? "",
   );
   const [forgotten, setForgotten] = useState(false);
+  // On a locked screen only its own user finds his work again.
+  const form = {
+    username,
+    onSignedIn,
+    enter: (signIn: () => void) => whenLeaving(signIn, username !== session.user?.username && anyUnsaved()),
+  };
   const user = <SelectField label="Usuario" value={username} onChange={setUsername} options={users} />;
 
   if (forgotten)
     return (
       <StartPage title={session.company.name} wide>
-        <NewPasswordForm {...{ username, user, onSignedIn }} onCancel={() => setForgotten(false)} />
+        <NewPasswordForm {...form} user={user} onCancel={() => setForgotten(false)} />
       </StartPage>
     );
   return (
     <StartPage title={session.company.name}>
-      <p className="muted">{locked ? "La pantalla se bloqueó por inactividad." : "Inicia sesión para continuar."}</p>
-      <PasswordForm {...{ username, onSignedIn }}>
+      <p className="muted">{idle ? "La pantalla se bloqueó por inactividad." : "Inicia sesión para continuar."}</p>
+      <PasswordForm {...form}>
         {companies.length > 1 && (
           <SelectField
             label="Negocio"
@@ -56,13 +63,15 @@ export function SignInPage({ session, companies, locked, open, onSignedIn }: Sig
 
 interface FormProps {
   username: string;
+  /** Signs in, once the user agrees to what is lost by that. */
+  enter(signIn: () => void): void;
   onSignedIn(session: SessionInfo): void;
 }
 
-function PasswordForm({ username, onSignedIn, children }: FormProps & { children: ReactNode }) {
+function PasswordForm({ username, enter, onSignedIn, children }: FormProps & { children: ReactNode }) {
   const [password, setPassword] = useState("");
   const field = useRef<HTMLInputElement>(null);
-  const enter = useAction(async () => {
+  const signIn = useAction(async () => {
     try {
       onSignedIn(await call("login", { username, password }));
     } catch (error) {
@@ -72,7 +81,7 @@ function PasswordForm({ username, onSignedIn, children }: FormProps & { children
     }
   });
   return (
-    <form onSubmit={submits(enter.run)}>
+    <form onSubmit={submits(() => enter(signIn.run))}>
       {children}
       <TextField
         label="Contraseña"
@@ -83,21 +92,27 @@ function PasswordForm({ username, onSignedIn, children }: FormProps & { children
         ref={field}
         autoFocus
       />
-      <Problem text={enter.error} />
-      <Button type="submit" size="lg" disabled={enter.busy || !password}>
-        {enter.busy ? "Verificando…" : "Entrar"}
+      <Problem text={signIn.error} />
+      <Button type="submit" size="lg" disabled={signIn.busy || !password}>
+        {signIn.busy ? "Verificando…" : "Entrar"}
       </Button>
     </form>
   );
 }
 
 /** The recovery key opens everything, so it also lets in an owner who forgot his password. */
-function NewPasswordForm({ username, user, onSignedIn, onCancel }: FormProps & { user: ReactNode; onCancel(): void }) {
+function NewPasswordForm({
+  username,
+  user,
+  enter,
+  onSignedIn,
+  onCancel,
+}: FormProps & { user: ReactNode; onCancel(): void }) {
   const [recovery, setRecovery] = useState("");
   const [password, setPassword] = useState("");
   const save = useAction(async () => onSignedIn(await call("recover_password", { username, recovery, password })));
   return (
-    <form onSubmit={submits(save.run)}>
+    <form onSubmit={submits(() => enter(save.run))}>
       <p className="muted">
         Con la clave de recuperación que guardaste al crear el negocio, un dueño o administrador puede elegir una
         contraseña nueva.
@@ -118,13 +133,19 @@ function NewPasswordForm({ username, user, onSignedIn, onCancel }: FormProps & {
   );
 }
 
-/** Lies above every dialog that was open when the screen was locked; nothing but signing in takes it away. */
+/**
+ * Lies above every dialog that was open when the screen was locked; nothing but signing in takes it away.
+ * The page below is at rest, so what is unsaved there is held here.
+ */
 export function LockScreen({ children }: { children: ReactNode }) {
+  const [unsaved] = useState(anyUnsaved);
+  useUnsaved(unsaved);
   const dialog = useRef<HTMLDialogElement>(null);
   const cover = () => {
     dialog.current?.showModal();
     dialog.current?.querySelector("input")?.focus();
   };
+  useLayoutEffect(withdrawQuestion, []);
   useLayoutEffect(cover, []);
   return (
     <dialog ref={dialog} className="lock-screen" onCancel={event => event.preventDefault()} onClose={cover}>

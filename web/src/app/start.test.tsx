@@ -10,7 +10,8 @@ import { fakeBackend } from "../core/fake";
 import { linkPath } from "../core/paths";
 import { Link } from "../core/router";
 import { useSession } from "../core/session";
-import { click, draw, type as typeInto } from "../ui/testing";
+import { anyUnsaved, useUnsaved } from "../core/unsaved";
+import { click, draw, field, type as typeInto } from "../ui/testing";
 import { StartFlow } from "./start";
 
 const company = (uid: string) => ({ uid, name: `Negocio ${uid}`, profile: "negocio" as const, created_at: "" });
@@ -111,6 +112,50 @@ test("who signs in after another user begins at home, and has no link to what is
   expect(document.querySelector(".frame-page a")).toBeNull();
 });
 
+test("a sale that is typed is kept behind the lock, and only given up after a question", async () => {
+  answers.open_company = ({ uid }) => session(uid, rosa);
+  answers.logout = () => session("a", null);
+  answers.session_info = () => session("a", null);
+  let refresh!: () => Promise<void>;
+  const Sale = () => {
+    useUnsaved(true);
+    ({ refresh } = useSession());
+    return <input aria-label="Detalle" />;
+  };
+  location.hash = "/ventas/nueva";
+  await draw(
+    <AreasProvider value={[{ pages: { "/ventas/nueva": Sale, "/inicio": () => <>Inicio</> } }]}>
+      <StartFlow />
+    </AreasProvider>,
+  );
+  await act(async () => void vi.advanceTimersByTime(15 * 60_000));
+  await act(() => refresh()); // as a long restore does at its end
+  expect(field("Detalle")).not.toBeNull();
+  expect(anyUnsaved()).toBe(true); // so the window asks before it closes
+
+  const asked = () => document.body.textContent!.includes("Lo que Rosa dejó sin guardar se perderá.");
+  const choose = (place: number, value: string) =>
+    act(async () => {
+      const select = document.querySelectorAll<HTMLSelectElement>(".lock-screen select")[place]!;
+      select.value = value;
+      select.dispatchEvent(new Event("change", { bubbles: true }));
+    });
+  await choose(0, "b");
+  expect(asked()).toBe(true);
+  await click("Cancelar");
+  answers.login = vi.fn(({ username }) => session("a", { ...rosa, uid: username }));
+  await choose(1, "ana");
+  await type("[type=password]", "secreta");
+  await click("Entrar");
+  expect(asked()).toBe(true);
+  expect(answers.login).not.toHaveBeenCalled();
+  await click("Cancelar");
+
+  await choose(0, "b");
+  await click("Salir sin guardar");
+  expect([location.hash, frame()?.textContent]).toEqual(["#/inicio", expect.stringContaining("Negocio b")]);
+});
+
 test("a business that doesn't open leaves the way to the others and to its recovery key", async () => {
   answers.launch_company = () => "b";
   answers.open_company = () => {
@@ -145,7 +190,7 @@ test("it starts with the business last open, and who was signed out elsewhere se
   answers.session_info = () => session("b", null);
   answers.warehouses = () => Promise.reject(new BackendError("inicio_sesion", "Inicia sesión"));
   await act(() => call("warehouses").catch(() => {}));
-  expect(frame()).toBeNull();
+  expect(frame()!.style.display).toBe("none");
   expect(document.body.textContent).toContain("Inicia sesión para continuar.");
 });
 

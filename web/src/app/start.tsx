@@ -4,7 +4,8 @@ import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
 import { backend, call, errorText, onSessionDoubted, SCREEN_FIRST_MS } from "../core/backend";
 import { navigate } from "../core/router";
 import { SessionProvider } from "../core/session";
-import { Spinner } from "../ui";
+import { whenLeaving } from "../core/unsaved";
+import { LeaveQuestion, Spinner } from "../ui";
 import { AppFrame } from "./frame";
 import { Guard } from "./guard";
 import { useIdleLock } from "./lock";
@@ -19,6 +20,15 @@ interface Start {
   error?: string;
   /** The business that was to be opened. */
   uid?: string;
+  /** Whoever works here must sign in again, and his page waits under the sign-in page. */
+  locked?: "idle" | "signed out";
+}
+
+/** Whose session has ended loses nothing that he typed. */
+function withSession(start: Start | undefined, session: SessionInfo): Start {
+  const before = start?.session;
+  if (session.user || !before?.user || before.company.uid !== session.company.uid) return { ...start, session };
+  return { ...start, session: { ...session, user: before.user }, locked: start?.locked ?? "signed out" };
 }
 
 /** Opens this business; else the one that the window was started for, the last one or the oldest. */
@@ -59,39 +69,36 @@ function useSessionKeptTrue(session: SessionInfo | undefined, readAgain: () => u
 export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
   const [start, setStart] = useState<Start>();
   const [created, setCreated] = useState<CompanyCreated>();
-  const [locked, setLocked] = useState(false);
 
-  const open = useCallback(async (wanted?: string) => {
-    setStart(await openBusiness(wanted));
-    setLocked(false);
-  }, []);
-  useLayoutEffect(() => void open(), [open]);
+  const open = (uid?: string) => {
+    if (uid && uid !== start?.uid) navigate("/inicio", true); // the address is the other business's
+    return openBusiness(uid).then(setStart);
+  };
+  useLayoutEffect(() => void openBusiness().then(setStart), []);
 
-  const session = start?.session;
+  const { session, locked } = start ?? {};
   const setSession = (session: SessionInfo) => setStart(start => ({ ...start, session }));
   // The change that it follows is made: what cannot be read now is read at the next chance.
   const refresh = useCallback(
     () =>
       Promise.all([call("app_info"), call("session_info")]).then(
-        ([info, session]) => setStart(start => ({ ...start, info, session })),
+        ([info, session]) => setStart(start => ({ ...withSession(start, session), info })),
         () => {},
       ),
     [],
   );
-  // A locked screen is signed out on purpose, and keeps its user's work.
-  useSessionKeptTrue(session, () => locked || refresh());
+  useSessionKeptTrue(session, refresh);
   // Who takes over from another user begins at home, not on a page that may be closed to him.
   const worker = useRef<string>(null);
   if (session?.user) worker.current = session.user.uid;
   const signedIn = (session: SessionInfo) => {
     if (worker.current && worker.current !== session.user?.uid) navigate("/inicio", true);
-    setSession(session);
-    setLocked(false);
+    setStart({ ...start, session, locked: undefined });
   };
 
   // The screen is covered before anything else happens, and whatever `logout` answers, it stays covered.
   const lock = () => {
-    flushSync(() => setLocked(true));
+    flushSync(() => setStart(start => ({ ...start, locked: "idle" })));
     call("logout").catch(() => {});
   };
   useIdleLock(session?.user && session.login_users.length > 0 && !locked ? session.lock_minutes : 0, lock);
@@ -100,7 +107,6 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
     const finish = () => {
       setCreated(undefined);
       setStart(undefined);
-      navigate("/inicio", true);
       open(created.company.uid);
     };
     return <RecoveryKeyPage created={created} onContinue={finish} />;
@@ -118,7 +124,14 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
   const { info } = start;
   const { company, user } = session;
   const signIn = (
-    <SignInPage key={company.uid} {...{ session, locked, open }} companies={info.companies} onSignedIn={signedIn} />
+    <SignInPage
+      key={company.uid}
+      session={session}
+      idle={locked === "idle"}
+      companies={info.companies}
+      open={uid => whenLeaving(() => open(uid))}
+      onSignedIn={signedIn}
+    />
   );
   if (!user) return signIn;
 
@@ -141,6 +154,7 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
           </Guard>
         </Activity>
       </SessionProvider>
+      <LeaveQuestion absent={locked && user.display_name} />
     </>
   );
 }

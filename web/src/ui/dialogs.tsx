@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { anyUnsaved, HoldsProvider, useHolds, whenLeaving } from "../core/unsaved";
 import { classes, IconButton } from "./controls";
 import { tabStops } from "./hand";
 import { raiseToasts } from "./toasts";
@@ -40,7 +41,7 @@ function Dialog({
   title,
   subtitle,
   footer,
-  onClose,
+  onClose: leave,
   once,
   children,
   className,
@@ -52,6 +53,8 @@ function Dialog({
   const pressedOutside = useRef(false);
   const leaves = useRef(once);
   leaves.current = once;
+  const holds = useHolds();
+  const onClose = () => whenLeaving(leave, anyUnsaved(holds));
 
   useLayoutEffect(() => {
     const element = dialog.current!;
@@ -119,7 +122,9 @@ function Dialog({
           </div>
           <IconButton icon={X} label="Cerrar (Esc)" onClick={onClose} />
         </header>
-        <div className="dialog-body">{children}</div>
+        <div className="dialog-body">
+          <HoldsProvider value={holds}>{children}</HoldsProvider>
+        </div>
         {footer && <footer>{footer}</footer>}
       </div>
     </dialog>

@@ -3,7 +3,7 @@ import { useLeaveQuestion, useUnsaved, whenLeaving } from "../core/unsaved";
 import { Button } from "./controls";
 import { Drawer, Modal } from "./dialogs";
 import { TextArea } from "./fields";
-import { Problem, useAction } from "./hooks";
+import { Problem, submits, useAction } from "./hooks";
 import { onWriting, useWritten } from "./written";
 
 /**
@@ -43,6 +43,24 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
       requestAnimationFrame(() => refused.scrollIntoView({ block: "center" }));
   };
   return { fields, save, busy, written, error: unreadable ?? error };
+}
+
+/** A few fields that stand in a page, saved by the button beside them. */
+export function LineForm({ onSave, children }: { onSave(): Promise<unknown>; children: ReactNode }) {
+  const { fields, save, busy, error } = useSaving(onSave);
+  return (
+    <form noValidate onSubmit={submits(save)}>
+      <div ref={fields} className="stack">
+        <div className="field-line">
+          {children}
+          <Button type="submit" className="beside-field" disabled={busy}>
+            Guardar
+          </Button>
+        </div>
+        <Problem text={error} />
+      </div>
+    </form>
+  );
 }
 
 interface FormProps {
@@ -150,8 +168,8 @@ export function ReasonDialog({ placeholder, least = 1, onSave, children, danger 
   );
 }
 
-/** Stands once in the window, for all that is unsaved in it. */
-export function LeaveQuestion() {
+/** Stands once in the window, for all that is unsaved in it, by `absent` if he is not the one who is asked. */
+export function LeaveQuestion({ absent }: { absent?: string }) {
   const question = useLeaveQuestion();
   if (!question) return null;
   const leave = async () => {
@@ -167,7 +185,7 @@ export function LeaveQuestion() {
       onClose={question.close}
       onSave={leave}
     >
-      Lo que escribiste aquí se perderá.
+      {absent ? `Lo que ${absent} dejó sin guardar se perderá.` : "Lo que escribiste aquí se perderá."}
     </FormDialog>
   );
 }

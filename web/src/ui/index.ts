@@ -19,4 +19,4 @@ export * from "./tables";
 export * from "./theme";
 export * from "./toasts";
 export * from "./typed";
-export { markWritten } from "./written";
+export { markWritten, writes } from "./written";

@@ -144,6 +144,22 @@ test("what was typed is left only after a question, also when its saving failed"
   save.mockImplementation(async () => navigate("/clientes"));
   await click("Guardar");
   expect([asked(), location.hash]).toEqual([false, "#/clientes"]);
+
+  const Note = () => {
+    ui.useUnsaved(true);
+    return <ui.TextArea label="Nota" value="" onChange={() => {}} />;
+  };
+  for (const asks of [true, false]) {
+    close.mockClear();
+    await draw(
+      <ui.Drawer key={`${asks}`} title="Ficha" onClose={close}>
+        {asks && <Note />}
+      </ui.Drawer>,
+    );
+    await press("Escape");
+    expect([asked(), close.mock.calls.length]).toEqual([asks, asks ? 0 : 1]);
+    if (asks) await click("Cancelar");
+  }
 });
 
 test("a number field keeps what cannot be read, follows its owner, and is not rewritten while one types", async () => {

@@ -16,7 +16,7 @@ import { Button } from "./controls";
 import { FieldFrame } from "./fields";
 import { keysWait, useCodes } from "./hand";
 import { Suggestions } from "./suggestions";
-import { markWritten } from "./written";
+import { markWritten, writes } from "./written";
 
 export interface Extra {
   label: ReactNode;
@@ -82,11 +82,10 @@ export function Picker<Item>(props: PickerProps<Item>) {
             <Button
               size="sm"
               variant="ghost"
-              onClick={event => {
-                markWritten(event.currentTarget);
+              onClick={writes(() => {
                 setCleared(true);
                 onClear();
-              }}
+              })}
             >
               {changeLabel}
             </Button>

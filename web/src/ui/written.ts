@@ -1,9 +1,15 @@
-import { type RefObject, useEffect, useRef } from "react";
+import { type MouseEvent, type RefObject, useEffect, useRef } from "react";
 
 const WRITTEN = "orvane:written";
 
 /** For a block that changes its form without a keystroke: a pick, a line removed. */
 export const markWritten = (element: Element | null) => element?.dispatchEvent(new Event(WRITTEN, { bubbles: true }));
+
+/** The same for a button: `onClick={writes(remove)}`. */
+export const writes = (change: () => void) => (event: MouseEvent) => {
+  markWritten(event.currentTarget);
+  change();
+};
 
 /** Calls `listener` at every change of any form, until the function that it answers is called. */
 export function onWriting(listener: (event: Event) => void, capture = false) {

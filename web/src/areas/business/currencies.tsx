@@ -5,20 +5,17 @@ import { type Answer, call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import {
   Badge,
-  Button,
   Card,
   type Columns,
   DateField,
   DetailList,
   LimitNote,
+  LineForm,
   Loaded,
-  Problem,
   RateField,
   SelectField,
-  submits,
   Table,
   useLoad,
-  useSaving,
   useToast,
 } from "../../ui";
 
@@ -112,29 +109,21 @@ function RateForm({
   const [date, setDate] = useState<string | null>(todayIso);
   const [rate, setRate] = useState<number | null>(null);
   const toast = useToast();
-  const { fields, save, busy, error } = useSaving(async () => {
+  const save = async () => {
     if (!rate) throw new Error("Escribe el tipo de cambio, por ejemplo 950,25.");
     await call("set_rate", { currency: code, date: date ?? "", rateE6: rate });
     toast("success", "Tipo de cambio guardado.");
     setRate(null);
     onSaved();
-  });
+  };
   const options = currencies
     .filter(row => row.code !== "CLP")
     .map(row => ({ value: row.code, label: `${row.code} · ${row.name}` }));
   return (
-    <form noValidate onSubmit={submits(save)}>
-      <div ref={fields} className="stack">
-        <div className="field-line">
-          <SelectField label="Moneda" options={options} value={code} onChange={setCode} />
-          <DateField label="Fecha" value={date} onChange={setDate} />
-          <RateField label="Pesos por 1 unidad" placeholder="950,25" value={rate} onChange={setRate} />
-          <Button type="submit" className="beside-field" disabled={busy}>
-            Guardar
-          </Button>
-        </div>
-        <Problem text={error} />
-      </div>
-    </form>
+    <LineForm onSave={save}>
+      <SelectField label="Moneda" options={options} value={code} onChange={setCode} />
+      <DateField label="Fecha" value={date} onChange={setDate} />
+      <RateField label="Pesos por 1 unidad" placeholder="950,25" value={rate} onChange={setRate} />
+    </LineForm>
   );
 }

@@ -1,6 +1,6 @@
 import { Star, X } from "lucide-react";
 import type { CategoryRow } from "../../base/api";
-import { Button, classes, SelectField } from "../../ui";
+import { Button, classes, SelectField, writes } from "../../ui";
 
 interface CategoryChooserProps {
   categories: CategoryRow[];
@@ -35,11 +35,11 @@ export function CategoryChooser({ categories, chosen, onChange, onManage }: Cate
                 {name}
               </span>
             ) : (
-              <button type="button" title="Hacerla principal" onClick={() => onChange([uid, ...without(uid)])}>
+              <button type="button" title="Hacerla principal" onClick={writes(() => onChange([uid, ...without(uid)]))}>
                 {name}
               </button>
             )}
-            <button type="button" aria-label={`Quitar ${name}`} onClick={() => onChange(without(uid))}>
+            <button type="button" aria-label={`Quitar ${name}`} onClick={writes(() => onChange(without(uid)))}>
               <X size={14} aria-hidden />
             </button>
           </span>

@@ -14,6 +14,7 @@ import {
   SelectField,
   Totals,
   useLoad,
+  writes,
 } from "../../ui";
 import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "./pricing";
 
@@ -51,7 +52,7 @@ export function CostField({ cost, sheet, stored, unit, rate, moved, onChange }: 
           size="sm"
           icon={Calculator}
           aria-expanded={!!sheet}
-          onClick={() => onChange(sheet ? { sheet: null, cost } : { sheet: stored ?? EMPTY_COST_SHEET })}
+          onClick={writes(() => onChange(sheet ? { sheet: null, cost } : { sheet: stored ?? EMPTY_COST_SHEET }))}
         >
           Costo avanzado (dólar, transporte, mano de obra…)
         </Button>

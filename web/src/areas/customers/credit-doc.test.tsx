@@ -2,6 +2,7 @@
 
 import { expect, test, vi } from "vitest";
 import type { CreditDocStatus } from "../../base/api";
+import { anyUnsaved } from "../../core/unsaved";
 import { click, draw, labelled, type } from "../../ui/testing";
 import { CreditDocRow } from "./credit-doc";
 
@@ -23,8 +24,10 @@ test("a credit document is not saved, nor given a file, while its date cannot be
   await click("Subir archivo");
   expect(onSave).not.toHaveBeenCalled();
   expect(document.querySelector("dialog")).toBeNull();
+  expect(anyUnsaved()).toBe(true);
 
   await type(labelled("Fecha del documento (opcional)"), "28-02-2026");
   await click("Guardar");
   expect(onSave).toHaveBeenCalledWith(expect.objectContaining({ issued_on: "2026-02-28" }));
+  expect(anyUnsaved()).toBe(false);
 });

@@ -9,12 +9,15 @@ import {
   Button,
   DateField,
   DetailList,
+  Problem,
   SelectField,
   submits,
   TextArea,
   type Tone,
   TwoLines,
   useAction,
+  useSaving,
+  useToast,
 } from "../../ui";
 import { AttachDialog } from "../documents/attach";
 
@@ -96,13 +99,18 @@ function DocForm({ customer, doc, onSave, onAttached }: DocFormProps) {
     verified_on: status === "verificado" ? verifiedOn : null,
     note,
   };
-  const save = useAction(() => onSave(input), { done: "Documento actualizado.", errorAsToast: true });
+  const toast = useToast();
+  const { fields, save, busy, written, error } = useSaving(async () => {
+    await onSave(input);
+    toast("success", "Documento actualizado.");
+  });
   const attach = useAction(
     async (uid: string) => {
       const received = status === "pendiente" ? "recibido" : status;
       onAttached();
       await onSave({ ...input, status: received, attachment_uid: uid });
       setStatus(received);
+      written.current = false;
     },
     { done: `«${doc.label}» adjuntado.`, errorAsToast: true },
   );
@@ -111,8 +119,8 @@ function DocForm({ customer, doc, onSave, onAttached }: DocFormProps) {
 
   return (
     <>
-      <form className="stack" onSubmit={submits(save.run)}>
-        <div className="columns">
+      <form noValidate className="stack" onSubmit={submits(save)}>
+        <div ref={fields} className="columns">
           <SelectField label="Estado" options={STATUSES} value={status} onChange={setStatus} />
           <DateField label="Fecha del documento" optional value={issuedOn} onChange={setIssuedOn} />
           {status === "verificado" && (
@@ -129,13 +137,14 @@ function DocForm({ customer, doc, onSave, onAttached }: DocFormProps) {
             onChange={setNote}
           />
         </div>
+        <Problem text={error} />
         <div className="actions">
           {can("documentos.subir") && (
             <Button size="sm" variant="secondary" icon={Paperclip} onClick={event => chooseFile(event.currentTarget)}>
               {doc.attachment_uid ? "Reemplazar archivo" : "Subir archivo"}
             </Button>
           )}
-          <Button type="submit" size="sm" disabled={save.busy}>
+          <Button type="submit" size="sm" disabled={busy}>
             Guardar
           </Button>
         </div>

@@ -4,7 +4,19 @@ import { counted, formatDays, formatMoney } from "../../base";
 import type { CreditDocInput, CustomerCredit } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Badge, Button, Card, classes, Loaded, Meter, TwoLines, useAction, useLoad, useToast } from "../../ui";
+import {
+  Badge,
+  Button,
+  Card,
+  classes,
+  Loaded,
+  Meter,
+  TwoLines,
+  useAction,
+  useLoad,
+  useToast,
+  whenLeaving,
+} from "../../ui";
 import { CreditDocRow } from "./credit-doc";
 import "./credit.css";
 
@@ -153,7 +165,7 @@ function Documents({ uid, credit, company, onSave, onAttached }: DocumentsProps)
               doc={doc}
               onAttached={onAttached}
               open={open === doc.kind}
-              onToggle={() => setOpen(open === doc.kind ? null : doc.kind)}
+              onToggle={() => whenLeaving(() => setOpen(open === doc.kind ? null : doc.kind))}
               onSave={input => onSave(doc.kind, input)}
             />
           ))}

@@ -6,7 +6,7 @@ import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Badge, Button, DetailList, Drawer, Loaded, Row, StatTile, useLoad } from "../../ui";
+import { Badge, Button, DetailList, Drawer, Loaded, Row, StatTile, useLoad, whenLeaving } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { CustomerCreditPanel } from "./credit";
 import { CustomerEditor } from "./editor";
@@ -44,7 +44,7 @@ export function CustomerDetail({ uid, onChanged, onClose }: CustomerDetailProps)
         )
       }
       subtitle={customer?.rut && `RUT ${formatRut(customer.rut)}`}
-      footer={customer && <Actions uid={uid} onEdit={() => setEditing(true)} />}
+      footer={customer && <Actions uid={uid} onEdit={() => whenLeaving(() => setEditing(true))} />}
       onClose={onClose}
     >
       <Loaded from={card}>{customer => <Card customer={customer} />}</Loaded>

@@ -12,6 +12,7 @@ import {
   type Columns,
   classes,
   DateField,
+  FormDialog,
   Loaded,
   PageHeader,
   Problem,
@@ -112,9 +113,9 @@ function useCount({ warehouse, date, reason }: CountProps) {
   const changed = rows.filter(row => row.difference !== 0);
 
   const [reviewed, setReviewed] = useState(texts); // as they stood at the last whole update
-  useUnsaved(
-    changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !row.saved && texts !== reviewed)),
-  );
+  const unsaved =
+    changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !row.saved && texts !== reviewed));
+  useUnsaved(unsaved);
 
   const update = useAction(async (rows: Row[]) => {
     const now = new Map(stock.data!.map(item => [item.product.uid, item.on_hand_milli]));
@@ -162,7 +163,7 @@ function useCount({ warehouse, date, reason }: CountProps) {
   const place = useRef<HTMLDivElement>(null);
   useCodes(place, readCode);
   const clear = () => setTexts({});
-  return { place, stock, rows, noted, changed: changed.length, note, copy, clear, update, updateAll };
+  return { place, stock, rows, noted, changed: changed.length, unsaved, note, copy, clear, update, updateAll };
 }
 
 type Counting = ReturnType<typeof useCount>;
@@ -226,7 +227,8 @@ const columnsFor = ({ note, update }: Counting): Columns<Row> => [
 
 function Count(props: CountProps) {
   const counting = useCount(props);
-  const { stock, rows, noted, changed, copy, clear, update } = counting;
+  const { stock, rows, noted, changed, unsaved, copy, clear, update } = counting;
+  const [clearing, setClearing] = useState(false);
   const search = useFilter(rows, ({ stock: { product } }) => joined(" ", product.name, product.sku, product.category));
   return (
     <Loaded from={stock}>
@@ -241,7 +243,7 @@ function Count(props: CountProps) {
                 <span className="muted small grow">
                   {formatInt(noted)} de {formatInt(rows.length)} contados · {formatInt(changed)} con diferencias
                 </span>
-                <Button variant="ghost" onClick={clear}>
+                <Button variant="ghost" onClick={() => (unsaved ? setClearing(true) : clear())}>
                   Limpiar
                 </Button>
                 <Button
@@ -264,9 +266,22 @@ function Count(props: CountProps) {
           />
           <Problem text={update.error} />
           <Finish {...counting} />
+          {clearing && <ClearDialog onClear={clear} onClose={() => setClearing(false)} />}
         </>
       )}
     </Loaded>
+  );
+}
+
+function ClearDialog({ onClear, onClose }: { onClear(): void; onClose(): void }) {
+  const clear = async () => {
+    onClear();
+    onClose();
+  };
+  return (
+    <FormDialog size="sm" danger title="¿Limpiar el inventario?" action="Limpiar" onSave={clear} onClose={onClose}>
+      Se borra todo lo que anotaste. El stock de la bodega no cambia.
+    </FormDialog>
   );
 }
 

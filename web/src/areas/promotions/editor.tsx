@@ -24,6 +24,8 @@ import {
   useLoad,
   useToast,
   WholeField,
+  whenLeaving,
+  writes,
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { PriceField } from "../catalog/price-field";
@@ -65,7 +67,7 @@ export function PromotionEditor({ promotion, onSaved, onClose }: PromotionEditor
     >
       {!promotion && (
         <div>
-          <Button variant="ghost" size="sm" icon={ArrowLeft} onClick={() => setForm(null)}>
+          <Button variant="ghost" size="sm" icon={ArrowLeft} onClick={() => whenLeaving(() => setForm(null))}>
             Cambiar tipo ({label})
           </Button>
         </div>
@@ -197,7 +199,7 @@ function Products({ form, set, title }: PartProps & { title?: string }) {
           <IconButton
             icon={X}
             label={`Quitar ${product.name}`}
-            onClick={() => set({ products: products.filter(other => other !== product) })}
+            onClick={writes(() => set({ products: products.filter(other => other !== product) }))}
           />
         </div>
       ))}
@@ -299,7 +301,7 @@ function Tiers({ form, set }: PartProps) {
               <IconButton
                 icon={X}
                 label="Quitar tramo"
-                onClick={() => set({ tiers: tiers.filter(other => other !== tier) })}
+                onClick={writes(() => set({ tiers: tiers.filter(other => other !== tier) }))}
               />
             )}
           </div>
@@ -351,7 +353,7 @@ function Customers({ form: { customers }, set }: PartProps) {
               <button
                 type="button"
                 aria-label={`Quitar ${customer.name}`}
-                onClick={() => set({ customers: customers.filter(other => other !== customer) })}
+                onClick={writes(() => set({ customers: customers.filter(other => other !== customer) }))}
               >
                 <X size={14} aria-hidden />
               </button>

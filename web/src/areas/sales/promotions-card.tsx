@@ -1,7 +1,6 @@
-import type { MouseEvent } from "react";
 import { formatMoney } from "../../base";
 import type { CustomerSummary, ProductSummary } from "../../base/api";
-import { Button, Card, markWritten, Notice, useToast } from "../../ui";
+import { Button, Card, Notice, useToast, writes } from "../../ui";
 import { applyPromotions, type Promotion, promoted } from "../promotions/promotions";
 import type { Line } from "./draft";
 import "../promotions/promotions.css";
@@ -30,8 +29,7 @@ export function PromotionsCard({ promotions, lines, customer, costs, onChange }:
       won[index] && cost !== undefined && line.unit_price_minor * (1_000_000 - won[index].discount_ppm) < cost * 100
     );
   });
-  const apply = (event: MouseEvent) => {
-    markWritten(event.currentTarget);
+  const apply = () => {
     onChange(lines.map((line, index) => (won[index] ? promoted(line, won[index].discount_ppm) : line)));
     toast("success", `Promociones aplicadas: ahorro ${saving} sin IVA.`);
   };
@@ -51,7 +49,7 @@ export function PromotionsCard({ promotions, lines, customer, costs, onChange }:
         {done ? (
           <p className="text-success">Ahorro {saving} (sin IVA)</p>
         ) : (
-          <Button variant="secondary" className="apply-promotions" onClick={apply}>
+          <Button variant="secondary" className="apply-promotions" onClick={writes(apply)}>
             Aplicar promociones <span className="nowrap">(−{saving})</span>
           </Button>
         )}

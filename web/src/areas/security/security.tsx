@@ -7,14 +7,15 @@ import {
   Button,
   Card,
   DataTable,
+  LineForm,
   Loaded,
   Modal,
   Notice,
   Spinner,
-  submits,
   TextField,
   useAction,
   useLoad,
+  useToast,
   WholeField,
 } from "../../ui";
 import { ACTION_LABELS } from "./actions";
@@ -79,15 +80,14 @@ function IdleLockCard() {
 function IdleLockForm({ initial }: { initial: number }) {
   const { refresh } = useSession();
   const [minutes, setMinutes] = useState<number | null>(initial);
-  const save = useAction(
-    async () => {
-      await call("update_security", { settings: { lock_minutes: minutes ?? 0 } });
-      await refresh();
-    },
-    { done: "Guardado.", errorAsToast: true },
-  );
+  const toast = useToast();
+  const save = async () => {
+    await call("update_security", { settings: { lock_minutes: minutes ?? 0 } });
+    await refresh();
+    toast("success", "Guardado.");
+  };
   return (
-    <form className="field-line" onSubmit={submits(save.run)}>
+    <LineForm onSave={save}>
       <WholeField
         label="Minutos sin actividad"
         hint="0 = no bloquear."
@@ -95,10 +95,7 @@ function IdleLockForm({ initial }: { initial: number }) {
         value={minutes}
         onChange={setMinutes}
       />
-      <Button type="submit" variant="secondary" className="beside-field" disabled={save.busy}>
-        Guardar
-      </Button>
-    </form>
+    </LineForm>
   );
 }
 
