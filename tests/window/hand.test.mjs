@@ -149,6 +149,9 @@ test("a barcode reader sells whatever has the focus, and elsewhere it writes and
     await sells(3 + place, 7);
   }
   assert.deepEqual(await values(others), before);
+  hand("type", "--delay", 120, "9");
+  read(HAMMER); // before the 9 has its Enter
+  await sells(9, 8);
   await window.type("Observaciones", "Guía ");
   hand("type", "--delay", 80, "78016200\r"); // a quick hand
 

@@ -131,6 +131,7 @@ function strike(stroke: Stroke) {
 const READER_MS = 25; // from most of its keys to the next: no hand keeps that up for a whole code
 const PAUSE_MS = 200; // at most, when the computer is busy
 const CODE = /^(\d{8,14}|(?=.*\d)(?=.*[A-Z])[A-Z\d-]{6,})$/;
+const USUAL_CODE = /^(\d{8}|\d{12,13})$/;
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 const isField = (target: EventTarget | null): target is Field =>
@@ -138,9 +139,13 @@ const isField = (target: EventTarget | null): target is Field =>
 const hasCaret = (target: EventTarget | null): target is HTMLInputElement =>
   isField(target) && "selectionStart" in target && target.selectionStart !== null;
 
-/** What was typed without a pause, how many of its keys came at a reader's pace, and what the page still waits for. */
+/** What was typed in one go and may be a code. */
 const newBurst = (at = 0) => ({
-  ...{ code: "", at, quick: 0, held: "" },
+  text: "",
+  at,
+  quick: 0, // keys that came at a reader's pace
+  paused: 0, // where the last halt was: the computer's, or between a hand and the reader
+  held: "", // what the page still waits for
   field: null as EventTarget | null,
   undo: new Map<EventTarget, () => void>(),
 });
@@ -153,21 +158,22 @@ function readCode(event: KeyboardEvent) {
   if (key === "Shift" || !event.isTrusted) return; // what is played back was read before
   const gap = timeStamp - burst.at;
   const follows = !repeat && gap < PAUSE_MS;
-  if (follows && key === "Enter" && burst.quick * 2 > burst.code.length && CODE.test(burst.code)) {
+  if (follows && key === "Enter" && burst.quick * 2 > burst.text.length && CODE.test(codeOf(burst))) {
     swallow(event);
     return endCode();
   }
-  const writes = key.length === 1 && !ctrlKey && !metaKey && !altKey;
-  if (!follows || !writes) {
+  const mayBeCode = /^[A-Z\d-]$/.test(key) && !ctrlKey && !metaKey && !altKey;
+  if (!follows || !mayBeCode) {
     release();
     burst = newBurst(timeStamp);
   }
-  if (!writes) return;
+  if (!mayBeCode) return;
   if (gap > 0 && gap < READER_MS) burst.quick++; // what a program types for the user, as dictation does, comes at once
-  burst.code += key;
+  if (gap > 2 * READER_MS) burst.paused = burst.text.length;
+  burst.text += key;
   burst.at = timeStamp;
   // Two keys at once are a quick hand's too, which must see them at once.
-  const reader = burst.quick * 2 > burst.code.length - (burst.held ? 1 : 0) && /^[A-Z\d-]+$/.test(burst.code);
+  const reader = burst.quick * 2 > burst.text.length - (burst.held ? 1 : 0);
   const likely = (waiting > 0 || (reading && !follows)) && hasCaret(target);
   if (!reader && !likely) {
     release();
@@ -198,13 +204,21 @@ function release() {
   tell(field);
 }
 
+/** Without what a hand typed right before it. */
+function codeOf({ text, paused }: typeof burst) {
+  const rest = text.slice(paused);
+  return CODE.test(rest) && !USUAL_CODE.test(text) ? rest : text;
+}
+
 function endCode() {
   clearTimeout(pause);
-  const { code, undo } = burst;
+  const { text, undo } = burst;
+  const read = codeOf(burst);
   burst = newBurst();
   reading = true;
   for (const takeBack of undo.values()) takeBack();
-  play({ read: code });
+  const typed = text.slice(0, -read.length);
+  play(...(typed ? [typed] : []), { read });
 }
 
 function remember(field: EventTarget | null) {
