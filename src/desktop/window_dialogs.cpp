@@ -40,6 +40,10 @@ void on_response(GtkDialog* dialog, int response, gpointer data) {
             file = name;
             g_free(name);
         }
+        if (file && valid_text(*file) != *file)  // old memory sticks bear such names, and no text can hold them
+            return show_error(GTK_WINDOW(dialog), "No se puede leer ese nombre",
+                              "El archivo, o una de sus carpetas, tiene letras dañadas en su nombre. "
+                              "Cámbiale el nombre y elígelo de nuevo.");
     }
     unique_ptr<Asked> owned(asked);
     if (file) *asked->folder = asked->question.directory ? path(*file) : path(*file).parent_path();

@@ -7,9 +7,10 @@
 namespace orvane {
 
 void start_another(const vector<string>& arguments) {
-    std::error_code failed;
-    string program = std::filesystem::read_symlink("/proc/self/exe", failed);
-    if (failed) throw Error("interno", failed.message());
+    // An update may have put another program in this one's place. Then both windows stay with the one that runs.
+    std::error_code replaced;
+    string program = std::filesystem::canonical("/proc/self/exe", replaced);
+    if (replaced) program = "/proc/self/exe";
 
     vector<char*> argv{program.data()};
     for (const string& argument : arguments) argv.push_back(const_cast<char*>(argument.c_str()));

@@ -76,11 +76,11 @@ struct DesktopKeyStore : KeyStore {
 
         SecretValue* value = secret_retrievable_retrieve_secret_sync(SECRET_RETRIEVABLE(items->data), nullptr, &error);
         check(error);
-        if (!value) key_store_error(still_locked);
-        const char* text = secret_value_get_text(value);
+        const char* text = value ? secret_value_get_text(value) : "";
         string key = text ? text : "";
-        secret_value_unref(value);
+        if (value) secret_value_unref(value);
         if (!text) key_store_error("clave dañada");
+        if (key.empty()) key_store_error(still_locked);  // KDE's wallet gives an empty one to who cancels its question
         return key;
     }
 

@@ -2,7 +2,8 @@ import assert from "node:assert/strict";
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { chooseFile, newHome } from "./desktop.mjs";
+import { setTimeout as sleep } from "node:timers/promises";
+import { chooseFile, newHome, press, titles } from "./desktop.mjs";
 import { createBusiness, Window } from "./window.mjs";
 
 const IMAGE = Buffer.from(
@@ -15,6 +16,7 @@ test("an invoice is attached, copied and removed; a backup brings the business b
   const photo = join(home.HOME, "factura.png"),
     copy = join(home.HOME, "copia.png");
   writeFileSync(photo, IMAGE);
+  writeFileSync(Buffer.from(join(home.HOME, "0\xf1.png"), "latin1"), IMAGE); // the first one, from an old memory stick
   const window = await Window.open(home);
   await createBusiness(window, "Almacén Doña Rosa");
 
@@ -25,6 +27,12 @@ test("an invoice is attached, copied and removed; a backup brings the business b
   await window.shows("0 de 4 recibidos");
   await window.click("Adjuntar");
   await window.click("Elegir archivo…");
+  await window.until(async () => {
+    press("Elegir un documento para adjuntar", "Home", "Return");
+    await sleep(500); // until the dialog has listed its folder, no file is chosen
+    return titles().includes("No se puede leer ese nombre");
+  });
+  press("No se puede leer ese nombre", "Escape");
   chooseFile("Elegir un documento para adjuntar", photo);
   await window.shows("factura.png");
   await window.click("Adjuntar");

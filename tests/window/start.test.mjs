@@ -1,5 +1,7 @@
 import assert from "node:assert/strict";
 import { once } from "node:events";
+import { copyFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
 import { test } from "node:test";
 import { newHome, press, start, titles } from "./desktop.mjs";
 import { createBusiness, PROGRAM, Window } from "./window.mjs";
@@ -36,9 +38,12 @@ test("a business is created, its key is shown once, and the next start opens it 
   await window.close();
 });
 
-test("a second business opens in a window of its own", async () => {
+test("a second business opens in a window of its own, also once an update has replaced the program", async () => {
   const home = newHome();
+  home.PROGRAM = join(home.HOME, "orvane-erp");
+  copyFileSync(PROGRAM, home.PROGRAM);
   const first = await Window.open(home);
+  rmSync(home.PROGRAM);
   await createBusiness(first, "Almacén Uno");
   await first.click("Empresa activa");
   await first.picture("empresas");

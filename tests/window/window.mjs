@@ -54,14 +54,17 @@ const CLICKABLE =
 const FIELD = "input, textarea, select";
 
 export class Window {
-  /** `home` comes from newHome(): windows with the same home are windows on one computer. */
+  /**
+   * `home` comes from newHome(): windows with the same home are windows on one computer.
+   * Its PROGRAM, if it has one, is started in place of the one that was built.
+   */
   static async open(home, ...args) {
     const window = new Window();
     const port = await freePort();
     window.driver = start("WebKitWebDriver", [`--port=${port}`], home, "inherit");
     window.driver.unref();
     window.address = `http://127.0.0.1:${port}`;
-    const options = { binary: PROGRAM, args: ["--automation", ...args] };
+    const options = { binary: home.PROGRAM ?? PROGRAM, args: ["--automation", ...args] };
     const capabilities = { alwaysMatch: { "webkitgtk:browserOptions": options, timeouts: { script: 10_000 } } };
     const { sessionId } = await window.#patiently(() => window.#send("POST", "/session", { capabilities }));
     window.address += `/session/${sessionId}`;
