@@ -1,9 +1,11 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { errorText } from "../core/backend";
 import { useLeaveQuestion, useUnsaved, whenLeaving } from "../core/unsaved";
 import { Button } from "./controls";
 import { Drawer, Modal } from "./dialogs";
 import { TextArea } from "./fields";
 import { Problem, submits, useAction } from "./hooks";
+import { refusedField } from "./refused";
 import { onWriting, useWritten } from "./written";
 
 /**
@@ -16,31 +18,38 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
   useEffect(() => (unreadable ? onWriting(() => setUnreadable(null)) : undefined), [unreadable]);
   const written = useWritten(fields);
   useUnsaved(() => written.current);
+  const refusal = useRef<string | null>(null);
   const { run, busy, error } = useAction(async () => {
     const before = written.current;
     written.current = false; // what it does on success is no way out
     await onSave().catch(problem => {
       written.current ||= before;
+      refusal.current = errorText(problem);
       throw problem;
     });
   });
 
   const save = async () => {
     if (busy) return;
+    const form = fields.current;
     const focused = document.activeElement;
-    const field = fields.current?.querySelector<HTMLInputElement>("input:invalid");
+    const field = form?.querySelector<HTMLInputElement>("input:invalid");
     setUnreadable(
       field
         ? `${field.ariaLabel ?? field.labels?.[0]?.textContent ?? "Revisa este dato"}: ${field.validationMessage}`
         : null,
     );
     field?.checkValidity();
-    if (field) field.focus();
-    else if (!disabled) await run();
-    // The refused field has the focus, and matters more than the notice, which scrolls into view too.
-    const refused = field ?? (document.activeElement !== focused && document.activeElement);
-    if (refused instanceof HTMLInputElement && fields.current?.contains(refused))
-      requestAnimationFrame(() => refused.scrollIntoView({ block: "center" }));
+    refusal.current = null;
+    if (!field && !disabled) await run();
+
+    // What is to be mended matters more than the notice, which scrolls into view too.
+    const moved = document.activeElement !== focused && form?.contains(document.activeElement);
+    const place =
+      field ?? (moved ? document.activeElement : form && refusal.current && refusedField(form, refusal.current));
+    if (!(place instanceof HTMLElement)) return;
+    place.focus();
+    requestAnimationFrame(() => place.scrollIntoView({ block: "center" }));
   };
   return { fields, save, busy, written, error: unreadable ?? error };
 }

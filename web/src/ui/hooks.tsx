@@ -155,10 +155,10 @@ export function useAction<Args extends unknown[], T>(
   return { run, busy, error };
 }
 
-/** What went wrong, inside the form or dialog where it did. A long form moves so that it is seen. */
+/** What went wrong, inside the form or dialog where it did. It stays in sight while the user goes to what it names. */
 export const Problem = ({ text }: { text: string | null }) =>
   text && (
-    <Notice tone="danger" ref={show}>
+    <Notice tone="danger" className="problem" ref={show}>
       {text}
     </Notice>
   );

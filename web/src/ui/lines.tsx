@@ -174,7 +174,7 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
   return (
     <div className="line-editor">
       <div className="table-scroll">
-        <table className="table" aria-label={label}>
+        <table className="table" aria-label={label} data-given={fixed || undefined}>
           <thead>
             <tr>
               {shown.map(column => (
