@@ -89,6 +89,15 @@ TEST(BankStatement, NothingComesTwiceAndEqualMovementsAreAllKept) {
     EXPECT_EQ(shop.upload({fee, fee, fee, line("2025-03-05", 15'000, "Pago Proveedor Ñuñoa")}), "2 2 0");
     EXPECT_EQ(shop.last_note(), "Cartola de Banco: 2 movimientos nuevos, 2 repetidos, 0 conciliados solos");
     EXPECT_EQ(shop.upload({fee, fee}, shop.cash), "2 0 0");
+
+    // A workbook's 1014 is the text file's 0000001014.
+    auto numbered = [](string_view reference) { return line("2025-03-06", 5, "Abono", {{"reference", reference}}); };
+    EXPECT_EQ(shop.upload({numbered("0000001014"), numbered("2000")}), "2 0 0");
+    EXPECT_EQ(shop.upload({numbered("1014"), numbered("02000"), numbered("200")}), "1 2 0");
+    // Two that were stored when zeros still counted stay two.
+    shop.make_up("UPDATE bank_statement_lines SET fingerprint = replace(fingerprint, '|2000|', '|01014|')");
+    EXPECT_EQ(shop.upload({numbered("1014"), numbered("01014"), numbered("001014")}), "1 2 0");
+    EXPECT_EQ(shop.upload({numbered("1014"), numbered("01014"), numbered("001014")}), "0 3 0");
 }
 
 TEST(BankStatement, ItsLastBalanceIsComparedWithTheBooksOfThatDay) {
@@ -179,6 +188,10 @@ TEST(BankSuggestions, AreRankedByHowWellTheyFit) {
     EXPECT_EQ(suggested(on(-40'000, "Comercial Sur Ltda"), {"label", "score"}),
               "Pago de Factura 77 · Comercial Norte Ltda 60 | Pago de GAS-000006 · Varios 60 | Registrar como gasto 25"
               " | Traspaso a Caja 15");
+    // A new transfer stands behind whatever is known of the amount, also when the bank calls it one.
+    shop.deposit("2025-02-28", 300);
+    EXPECT_EQ(suggested(on(30'000, "TRASPASO DE TERCEROS"), {"action", "score"}), "cobrar 60 | traspaso 59");
+    EXPECT_EQ(suggested(on(300, "TRASPASO"), {"action", "score"}), "vincular_traspaso 55 | traspaso 54");
     for (auto [description, expected] : {std::pair{"PAGO TAG", "Peajes y estacionamientos 55 | null 15"},
                                          {"cuenta de la LUZ", "Electricidad 55 | null 15"},
                                          {"COMISIÓN giro cajero", "null 70 | Comisiones bancarias 55"},
@@ -277,6 +290,10 @@ TEST(BankLine, WhatWasRecordedOutlivesUndoingAndItsStatement) {
     shop.upload({line("2024-02-07", 1), line("2024-02-08", 2), line("2025-03-10", -800)});  // 401 and 400 days ago
     shop.act(-800, {{"kind", "gasto"}, {"category_id", rent}});
     auto undone = shop.act(-800, {{"kind", "deshacer"}});
+    EXPECT_EQ(shop.upload({line("2025-03-10", 3)}), "1 0 0");  // the next upload does not link it again
+    shop.ask("delete_bank_statement", {{"statementUid", shop.last("bank_statements")}});
+    EXPECT_EQ(show(shop.ask("auto_reconcile_bank", {{"accountUid", shop.bank}}), {"reconciled"}), "1");
+    shop.act(-800, {{"kind", "deshacer"}});
     EXPECT_EQ(show(undone, {"pending", "lines/0/matched", "lines/0/suggestions/0/label", "unmatched/0/detail"}),
               "2 null EGR-000001 Pago registrado");
     shop.act(-800, {{"kind", "vincular"}, {"target_uid", shop.last("payments")}});

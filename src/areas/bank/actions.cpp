@@ -115,7 +115,7 @@ Settlement carry_out(Change& change, const BankLine& line, ReconcileKind kind, c
         case ReconcileKind::deshacer:
             break;  // what was recorded from the line stays
     }
-    return {pendiente};
+    return {.status = pendiente, .note = line.status == conciliado ? optional<string>(undone_note) : nullopt};
 }
 
 }  // namespace

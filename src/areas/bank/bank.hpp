@@ -16,8 +16,12 @@ BankReconciliation auto_reconcile_bank(Change& change, const string& account_uid
 // Gives every pending line its suggestions, the best first.
 void suggest_matches(const View& view, int64_t account_id, vector<StatementLine>& lines);
 
-// Links the pending lines about which there is no doubt, and answers how many.
-int64_t auto_match_bank_lines(Change& change, int64_t account_id);
+// Links the pending lines about which there is no doubt, and answers how many. A link that the user undid comes back
+// only when he asks for it.
+enum class UndoneLinks { stay_undone, may_return };
+int64_t auto_match_bank_lines(Change& change, int64_t account_id, UndoneLinks undone);
+
+constexpr const char* undone_note = "Conciliación deshecha";  // of a pending line
 
 struct UnlinkedMovement {  // a payment or transfer of the account that no line stands for yet
     RecordedKind kind;

@@ -11,7 +11,8 @@ struct PendingLine {
     int64_t id, amount_minor;
     string date;
     int64_t day;
-    RECORD(id, amount_minor, date, day)
+    bool undone;
+    RECORD(id, amount_minor, date, day, undone)
 };
 
 // The one that lies near the day, unless there are none or several.
@@ -64,12 +65,12 @@ void settle_line(Change& change, int64_t line_id, const Settlement& settlement) 
         change.now);
 }
 
-int64_t auto_match_bank_lines(Change& change, int64_t account_id) {
+int64_t auto_match_bank_lines(Change& change, int64_t account_id, UndoneLinks undone) {
     map<int64_t, vector<PendingLine>> by_amount;
     for (auto& line : change.rows<PendingLine>(
-             "SELECT id, amount_minor, line_date, unixepoch(line_date) / 86400 FROM bank_statement_lines"
+             "SELECT id, amount_minor, line_date, unixepoch(line_date) / 86400, note IS ?2 FROM bank_statement_lines"
              " WHERE money_account_id = ?1 AND status = 'pendiente' ORDER BY line_date, id",
-             account_id))
+             account_id, undone_note))
         by_amount[line.amount_minor].push_back(line);
 
     int64_t matched = 0;
@@ -77,6 +78,7 @@ int64_t auto_match_bank_lines(Change& change, int64_t account_id) {
         auto movements =
             unlinked_movements(change, account_id, amount, lines.front().date, lines.back().date, near_days);
         for (auto& line : lines) {
+            if (line.undone && undone == UndoneLinks::stay_undone) continue;
             auto* movement = only_near(movements, line.day);
             if (!movement || !only_near(lines, movement->day)) continue;
             Settlement settlement{.status = LineStatus::conciliado, .note = "Conciliado automáticamente"};
@@ -89,7 +91,7 @@ int64_t auto_match_bank_lines(Change& change, int64_t account_id) {
 }
 
 BankReconciliation auto_reconcile_bank(Change& change, const string& account_uid, const optional<ShownLines>& shown) {
-    if (int64_t matched = auto_match_bank_lines(change, find_account(change, account_uid).id))
+    if (int64_t matched = auto_match_bank_lines(change, find_account(change, account_uid).id, UndoneLinks::may_return))
         change.note("banco.conciliar", "cuenta", account_uid,
                     fmt::format("{} movimientos conciliados automáticamente", matched));
     return bank_reconciliation_view(change, account_uid, shown);

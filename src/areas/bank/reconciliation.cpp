@@ -15,7 +15,8 @@ struct LineRow {
 
 vector<StatementLine> recent_lines(const View& view, int64_t account_id, const string& since, const ShownLines& shown) {
     auto rows = view.rows<LineRow>(
-        "SELECT l.uid, l.line_date, l.description, l.reference, l.amount_minor, l.balance_minor, l.status, l.note,"
+        "SELECT l.uid, l.line_date, l.description, l.reference, l.amount_minor, l.balance_minor, l.status,"
+        " iif(l.status = 'pendiente', NULL, l.note),"
         " iif(p.direction = 'entrada', 'Cobro ', 'Pago ') || p.number"
         " || ifnull(' · ' || ifnull(s.number, d.title), ''),"
         " ifnull('/ventas/' || s.uid, replace(d.link, '/dinero/gasto/', '/gastos/gasto/')),"

@@ -5,6 +5,8 @@
 #include "base/money.hpp"
 #include "base/text.hpp"
 
+#include <set>
+
 namespace orvane {
 namespace {
 
@@ -44,11 +46,34 @@ vector<StatementLineInput> cleaned(const vector<StatementLineInput>& given) {
     return lines;
 }
 
-// Equal movements of one file are told apart by their count, so that both are kept and neither comes twice.
-string bank_line_fingerprint(const StatementLineInput& line, map<string, int>& occurrences) {
-    string movement = fmt::format("{}|{}|{}|{}", line.date, line.amount_minor, normalize_match_text(line.description),
-                                  normalize_match_text(line.reference.value_or("")));
-    return fmt::format("{}|{}", movement, occurrences[movement]++);
+// What one file of the bank calls 0000001014 is 1014 in another.
+string_view without_zeros(string_view reference) {
+    return reference.substr(std::min(reference.find_first_not_of('0'), reference.size()));
+}
+
+string movement_of(const StatementLineInput& line) {
+    string reference = normalize_match_text(line.reference.value_or(""));
+    return fmt::format("{}|{}|{}|{}", line.date, line.amount_minor, normalize_match_text(line.description),
+                       without_zeros(reference));
+}
+
+// Equal movements are told apart by their count, so that all are kept and none comes twice. A line's fingerprint is its
+// movement and that count. Older ones hold the reference with its zeros: two that differ in these alone are still two.
+map<string, std::set<int>> stored_movements(const View& view, int64_t account_id, const string& from,
+                                            const string& to) {
+    map<string, std::set<int>> stored;
+    view.each_row(
+        "SELECT fingerprint FROM bank_statement_lines"
+        " WHERE money_account_id = ?1 AND fingerprint BETWEEN ?2 AND ?3 || '}' ORDER BY id",
+        {account_id, from, to}, [&](Row& row) {
+            string fingerprint(row.text());
+            size_t count = fingerprint.rfind('|'), reference = fingerprint.rfind('|', count - 1) + 1;
+            string movement = fingerprint.substr(0, reference);
+            movement += without_zeros(string_view(fingerprint).substr(reference, count - reference));
+            int occurrence = std::stoi(fingerprint.substr(count + 1));
+            while (!stored[movement].insert(occurrence).second) ++occurrence;
+        });
+    return stored;
 }
 
 }  // namespace
@@ -65,17 +90,22 @@ StatementImportResult import_bank_statement(Change& change, const ImportStatemen
         "INSERT INTO bank_statements (uid, money_account_id, file_name, period_from, period_to, imported_by,"
         " imported_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)",
         result.statement_uid, account.id, file_name, first->date, last->date, change.user().id, change.now);
+    auto stored = stored_movements(change, account.id, first->date, last->date);
     map<string, int> occurrences;
-    for (auto& line : lines)
-        result.added += change.run(
+    for (auto& line : lines) {
+        string movement = movement_of(line);
+        int occurrence = occurrences[movement]++;
+        if (stored[movement].contains(occurrence)) continue;
+        change.run(
             "INSERT INTO bank_statement_lines (uid, statement_id, money_account_id, line_date, description, reference,"
-            " amount_minor, balance_minor, fingerprint) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)"
-            " ON CONFLICT (money_account_id, fingerprint) DO NOTHING",
+            " amount_minor, balance_minor, fingerprint) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",
             change.new_uid(), id, account.id, line.date, line.description, line.reference, line.amount_minor,
-            line.balance_minor, bank_line_fingerprint(line, occurrences));
+            line.balance_minor, fmt::format("{}|{}", movement, occurrence));
+        ++result.added;
+    }
     change.run("UPDATE bank_statements SET lines_count = ?2 WHERE id = ?1", id, result.added);
     result.duplicates = std::ssize(lines) - result.added;
-    result.auto_matched = auto_match_bank_lines(change, account.id);
+    result.auto_matched = auto_match_bank_lines(change, account.id, UndoneLinks::stay_undone);
     change.note("banco.cartola", "cuenta", input.account_uid,
                 fmt::format("Cartola de {}: {}, {}, {}", account.name,
                             counted(result.added, "movimiento nuevo", "movimientos nuevos"),

@@ -117,11 +117,16 @@ void suggest_new(StatementLine& line, const MatchCandidates& candidates) {
     if (auto open = candidates.documents.find(line.amount_minor); open != candidates.documents.end())
         for (auto& document : open->second) line.suggestions.push_back(settling(document, description));
     if (line.amount_minor < 0) line.suggestions.push_back(new_expense(candidates, description));
+
+    // A new transfer cannot be taken back, so it stands behind whatever is known of this very amount.
     bool own = std::ranges::any_of(transfer_words, [&](string_view word) { return description.contains(word); });
+    int64_t score = own ? 70 : 15;
+    for (auto& known : line.suggestions)
+        if (known.action != ReconcileKind::gasto) score = std::min(score, known.score - 1);
     for (auto& [uid, name] : candidates.accounts)
         line.suggestions.push_back({ReconcileKind::traspaso, uid,
                                     (line.amount_minor > 0 ? "Traspaso desde " : "Traspaso a ") + name,
-                                    "Movimiento entre tus propias cuentas", own ? 70 : 15});
+                                    "Movimiento entre tus propias cuentas", score});
 }
 
 }  // namespace

@@ -23,6 +23,8 @@ interface Line extends Omit<StatementLine, "status" | "matched" | "suggestions">
   /** The movement that it stands for. Once that is voided, the line is pending again. */
   key: string | null;
   ignored: boolean;
+  /** The user took its link away: it comes back only when he asks for it. */
+  undone: boolean;
 }
 
 const bank = part(() => ({ lines: [] as Line[], statements: [] as (StatementSummary & { account_uid: string })[] }));
@@ -49,15 +51,16 @@ const near = (line: Line, movements: Movement[], days: number) =>
   movements.filter(movement => movement.amount_minor === line.amount_minor && daysApart(line, movement) <= days);
 
 /** Only what is beyond doubt: one line, one movement. Answers how many. */
-function matchByItself(account_uid: string) {
+function matchByItself(account_uid: string, undoneToo: boolean) {
   const movements = unlinked(account_uid);
   const single = linesOf(account_uid)
     .filter(isPending)
     .map(line => ({ line, hits: near(line, movements, 7) }))
     .filter(({ hits }) => hits.length === 1);
   const sure = single.filter(({ hits }) => single.filter(other => other.hits[0] === hits[0]).length === 1);
-  for (const { line, hits } of sure) Object.assign(line, { key: hits[0]!.key, note: "Conciliado automáticamente" });
-  return sure.length;
+  const wanted = sure.filter(({ line }) => undoneToo || !line.undone);
+  for (const { line, hits } of wanted) Object.assign(line, { key: hits[0]!.key, note: "Conciliado automáticamente" });
+  return wanted.length;
 }
 
 const labelOf = (movement: Movement) =>
@@ -114,7 +117,7 @@ function suggestions(line: Line, movements: Movement[]) {
     money.accounts.filter(one => !one.archived && one.uid !== line.account_uid),
     one => one.name,
   );
-  return [
+  const known = [
     ...near(line, movements, 30).map(movement =>
       suggestion(
         isTransfer(movement) ? "vincular_traspaso" : "vincular",
@@ -125,6 +128,9 @@ function suggestions(line: Line, movements: Movement[]) {
       ),
     ),
     ...openDocuments(line),
+  ];
+  return [
+    ...known,
     ...(line.amount_minor < 0 ? [newExpense(line)] : []),
     ...others.map(({ uid, name }) =>
       suggestion(
@@ -132,7 +138,7 @@ function suggestions(line: Line, movements: Movement[]) {
         uid,
         `Traspaso ${line.amount_minor > 0 ? "desde" : "a"} ${name}`,
         "Movimiento entre tus propias cuentas",
-        own ? 70 : 15,
+        Math.min(own ? 70 : 15, ...known.map(({ score }) => score - 1)),
       ),
     ),
   ]
@@ -245,7 +251,7 @@ export const bankOperations = {
     ];
     const lines = given
       .map(({ date, description, amount_minor, balance_minor = null, reference = null }): Line => {
-        const same = [date, amount_minor, description.trim().toLowerCase(), reference].join("|");
+        const same = [date, amount_minor, description.trim().toLowerCase(), reference?.replace(/^0+/, "")].join("|");
         repeats.set(same, (repeats.get(same) ?? 0) + 1);
         return {
           uid: newUid("mov"),
@@ -260,6 +266,7 @@ export const bankOperations = {
           fingerprint: `${same}|${repeats.get(same)}`,
           key: null,
           ignored: false,
+          undone: false,
         };
       })
       .filter(line => !known.has(line.fingerprint));
@@ -278,7 +285,7 @@ export const bankOperations = {
       statement_uid,
       added: lines.length,
       duplicates: given.length - lines.length,
-      auto_matched: matchByItself(account_uid),
+      auto_matched: matchByItself(account_uid, false),
     };
   }),
   delete_bank_statement: change("banco.cartola_eliminar", ({ statementUid }) => {
@@ -288,13 +295,14 @@ export const bankOperations = {
   }),
   bank_reconciliation: ({ accountUid }) => reconciliation(accountUid),
   auto_reconcile_bank: change("banco.conciliar", ({ accountUid }) => {
-    matchByItself(accountUid);
+    matchByItself(accountUid, true);
     return reconciliation(accountUid);
   }),
   reconcile_bank_line: change("banco.conciliar", ({ lineUid, action }) => {
     const line = found(byUid(bank.lines, lineUid), "ese movimiento");
     if (action.kind !== "deshacer" && !isPending(line))
       refuse("Ese movimiento ya está conciliado o ignorado: deshazlo primero.", "estado");
+    line.undone = action.kind === "deshacer" && !!matchOf(line);
     line.ignored = action.kind === "ignorar";
     line.note = line.ignored ? required(action.note, "Escribe por qué se ignora.", "motivo") : null;
     line.key = line.ignored || action.kind === "deshacer" ? null : carryOut(line, action);

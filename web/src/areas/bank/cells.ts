@@ -10,6 +10,8 @@ export const MOST_BYTES = 20 * 1024 * 1024;
 /** Rows of a sheet, or texts of a workbook. */
 export const MOST_PIECES = 100_000;
 export const MOST_COLUMNS = 100;
+/** Where the header is sought. */
+export const HEAD_ROWS = 40;
 export const TOO_LARGE = "El archivo es demasiado grande para ser una cartola. Descarga un período más corto.";
 
 /** With both marks, the last is the decimal one. A mark that stands alone is, unless it groups thousands. */
@@ -37,10 +39,14 @@ export function parseStatementAmount(cell: Cell): number | null {
   return Number.isSafeInteger(amount) ? amount + 0 : null; // + 0: never a negative zero
 }
 
-/** A day without a year is the latest one up to today. */
+/** On a Saturday a bank already tells Monday's movements. */
+export const lastExpectedDay = (today: string) => addDays(today, 7);
+
+/** A day without a year is the latest one that can be expected. */
 function calendarDate(today: string, day: string, month: string | number, written?: string) {
   const monthDay = `${String(month).padStart(2, "0")}-${day.padStart(2, "0")}`;
-  const latest = Number(today.slice(0, 4)) - (monthDay > today.slice(5) ? 1 : 0);
+  const last = lastExpectedDay(today);
+  const latest = Number(last.slice(0, 4)) - (monthDay > last.slice(5) ? 1 : 0);
   const year = written === undefined ? latest : Number(written) + (Number(written) < 100 ? 2000 : 0);
   const date = `${year}-${monthDay}`;
   return year >= 1990 && year <= 2200 && new Date(date).toJSON()?.startsWith(date) ? date : null;

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from "react";
 import { formatDate, formatMoney } from "../../base";
 import type { MatchSuggestion, MoneyAccount, ReconcileActionInput, ReconcileKind, StatementLine } from "../../base/api";
 import { call } from "../../core/backend";
+import { useSession } from "../../core/session";
 import { Button, Checkbox, Drawer, Row, SelectField, TextArea, TextField, TwoLines, useLoad } from "../../ui";
 
 export type Action = ReconcileActionInput & { kind: ReconcileKind };
@@ -18,6 +19,12 @@ const ACTION_LABELS: Partial<Record<ReconcileKind, string>> = {
 
 export const actionLabel = ({ action, category }: MatchSuggestion) =>
   category ? `Gasto: ${category}` : (ACTION_LABELS[action] ?? "Aplicar");
+
+/** Who may record money need not be allowed to collect it. */
+export function useMayApply() {
+  const { can } = useSession();
+  return ({ action }: MatchSuggestion) => action !== "cobrar" || can("cobros.registrar");
+}
 
 interface WayProps {
   line: StatementLine;
@@ -53,6 +60,7 @@ const Way = ({ title, children }: { title: string; children: ReactNode }) => (
 const suggested = (line: StatementLine, action: ReconcileKind) => line.suggestions.find(each => each.action === action);
 
 function Matches({ line, busy, onSettle }: WayProps) {
+  const mayApply = useMayApply();
   const matches = line.suggestions.filter(({ action }) => action !== "gasto" && action !== "traspaso");
   if (matches.length === 0) return null;
   const apply = ({ action: kind, target_uid }: MatchSuggestion) =>
@@ -65,9 +73,13 @@ function Matches({ line, busy, onSettle }: WayProps) {
             <span className="grow">
               <TwoLines main={match.label} sub={match.detail} />
             </span>
-            <Button size="sm" disabled={busy} onClick={() => apply(match)}>
-              {actionLabel(match)}
-            </Button>
+            {mayApply(match) ? (
+              <Button size="sm" disabled={busy} onClick={() => apply(match)}>
+                {actionLabel(match)}
+              </Button>
+            ) : (
+              <small className="muted">Tu rol no registra cobros</small>
+            )}
           </Row>
         ))}
       </div>
@@ -131,7 +143,7 @@ function AsTransfer({ line, others, busy, onSettle }: WayProps) {
   );
 }
 
-function Ignore({ busy, onSettle }: WayProps) {
+function Ignore({ line, busy, onSettle }: WayProps) {
   const [note, setNote] = useState("");
   return (
     <Way title="No corresponde registrarlo">
@@ -139,6 +151,12 @@ function Ignore({ busy, onSettle }: WayProps) {
         Por ejemplo: un aporte o retiro del dueño, un préstamo, o un movimiento de otra empresa. Queda anotado con tu
         nota.
       </p>
+      {line.amount_minor > 0 && (
+        <p className="muted">
+          También lo que ya está en ORVANE: un cobro que ya anotaste, con unos pesos de diferencia, o el abono de tus
+          ventas con tarjeta.
+        </p>
+      )}
       <TextArea
         label="Nota"
         placeholder="Ej. retiro del dueño"

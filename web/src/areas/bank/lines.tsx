@@ -6,7 +6,7 @@ import { Link } from "../../core/router";
 import { Badge, Card, Row, ShowMore, useAction } from "../../ui";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
-import { type Action, actionLabel, Classify } from "./classify";
+import { type Action, actionLabel, Classify, useMayApply } from "./classify";
 
 interface LinesProps {
   /** The first ones of `count`. */
@@ -78,7 +78,15 @@ const Line = (props: LineProps) => (
   </Row>
 );
 
-function Explanation({ status, matched, note, suggestions: [best] }: StatementLine) {
+/** The best suggestion, if it is sure enough for one click and this user may do it. */
+function useSureMatch({ suggestions: [best] }: StatementLine) {
+  const mayApply = useMayApply();
+  return best && best.score >= 50 && mayApply(best) ? best : undefined;
+}
+
+function Explanation(line: StatementLine) {
+  const { status, matched, note } = line;
+  const best = useSureMatch(line);
   if (status === "ignorado") return `Ignorado: ${note}`;
   if (status === "conciliado")
     return matched?.link ? <Link to={linkPath(matched.link)}>{matched.label}</Link> : matched?.label;
@@ -86,8 +94,8 @@ function Explanation({ status, matched, note, suggestions: [best] }: StatementLi
 }
 
 function Choices({ line, onSettle, onOpen }: LineProps) {
-  const [best] = line.suggestions;
-  if (!best || best.score < 50)
+  const best = useSureMatch(line);
+  if (!best)
     return (
       <WriteButton size="sm" variant="secondary" onClick={onOpen}>
         Elegir qué es
@@ -107,14 +115,23 @@ function Choices({ line, onSettle, onOpen }: LineProps) {
   );
 }
 
+/** Undoing takes the link away, not what stands in the books. */
+function undone({ matched }: StatementLine) {
+  const told = "Movimiento vuelve a revisión.";
+  if (!matched) return told;
+  const [, place] =
+    [
+      ["/ventas", "Ventas"],
+      ["/compras", "Compras"],
+      ["/gastos", "Gastos"],
+    ].find(([path]) => matched.link?.startsWith(path!)) ?? [];
+  return `${told} Lo registrado no se borra: “${matched.label}” sigue en ${place ?? "Dinero → Cuentas"}.`;
+}
+
 const Settled = ({ line, onSettle }: LineProps) => (
   <>
     {line.status === "conciliado" ? <Badge tone="success">Conciliado</Badge> : <Badge>Ignorado</Badge>}
-    <WriteButton
-      size="sm"
-      variant="ghost"
-      onClick={() => onSettle({ kind: "deshacer" }, "Movimiento vuelve a revisión.")}
-    >
+    <WriteButton size="sm" variant="ghost" onClick={() => onSettle({ kind: "deshacer" }, undone(line))}>
       Deshacer
     </WriteButton>
   </>

@@ -1,5 +1,5 @@
 // A bank's file as rows of cells, whatever its name says that it is.
-import { MOST_BYTES, MOST_COLUMNS, MOST_PIECES, type Sheet, TOO_LARGE } from "./cells";
+import { HEAD_ROWS, MOST_BYTES, MOST_COLUMNS, MOST_PIECES, type Sheet, TOO_LARGE } from "./cells";
 import { decodeEntities, elements } from "./markup";
 import { type ParsedStatement, readStatement } from "./statement";
 import { readWorkbook } from "./workbook";
@@ -7,7 +7,7 @@ import { readWorkbook } from "./workbook";
 export const STATEMENT_FILES = ".csv,.txt,.xlsx,.xls,.htm,.html";
 
 function readDelimited(text: string): Sheet {
-  const head = text.split(/\r\n?|\n/, 15).join("");
+  const head = text.split(/\r\n?|\n/, HEAD_ROWS).join("");
   const count = (mark: string) => head.split(mark).length;
   const separator = [";", "\t", ",", "|"].reduce((best, mark) => (count(mark) > count(best) ? mark : best));
 

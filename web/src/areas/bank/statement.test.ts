@@ -33,7 +33,7 @@ test("amounts are read as banks write them", () => {
     for (const cell of cells) expect(parseStatementAmount(cell), `${cell}`).toBe(amount);
 });
 
-test("dates too; one without a year is never in the future", () => {
+test("dates too; one without a year is never more than a week ahead", () => {
   const cases: [string | null, ...(string | number)[]][] = [
     [
       "2025-03-05",
@@ -47,12 +47,18 @@ test("dates too; one without a year is never in the future", () => {
       "5/3",
       45721.75,
     ],
-    ["2024-03-15", "15-03", "15 mar", "15-mar-24"],
+    ["2025-03-17", "17-03"],
+    ["2024-03-18", "18-03", "18 mar", "18-mar-24"],
     ["2023-03-15", "45000"],
     [null, "31/02/2025", "13/13/2025", "01-01-1989", "5 xyz", "25000", "Total", ""],
   ];
   for (const [date, ...cells] of cases)
     for (const cell of cells) expect(parseStatementDate(cell, TODAY), `${cell}`).toBe(date);
+  expect(["30/12", "2/1", "5/1"].map(day => parseStatementDate(day, "2026-12-28"))).toEqual([
+    "2026-12-30",
+    "2027-01-02",
+    "2026-01-05",
+  ]);
 });
 
 test("a spreadsheet program's workbook", async () => {
@@ -78,11 +84,14 @@ test("a workbook as a bank's own program writes it", async () => {
 test("text files, in either encoding and with any separator", async () => {
   const csv =
     "Banco, S.A.\r\nFecha;Detalle;Cargos;Abonos;Saldo\r\n01/03;Saldo anterior;;9;9\r\n;;;;\r\n" +
-    '02/03;"Señor ""A"";\n b, c";-1.000;;8\r\n11/03/2025;x;;5';
+    '02/03;"Señor ""A"";\n b, c";-1.000;;8\r\n18/03/2025;x;;5';
   for (const content of [`\uFEFF${csv}`, latin1(csv)]) {
-    expect(await linesOf(content)).toEqual(['2025-03-02|Señor "A"; b, c||-1000|8', "2025-03-11|x||5|"]);
+    expect(await linesOf(content)).toEqual(['2025-03-02|Señor "A"; b, c||-1000|8', "2025-03-18|x||5|"]);
     expect(await read(content)).toMatchObject({ skipped: 1, warnings: [expect.stringContaining("fecha futura")] });
   }
+  // A long heading has more commas than the movements have marks.
+  const heading = "Sres. Muebles Ñuble, Av. Libertad 100, Chillán, Ñuble, Chile\n".repeat(20);
+  expect(await linesOf(`${heading}Fecha;Detalle;Monto\n5/3;a;-7\n${"5/3;b;-7;;;;;\n".repeat(15)}`)).toHaveLength(16);
   expect(await linesOf("Día\tOficina\tCanal\tImporte\n5/3\tCentro\tWeb\t-7")).toEqual(["2025-03-05|Centro Web||-7|"]);
 });
 
@@ -93,17 +102,22 @@ Fecha;Detalle;Nro;Cargos;Abonos;Saldo
 03/03;TUBO 1/2" PVC;="007";1.000;;9.000
 04/03;TOTALPACK SPA;;;2.000;11.000
 04/03;Total del día;;1.000;2.000;
+04/03;Saldo final al 04/03:;;;5.000;
+04/03;Transf. de Pérez pago saldo final cocina;;;800.000;811.000
+04/03;Total Gas SpA;;1.000;;810.000
 05/03;Arriendo;;450.000;;-439.000`;
   const lines = [
     '2025-03-03|TUBO 1/2" PVC|007|-1000|9000',
     "2025-03-04|TOTALPACK SPA||2000|11000",
+    "2025-03-04|Transf. de Pérez pago saldo final cocina||800000|811000",
+    "2025-03-04|Total Gas SpA||-1000|810000",
     "2025-03-05|Arriendo||-450000|-439000",
   ];
   const utf16 = new Uint8Array(Uint16Array.from(`\uFEFF${csv}`, character => character.charCodeAt(0)).buffer);
   for (const content of [csv, utf16]) expect(await linesOf(content)).toEqual(lines);
   const cut = csv.slice(0, csv.lastIndexOf("00;;"));
-  expect(await linesOf(cut)).toEqual(lines.slice(0, 2));
-  expect(await read(cut)).toMatchObject({ skipped: 2, warnings: [expect.stringContaining("parece cortado")] });
+  expect(await linesOf(cut)).toEqual(lines.slice(0, -1));
+  expect(await read(cut)).toMatchObject({ skipped: 3, warnings: [expect.stringContaining("parece cortado")] });
 });
 
 test("beside one amount, the type tells its direction", async () => {

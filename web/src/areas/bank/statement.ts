@@ -1,7 +1,7 @@
 // The movements among the rows of a bank's file, found by the words of its header.
 import { counted, normalizeText, present } from "../../base";
 import type { StatementLineInput } from "../../base/api";
-import { type Cell, parseStatementAmount, parseStatementDate, type Sheet } from "./cells";
+import { type Cell, HEAD_ROWS, lastExpectedDay, parseStatementAmount, parseStatementDate, type Sheet } from "./cells";
 
 export interface ParsedStatement {
   /** In the file's order. */
@@ -25,6 +25,10 @@ const HEADERS = {
   balance: /saldo/,
   type: /^tipo|cargo ?\/ ?abono|^c\/a|^d\/c/,
 };
+
+/** "Saldo anterior al 01/03" and "Total cargos", but neither "Pago saldo final cocina" nor "Total Gas SpA". */
+const SUMMARY =
+  /^(saldo (inicial|anterior|final)|(sub)?total(es)?)( (al?|del?|el|la|y|dia|mes|periodo|fecha|cuenta|general|cargos?|abonos?|giros?|depositos?|debitos?|creditos?|movimientos?)(?![a-z])|[\s\d/.:-])*$/;
 
 const normalized = (cell: Cell) => normalizeText(String(cell));
 const oneLine = (cell: Cell) => String(cell).replace(/\s+/g, " ").trim();
@@ -70,8 +74,7 @@ function readLine(row: Cell[], columns: Columns, today: string): StatementLineIn
   const amount_minor = signedAmount(row, columns);
   const others = () => row.filter((_, place) => !columns.shown.includes(place)).join(" ");
   const description = oneLine(columns.description >= 0 ? (row[columns.description] ?? "") : others());
-  if (!date || !amount_minor || /saldo (inicial|anterior|final)|^total(es)?\b/.test(normalized(description)))
-    return null;
+  if (!date || !amount_minor || SUMMARY.test(normalized(description))) return null;
   return {
     date,
     description: description || "Movimiento",
@@ -85,7 +88,7 @@ function readLine(row: Cell[], columns: Columns, today: string): StatementLineIn
 function findTable(sheets: Sheet[], today: string) {
   const tables = sheets.flatMap(sheet =>
     sheet
-      .slice(0, 40)
+      .slice(0, HEAD_ROWS)
       .flatMap((header, place) =>
         isHeader(header) ? { header, columns: findColumns(header), below: sheet.slice(place + 1) } : [],
       ),
@@ -114,7 +117,7 @@ export function readStatement(sheets: Sheet[], today: string, unfinished = false
   const whole = rows.filter((_, place) => read[place] && place < rows.length - 1);
   const cut = unfinished && read.at(-1) && whole.length > 1 && whole.every(row => row.length > rows.at(-1)!.length);
   const lines = (cut ? read.slice(0, -1) : read).flatMap(line => line ?? []);
-  const future = lines.filter(line => line.date > today).length;
+  const future = lines.filter(line => line.date > lastExpectedDay(today)).length;
   return {
     lines,
     columns: columns.shown.filter(place => place >= 0).map(place => oneLine(header[place]!)),
