@@ -27,7 +27,8 @@ PayrollParams params(Draw& draw) {
         .cap_pension_uf_e4 = figure(draw, 800, 900) * 1000,
         .cap_afc_uf_e4 = figure(draw, 1200, 1360) * 1000,
         .health_ppm = figure(draw, 69'999, 70'001),
-        .afc = {figure(draw, 6000, 6000), figure(draw, 24'000, 24'000), figure(draw, 30'000, 30'000)},
+        .afc = {figure(draw, 6000, 6000), figure(draw, 24'000, 24'000), figure(draw, 30'000, 30'000),
+                draw.one_of({0, 8000})},
         .employer = {{"sis", "SIS", figure(draw, 14'000, 20'000), EmployerRateBase::pension, 4155},
                      {"fondo", "Fondo", figure(draw, 1, 9000), EmployerRateBase::afc}},
         .accident_ppm = figure(draw, 9000, 43'000),
@@ -69,6 +70,7 @@ WorkerTerms worker(Draw& draw) {
         .invalid_loads = draw.one_of({0, 0, 0, 1}),
         .allowance_income = draw.maybe(50, draw.between(400'000, 1'600'000)),
         .apv = draw.maybe(40, apv),
+        .eleven_years = draw.chance(20),
     };
 }
 
@@ -86,6 +88,8 @@ const DrawnCases payslips("payslip", 400, [](Draw& draw) {
         .items = vector<EarningItem>(draw.between(0, 3)),
         .deductions = deductions(draw),
         .advance = draw.chance(30) ? draw.between(-1000, 500'000) : 0,
+        .days_in_service = draw.one_of({30, 30, 12}),
+        .legal_week_hours = draw.one_of({45, 44, 42, 40}),
     };
     for (auto& item : input.items)
         item = {"Bono", figure(draw, 1, 300'000), draw.chance(60), draw.maybe<uint32_t>(60, 2111)};

@@ -142,12 +142,26 @@ TEST(Lre, SaysWhatItLacks) {
     business.emit(business.hire(
         R"({"name":"Ana","end_date":"2025-03-15","terms":{"afp":"Modelo S.A.","health":"isapre","health_name":"Otra",
         "isapre_plan_clp":1,"end_cause":"art160","deductions":[["Fuera del libro",5,3164]]}})"));
+    const string cure = " Corrige la ficha, anula la liquidación y emítela de nuevo.";
     EXPECT_THAT(texts(business.of_march("lre").at("warnings"), {""}),
-                ElementsAre("Ana: AFP sin código del LRE; se informó como «no está en AFP» (100).",
-                            "Ana: falta el código del LRE de la Isapre (ingrésalo en la ficha).",
-                            "Ana: terminó este mes; falta la causal de término.",
+                ElementsAre("Ana: AFP sin código del LRE; se informó como «no está en AFP» (100)." + cure,
+                            "Ana: falta el código del LRE de la Isapre." + cure,
+                            "Ana: terminó por el art. 160: completa a mano su causal (columna 1104).",
                             "Ana: el total líquido del libro no cuadra con la liquidación; revísala."));
     EXPECT_THAT(save(place / "no existe" / "libro.csv"), StartsWith("No se pudo guardar el archivo: "));
+
+    business.call("void_payslip", R"({"id":1,"reason":"error"})");
+    business.prepare(business.hire(R"({"name":"Beto","terms":{"weekly_hours":30}})"), R"({"days":20})");
+    business.indicators("2025-03", R"({"params":{"employer":[]}})");
+    business.emit(2);
+    business.emit(business.hire(R"({"name":"Caro","end_date":"2025-03-20","terms":{"weekly_hours":31}})"));
+    auto book = business.of_march("lre");
+    EXPECT_THAT(texts(book.at("warnings"), {""}),
+                ElementsAre("Beto: trabajó 20 de 30 días. Si tuvo licencia médica, completa a mano la columna 1116:"
+                            " también debes tu parte de las cotizaciones por esos días.",
+                            "Caro: terminó este mes; falta la causal de término." + cure));
+    auto lines = read_book(at(book, "/content"));
+    EXPECT_EQ(lines.at(0).at(1107) + " " + lines.at(1).at(1107), "201 101");
 }
 
 }  // namespace

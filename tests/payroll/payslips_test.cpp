@@ -116,6 +116,52 @@ TEST(Payslips, ADeclaredF29HoldsThosePaidInItsMonth) {
     EXPECT_EQ(found("2025-04", "2025-04")[0].contributions(), 109'080 + 36'660);
 }
 
+// What the payslips leave owed to others is one figure on every screen. The allowance is set off against it.
+TEST(Payslips, BooksPreviredAndTheYearsTaxAgree) {
+    Employer business;
+    business.indicators("2025-03", R"({"params":{"employer":[["sis","SIS",15400,"pension",4155,null],
+        ["vida","Expectativa de vida",9000,"pension",null,null],["cuenta","Cuenta individual",1000,"pension",null,null]]}})");
+    auto owed = [&] {
+        map<string, int64_t> balances;
+        auto journal = business.call("journal", R"({"from":"2025-03-01","to":"2025-03-31"})");
+        for (auto& entry : journal.as_array())
+            for (auto& line : entry.at("lines").as_array())
+                balances[at(line, "/account_code")] +=
+                    line.at("credit_minor").as_int64() - line.at("debit_minor").as_int64();
+        return fmt::format("{} {} {} {}", at(business.of_march("previred"), "/total"), balances["2.1.05"],
+                           balances["2.1.04"], at(business.call("f22", R"({"year":2025})"), "/result/codes/1411"));
+    };
+    business.prepare(business.hire(R"({"terms":{"base_salary":529000,"gratification":"art50","family_loads":2,
+        "allowance_income":529000}})"),
+                     R"({"advance":100000})");
+    EXPECT_EQ(at(business.emit(1), "/result/employer_cost"), "700065");
+    EXPECT_EQ(owed(), "115017 115017 585048 700065");
+    EXPECT_EQ(at(business.of_march("payroll"), "/total_employer_cost"), "700065");
+
+    auto other =
+        business.emit(business.hire(R"({"terms":{"base_salary":3000000,"deductions":[["Casino",3000,null]]}})"));
+    int64_t tax = other.at("result").at("tax").as_int64(),
+            previred = business.of_march("previred").at("total").as_int64();
+    EXPECT_GT(tax, 0);
+    EXPECT_THAT(owed(), StartsWith(fmt::format("{} {} ", previred, previred + tax + 3000)));
+}
+
+TEST(Payslips, TheMonthSaysWhichWeekIsFullAndWhoHasServedElevenYears) {
+    Employer business;
+    business.indicators("2024-01");
+    business.hire(R"({"start_date":"2014-03-01","terms":{"base_salary":1,"weekly_hours":20}})");
+    business.hire(R"({"start_date":"2014-03-02"})");
+    vector<string> seen;
+    for (auto period : {"2024-03", "2024-04", "2025-02", "2025-03", "2026-03", "2026-04", "2028-03", "2028-04"})
+        for (int worker : {1, 2}) {
+            auto slip = business.call("payslip", fmt::format(R"({{"workerId":{},"period":"{}"}})", worker, period));
+            seen.push_back(at(slip, "/input/legal_week_hours") +
+                           (at(slip, "/input/worker/eleven_years") == "true" ? " after" : ""));
+        }
+    EXPECT_THAT(seen, ElementsAre("45", "45", "44", "44", "44", "44", "44 after", "44", "44 after", "44 after",
+                                  "42 after", "42 after", "42 after", "42 after", "40 after", "40 after"));
+}
+
 // The file was written by the first version that emitted payslips. It is never to be changed.
 TEST(Payslips, ASnapshotOf2025StillReads) {
     Employer business;
@@ -187,19 +233,51 @@ TEST(Severance, TakesTheIndicatorsOfTheMonthBeforeAndTheirUf) {
                      {"/indicators_period", "/suggested_base", "/input/vacation_base", "/input/afc_offset",
                       "/result/capped_base", "/result/complete"})[0];
     };
+    auto rules_of = [&] {
+        string text = at(business.call("severance", args("{}")), "/result/notes");
+        size_t from = text.find("La UF y las reglas");
+        return from == string::npos ? "" : text.substr(from, text.find('"', from) - from);
+    };
     business.indicators("2025-01");
-    EXPECT_EQ(settled(), "2025-03: 4100000: 4000000: 0: 3521111: false");
+    EXPECT_EQ(settled(), "2025-03: 4150000: 4000000: 0: 3521111: false");
+    EXPECT_EQ(rules_of(), "La UF y las reglas de este finiquito son las de 2025-01.");
     business.indicators("2025-03", R"({"params":{"uf_e2":4000000}})");
-    EXPECT_EQ(settled(), "2025-03: 4100000: 4000000: 0: 3600000: true");
+    EXPECT_EQ(settled(), "2025-03: 4150000: 4000000: 0: 3600000: true");
+    EXPECT_EQ(rules_of(), "");
     business.indicators("2025-02", R"({"severance":{"uf_e2":3900000}})");
-    EXPECT_EQ(settled(), "2025-02: 4100000: 4000000: 0: 3510000: true");
+    EXPECT_EQ(settled(), "2025-02: 4150000: 4000000: 0: 3510000: true");
+    EXPECT_EQ(rules_of(), "La UF y las reglas de este finiquito son las de 2025-02.");
 
     EXPECT_EQ(business.refused("severance", args(R"({"cause":null})")), "Elige la causal de término");
     EXPECT_EQ(business.refused("severance", args(R"({"pending_vacation_days_e2":100001})")),
               "Revisa los días de feriado");
+    for (auto pay : {R"({"base_172":-1})", R"({"vacation_base":-1})"})
+        EXPECT_EQ(business.refused("severance", args(pay)), "La remuneración no puede ser negativa");
+    EXPECT_THAT(at(business.call("severance", args(R"({"deductions":[["Préstamo",90000000,null]]})")), "/result/notes"),
+                HasSubstr("Los descuentos superan lo que corresponde pagar"));
     for (auto date : {R"({"end_date":"0001-01-01"})", R"({"end_date":"9999-12-31"})"})
         EXPECT_THAT(at(business.call("severance", args(date)), "/result/notes/0/text"),
                     StartsWith("Faltan los indicadores del mes anterior"));
+}
+
+TEST(Severance, PaysOnAllThatEveryMonthBrings) {
+    Employer business;
+    business.hire(R"({"start_date":"2018-01-01","terms":{"base_salary":900000,"gratification":"art50","family_loads":2,
+        "allowance_income":1,"items":[["Colación",45000,false,2301],["Movilización",30000,false,2302],
+        ["Sobretiempo",1000,true,2102]]}})");
+    auto settle = [&] {
+        auto view = business.call("severance",
+                                  R"({"workerId":1,"form":{"end_date":"2025-03-31","cause":"necesidades_empresa"}})");
+        string notes = at(view, "/result/notes");
+        return fmt::format("{} {} {} {}", at(view, "/suggested_base"), at(view, "/result/to_pay"),
+                           at(view, "/result/complete"),
+                           notes.contains("Sueldo base $900.000 + Gratificación legal (art. 50) $219.115"
+                                          " + Colación $45.000 + Movilización $30.000."));
+    };
+    business.indicators("2025-02", R"({"params":{"imm":553553}})");
+    EXPECT_EQ(settle(), "1194115 9665420 true true");
+    business.indicators("2025-02", R"({"params":{"imm":0}})");
+    EXPECT_EQ(settle(), "975000 7912500 false false");  // and says what the gratification lacks
 }
 
 }  // namespace

@@ -287,12 +287,12 @@ const Source transfers{
 const Source payslips{
     .rows = "payslips d WHERE d.status = 'emitida' AND d.pay_date BETWEEN ?1 AND ?2",
     .date = "d.pay_date",
-    .figures = "max(d.employer_cost_minor, d.to_pay_minor), d.to_pay_minor",
+    .figures = "d.employer_cost_minor, d.to_pay_minor + ifnull(d.inputs_json ->> '$.advance', 0)",
     .post = [](Row& row, Posting& entry) {
-        int64_t cost = row.integer(), to_pay = row.integer();
+        int64_t cost = row.integer(), net = row.integer();  // an advance has paid a part of the net
         entry.debit(remuneraciones, cost);
-        entry.credit(rem_por_pagar, to_pay);
-        entry.credit(retenciones, cost - to_pay);
+        entry.credit(rem_por_pagar, net);
+        entry.credit(retenciones, cost - net);
     },
     .key = "'REM:' || d.id",
     .reference = "'Liquidación ' || d.period",

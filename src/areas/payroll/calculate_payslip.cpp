@@ -60,6 +60,12 @@ struct PayslipCalculation {
 
     void salary() {
         if (days != input.days) result.aviso("Los días trabajados deben estar entre 0 y 30 (mes comercial).");
+        if (input.days_in_service == 30 && days < 30)
+            result.aviso(
+                format("Si los {} días sin trabajar son de licencia médica, también debes tu parte de las cotizaciones"
+                       " por ellos: Previred la calcula, y aquí no está. En el Libro de Remuneraciones completa a mano"
+                       " la columna 1116.",
+                       30 - days));
         PayLine line = worker.owner_salary ? PayLine{"sueldo_empresarial", "Sueldo empresarial", 0, 2161}
                                            : PayLine{"sueldo", "Sueldo base", 0, 2101};
         line.amount = mul_div(input.base_salary, days, 30);
@@ -74,10 +80,13 @@ struct PayslipCalculation {
         if (weekly <= 0) return result.falta("Para calcular las horas extra falta la jornada semanal del contrato.");
         if (surcharge <= 0)
             return result.falta("Falta el recargo de las horas extra (en los indicadores del mes o en el contrato).");
-        int64_t base = params.imm > 0 ? std::max(input.base_salary, params.imm) : input.base_salary;
+        // An hour is worth at least its share of the minimum income, which pays for a full week.
+        int64_t pay = input.base_salary, week = weekly;
+        int64_t full_week = is_part_time(weekly) ? input.legal_week_hours : weekly;
+        if (Wide(params.imm) * weekly > Wide(pay) * full_week) pay = params.imm, week = full_week;
         int64_t amount =
-            rounded(Wide(base) * 28 * (million + surcharge) * hours_e2, Wide(weekly) * 30 * 4 * million * 100);
-        string detail = format("{} / 30 × 28 / ({} h × 4) × (1 + {}) × {} h", format_clp(base), weekly,
+            rounded(Wide(pay) * 28 * (million + surcharge) * hours_e2, Wide(week) * 30 * 4 * million * 100);
+        string detail = format("{} / 30 × 28 / ({} h × 4) × (1 + {}) × {} h", format_clp(pay), week,
                                percent_text(surcharge), decimal_text(hours_e2, 2));
         result.taxable_earnings.push_back({"horas_extra", "Horas extra", amount, 2102, detail});
     }
@@ -123,7 +132,7 @@ struct PayslipCalculation {
         else if (total > *pension_cap)
             result.info(format("Lo imponible supera el tope de {}: las cotizaciones se calculan sobre {}.",
                                uf_text(params.cap_pension_uf_e4), format_clp(*pension_cap)));
-        if (days == 30 && params.imm > 0 && total < params.imm && worker.weekly_hours.value_or(30) >= 30)
+        if (days == 30 && params.imm > 0 && total < params.imm && !is_part_time(worker.weekly_hours))
             result.aviso(format("Lo imponible ({}) es menor que el ingreso mínimo ({}).", format_clp(total),
                                 format_clp(params.imm)));
     }
@@ -174,7 +183,7 @@ struct PayslipCalculation {
         return *plan - legal;
     }
 
-    // Only a warning: a rate may truly be 0, as the worker's own after eleven years with one employer.
+    // Only a warning: a rate may truly be 0.
     void warn_if_blank(int64_t ppm, string_view label) {
         if (ppm <= 0)
             result.aviso(format("Esta liquidación va sin «{}»: falta su tasa en los indicadores del mes.", label));
@@ -187,6 +196,10 @@ struct PayslipCalculation {
                 "El seguro de cesantía exige contrato de trabajo: con sueldo empresarial normalmente no se cotiza."
                 " Confírmalo con tu contador.");
         if (worker.contract != ContractKind::indefinido) return 0;
+        if (worker.eleven_years) {
+            result.info("Con 11 años cumplidos en la empresa, el trabajador ya no paga seguro de cesantía.");
+            return 0;
+        }
         int64_t rate = params.afc.worker_indefinite_ppm;
         warn_if_blank(rate, "Seguro de cesantía");
         if (mul_div(result.afc_base, rate, million) <= 0) return 0;
@@ -275,10 +288,20 @@ struct PayslipCalculation {
                     rate.base == EmployerRateBase::afc ? result.afc_base : result.pension_base, rate.rate_ppm);
         if (worker.afc && worker.contract != ContractKind::sin_contrato)
             insure("afc_empleador", "Seguro de cesantía (empleador)", 4151, result.afc_base,
-                   worker.contract == ContractKind::indefinido ? params.afc.employer_indefinite_ppm
-                                                               : params.afc.employer_fixed_ppm);
+                   employer_unemployment_ppm());
         if (worker.accident)
             insure("ley16744", "Accidentes del trabajo (Ley 16.744)", 4152, result.pension_base, params.accident_ppm);
+    }
+
+    int64_t employer_unemployment_ppm() {
+        auto& rates = params.afc;
+        if (worker.contract != ContractKind::indefinido) return rates.employer_fixed_ppm;
+        if (!worker.eleven_years) return rates.employer_indefinite_ppm;
+        if (rates.employer_eleven_years_ppm > 0) return rates.employer_eleven_years_ppm;
+        result.aviso(
+            "Con 11 años cumplidos, el empleador paga otra tasa del seguro de cesantía, que falta en los indicadores"
+            " del mes: se usó la de contrato indefinido.");
+        return rates.employer_indefinite_ppm;
     }
 
     void totals() {
@@ -289,6 +312,8 @@ struct PayslipCalculation {
         result.to_pay = result.net - result.advance;
         result.employer_total = sum_of(result.employer);
         result.employer_cost = result.total_earnings + result.employer_total;
+        for (auto& line : result.other_earnings)  // he sets it off against the contributions
+            if (line.key == "asignacion_familiar") result.employer_cost -= line.amount;
         if (result.to_pay < 0)
             result.aviso(
                 "Los descuentos y el anticipo superan lo que corresponde pagar: revisa los descuentos voluntarios.");

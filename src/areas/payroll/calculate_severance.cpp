@@ -20,6 +20,7 @@ struct SeveranceCalculation {
     const SeveranceRules& rules = input.rules;
     const bool article_161 =
         input.cause == TerminationCause::necesidades_empresa || input.cause == TerminationCause::desahucio;
+    const bool work_finished = input.cause == TerminationCause::conclusion_obra;
     SeveranceResult result = {};
 
     SeveranceResult run() {
@@ -36,7 +37,7 @@ struct SeveranceCalculation {
         cap();
         vacation(end);
         if (article_161) dismissal();
-        if (input.cause == TerminationCause::conclusion_obra) finished_work();
+        if (work_finished) finished_work();
         if (input.cause == TerminationCause::art160)
             result.aviso(
                 "Con una causal del art. 160 no hay indemnización por años de servicio ni aviso previo."
@@ -45,10 +46,17 @@ struct SeveranceCalculation {
         result.total_earnings = sum_of(result.earnings);
         result.total_deductions = sum_of(result.deductions);
         result.to_pay = result.total_earnings - result.total_deductions;
+        if (result.to_pay < 0)
+            result.aviso(
+                "Los descuentos superan lo que corresponde pagar: revísalos. El papel sale como borrador, sin firmas.");
         result.info(
             "El sueldo de los días trabajados del último mes se paga con su liquidación normal."
             " El finiquito se firma ante un ministro de fe (notario, inspección del trabajo)"
             " o en el portal de la Dirección del Trabajo.");
+        result.info(
+            "Imprimir el finiquito no termina el contrato en ORVANE. Después de firmarlo: 1) pon la fecha y la causal"
+            " de término en su ficha; 2) anota el pago como gasto sin IVA en la categoría «Remuneraciones»;"
+            " 3) completa a mano las columnas 2313 a 2315 del Libro de Remuneraciones.");
     }
 
     void service(Date start, Date until) {
@@ -66,7 +74,7 @@ struct SeveranceCalculation {
     void cap() {
         auto cap = uf_in_pesos(rules.cap_uf_e4, rules.uf_e2);
         result.capped_base = std::min(input.base_172, cap.value_or(input.base_172));
-        if (!article_161) return;
+        if (!article_161 && !work_finished) return;
         if (!cap) result.falta("Faltan la UF y el tope en UF de la base de las indemnizaciones (indicadores del mes).");
         else if (input.base_172 > *cap)
             result.info(format("La última remuneración supera el tope legal: las indemnizaciones se calculan sobre {}.",
@@ -76,6 +84,11 @@ struct SeveranceCalculation {
     void vacation(sys_days end) {
         if (rules.vacation_days_per_year <= 0 || rules.vacation_days_per_year > most_vacation_days_per_year)
             return result.falta("Faltan los días de feriado por año (indicadores del mes).");
+        if (result.service_years > 0 && input.pending_vacation_days_e2 == 0)
+            result.aviso(
+                format("Por sus {} año(s) completos le tocaron {} días hábiles de feriado, y el cálculo supone que los"
+                       " tomó todos. Los que le queden van en «Feriado pendiente».",
+                       result.service_years, result.service_years * rules.vacation_days_per_year));
         int64_t accrued =
             mul_div(rules.vacation_days_per_year * 100, 30 * result.service_months + result.service_days, 360);
         int64_t owed = accrued + input.pending_vacation_days_e2 - input.vacation_taken_days_e2;
@@ -115,19 +128,27 @@ struct SeveranceCalculation {
         bool fraction = result.service_months > 6 || (result.service_months == 6 && result.service_days > 0);
         int64_t& years = result.ias_years = result.service_years + fraction;
         if (rules.cap_years <= 0) result.falta("Falta el tope de años de la indemnización (indicadores del mes).");
-        else years = std::min(years, rules.cap_years);
+        string reason = fraction ? " (la fracción de más de seis meses cuenta como año)" : "";
+        if (rules.cap_years > 0 && years > rules.cap_years) {
+            reason = format(" (es el tope; por su antigüedad serían {})", years);
+            years = rules.cap_years;
+        }
         int64_t amount = multiply(base, years);
-        string detail = format("{} × {} año(s){}", format_clp(base), years,
-                               fraction ? " (la fracción de más de seis meses cuenta como año)" : "");
+        string detail = format("{} × {} año(s){}", format_clp(base), years, reason);
         result.earnings.push_back({"anios_servicio", "Indemnización por años de servicio", amount, 2314, detail});
 
+        offset(amount, "Por necesidades de la empresa", "años de servicio");
+    }
+
+    void offset(int64_t indemnity, string_view cause, string_view paid_for) {
         if (input.afc_offset <= 0)
             return result.info(
-                "Por necesidades de la empresa, el empleador puede descontar de la indemnización"
-                " su aporte a la cuenta individual del seguro de cesantía: pide el certificado a la AFC.");
+                format("{}, el empleador puede descontar de la indemnización"
+                       " su aporte a la cuenta individual del seguro de cesantía: pide el certificado a la AFC.",
+                       cause));
         result.deductions.push_back({"aporte_afc", "Aporte del empleador al seguro de cesantía (art. 13 Ley 19.728)",
-                                     std::min(input.afc_offset, amount), 3185,
-                                     "Se descuenta de la indemnización por años de servicio"});
+                                     std::min(input.afc_offset, indemnity), 3185,
+                                     format("Se descuenta de la indemnización por {}", paid_for)});
     }
 
     void finished_work() {
@@ -136,13 +157,14 @@ struct SeveranceCalculation {
         if (days_e2 <= 0)
             return result.falta("Faltan los días por mes de la indemnización por obra o faena (indicadores del mes).");
         if (months < 1) return;
-        Wide amount = div_round(Wide(input.base_172) * days_e2 * months, month_e2);
-        if (amount > most_total || amount < -most_total)
+        Wide amount = div_round(Wide(result.capped_base) * days_e2 * months, month_e2);
+        if (amount > most_total)
             return result.falta("Revisa los días por mes de la indemnización por obra o faena (indicadores del mes).");
         string detail =
-            format("{} días × {} mes(es) × {} / 30", days_text(days_e2), months, format_clp(input.base_172));
+            format("{} días × {} mes(es) × {} / 30", days_text(days_e2), months, format_clp(result.capped_base));
         result.earnings.push_back(
             {"obra_faena", "Indemnización por tiempo servido (obra o faena)", int64_t(amount), 2314, detail});
+        offset(int64_t(amount), "Al terminar la obra o faena", "tiempo servido");
     }
 };
 

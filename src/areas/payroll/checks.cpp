@@ -89,6 +89,7 @@ void check_indicators(const Indicators& indicators) {
                              params.afc.worker_indefinite_ppm,
                              params.afc.employer_indefinite_ppm,
                              params.afc.employer_fixed_ppm,
+                             params.afc.employer_eleven_years_ppm,
                              params.accident_ppm,
                              params.overtime_surcharge_ppm};
     vector<string> names;
@@ -106,6 +107,8 @@ void check_severance_form(const SeveranceForm& form) {
     if (!form.cause) refuse("elige la causal de término");
     if (std::max(form.pending_vacation_days_e2, form.vacation_taken_days_e2) > most_vacation_days * 100)
         refuse("revisa los días de feriado");
+    if (std::min(form.base_172.value_or(0), form.vacation_base.value_or(0)) < 0)
+        refuse("la remuneración no puede ser negativa");
     check_figures(form);
 }
 

@@ -29,7 +29,12 @@ Health health_of(const Terms& terms) {
     return health;
 }
 
-WorkerTerms worker_terms(const Worker& worker, const vector<AfpRate>& rates) {
+// The law's full week, as it stands on the month's last day.
+int64_t legal_week_hours(const string& period) {
+    return period < "2024-04" ? 45 : period < "2026-04" ? 44 : period < "2028-04" ? 42 : 40;
+}
+
+WorkerTerms worker_terms(const Worker& worker, const string& period, const vector<AfpRate>& rates) {
     auto& terms = worker.terms;
     return {
         .contract = find_text<ContractKind>(terms.contract).value_or(ContractKind::indefinido),
@@ -46,22 +51,27 @@ WorkerTerms worker_terms(const Worker& worker, const vector<AfpRate>& rates) {
         .invalid_loads = terms.invalid_loads,
         .allowance_income = terms.allowance_income,
         .apv = terms.apv,
+        .eleven_years = worker.start_date <= add_months(period, -11 * 12) + "-01",
     };
 }
 
-PayslipInput input_of(const Worker& worker, const PayslipMonth& month, int64_t days, const Indicators& indicators) {
+PayslipInput input_of(const Worker& worker, const PayslipMonth& month, const IndicatorsView& given) {
     auto& terms = worker.terms;
+    auto& indicators = given.indicators;
+    int64_t days_in_service = orvane::days_in_service(worker, given.period);
     PayslipInput input{
         .params = indicators.params,
-        .worker = worker_terms(worker, indicators.afp),
+        .worker = worker_terms(worker, given.period, indicators.afp),
         .base_salary = terms.base_salary,
-        .days = days,
+        .days = month.days.value_or(days_in_service),
         .overtime_hours_e2 = month.overtime_hours_e2,
         .overtime_surcharge_ppm = terms.overtime_surcharge_ppm,
         .gratification = find_text<GratificationMode>(terms.gratification).value_or(GratificationMode::ninguna),
         .gratification_amount = terms.gratification_amount,
         .deductions = terms.deductions,
         .advance = month.advance,
+        .days_in_service = days_in_service,
+        .legal_week_hours = legal_week_hours(given.period),
     };
     auto add_items = [&](const vector<EarningItem>& items, uint32_t column) {
         for (auto item : items) {
@@ -79,8 +89,8 @@ PayslipInput input_of(const Worker& worker, const PayslipMonth& month, int64_t d
 
 PayslipView draft_payslip(const Worker& worker, const PayslipMonth& month, const IndicatorsView& given) {
     PayslipView slip{.period = given.period, .worker = worker, .month = month};
-    slip.days_suggested = days_in_service(worker, given.period);
-    slip.input = input_of(worker, month, month.days.value_or(slip.days_suggested), given.indicators);
+    slip.input = input_of(worker, month, given);
+    slip.days_suggested = slip.input.days_in_service;
     slip.result = calculate_payslip(slip.input);
     slip.indicators_saved = given.saved;
     slip.indicators_source = given.source;

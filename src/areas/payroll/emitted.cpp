@@ -28,9 +28,7 @@ int64_t EmittedPayslip::net_paid() const {
     return snapshot.result.total_earnings - sum_of(snapshot.result.legal_deductions);
 }
 
-int64_t EmittedPayslip::contributions() const {
-    return sum_of(snapshot.result.legal_deductions) + snapshot.result.employer_total;
-}
+int64_t EmittedPayslip::contributions() const { return snapshot.result.employer_cost - net_paid(); }
 
 optional<string> EmittedPayslips::left_out(string_view of) const {
     if (unreadable == 0) return nullopt;

@@ -14,7 +14,7 @@ struct EmittedPayslip {
     Snapshot snapshot;
 
     int64_t net_paid() const;       // what it pays the person, and others in his name
-    int64_t contributions() const;  // what it owes the institutions and the treasury in the month after its own
+    int64_t contributions() const;  // what the institutions and the treasury get for it in the month after its own
 };
 
 struct EmittedPayslips {

@@ -2,6 +2,7 @@
 
 #include "areas/payroll/calculation.hpp"
 #include "areas/payroll/codes.hpp"
+#include "areas/payroll/payroll.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"
@@ -15,7 +16,10 @@ using Amounts = map<uint32_t, int64_t>;  // by column
 using Cells = map<uint32_t, string>;
 
 constexpr uint32_t work_expenses = 2306, other_deductions = 3183, advances = 3188, net_total = 5501;
-constexpr uint32_t no_afp = 100, fonasa = 102, ordinary_hours = 101;
+constexpr uint32_t no_afp = 100, fonasa = 102, ordinary_hours = 101, part_time = 201;
+
+// The book is made of what emission froze.
+const string cure = " Corrige la ficha, anula la liquidación y emítela de nuevo.";
 
 optional<uint32_t> code_of(const vector<LreCode>& codes, const string& name) {
     auto plain = [](const string& text) { return join(words(fold(text)), ""); };
@@ -92,13 +96,13 @@ struct LreLine {
     uint32_t afp() {
         if (!terms.afp) return no_afp;
         return or_warn(code_of(lre_afps(), *terms.afp), no_afp,
-                       "AFP sin código del LRE; se informó como «no está en AFP» (100).");
+                       "AFP sin código del LRE; se informó como «no está en AFP» (100)." + cure);
     }
 
     uint32_t health() {
         if (terms.health_lre_code || terms.health != "isapre") return terms.health_lre_code.value_or(fonasa);
         return or_warn(code_of(lre_isapres(), terms.health_name.value_or("")), 0,
-                       "falta el código del LRE de la Isapre (ingrésalo en la ficha).");
+                       "falta el código del LRE de la Isapre." + cure);
     }
 
     uint32_t mutual() {
@@ -117,7 +121,7 @@ struct LreLine {
                            "falta la comuna (código territorial) donde presta servicios.")},
             {1152, mutual()},
             {1110, employer.ccaf},
-            {1107, terms.jornada.value_or(ordinary_hours)},
+            {1107, terms.jornada.value_or(is_part_time(terms.weekly_hours) ? part_time : ordinary_hours)},
             {1108, terms.disability},
             {1109, terms.pensioner},
             {1151, terms.afc},
@@ -137,8 +141,14 @@ struct LreLine {
         if (worker.end_date && worker.end_date->starts_with(period)) {
             cells[1103] = dmy_date_text(*worker.end_date, '/');
             if (auto cause = terms.end_cause.and_then(lre_cause)) cells[1104] = std::to_string(*cause);
-            else warn("terminó este mes; falta la causal de término.");
+            else if (terms.end_cause) warn("terminó por el art. 160: completa a mano su causal (columna 1104).");
+            else warn("terminó este mes; falta la causal de término." + cure);
         }
+        if (int64_t days = slip.input.days; days < 30 && days_in_service(worker, period) == 30)
+            warn(
+                fmt::format("trabajó {} de 30 días. Si tuvo licencia médica, completa a mano la columna 1116:"
+                            " también debes tu parte de las cotizaciones por esos días.",
+                            not_below_zero(days)));
         return cells;
     }
 };

@@ -92,7 +92,9 @@ struct PayrollSettings {  // in the codes of the book
 
 struct AfcRates {  // unemployment insurance
     int64_t worker_indefinite_ppm = 0, employer_indefinite_ppm = 0, employer_fixed_ppm = 0;
-    RECORD((may_miss, worker_indefinite_ppm), (may_miss, employer_indefinite_ppm), (may_miss, employer_fixed_ppm))
+    int64_t employer_eleven_years_ppm = 0;  // for whoever has been employed that long
+    RECORD((may_miss, worker_indefinite_ppm), (may_miss, employer_indefinite_ppm), (may_miss, employer_fixed_ppm),
+           (may_miss, employer_eleven_years_ppm))
 };
 
 ENUM(EmployerRateBase, pension, afc)
@@ -214,9 +216,10 @@ struct WorkerTerms {  // a person as the calculation sees him
     int64_t family_loads = 0, invalid_loads = 0;
     optional<int64_t> allowance_income;
     optional<Apv> apv;
+    bool eleven_years = false;  // employed, on the month's first day
     RECORD((may_miss, contract), (may_miss, owner_salary), afp_ppm, afp_name, (may_miss, health), health_name,
            (may_miss, afc), (may_miss, employer_contrib), (may_miss, accident), weekly_hours, (may_miss, family_loads),
-           (may_miss, invalid_loads), allowance_income, apv)
+           (may_miss, invalid_loads), allowance_income, apv, (may_miss, eleven_years))
 };
 
 struct PayslipInput {
@@ -229,9 +232,10 @@ struct PayslipInput {
     vector<EarningItem> items;
     vector<DeductionItem> deductions;
     int64_t advance = 0;
+    int64_t days_in_service = 30, legal_week_hours = 45;  // the month's
     RECORD(params, worker, base_salary, (may_miss, days), (may_miss, overtime_hours_e2), overtime_surcharge_ppm,
            (may_miss, gratification), (may_miss, gratification_amount), (may_miss, items), (may_miss, deductions),
-           (may_miss, advance))
+           (may_miss, advance), (may_miss, days_in_service), (may_miss, legal_week_hours))
 };
 
 struct PayLine {

@@ -113,7 +113,8 @@ struct Year {
             uint32_t code = expense_code(category.value_or(""));
             if (record(code, settled.without_vat(), "pagos de gastos") && code == 1411)
                 check(aviso, fmt::format("El gasto {} está en la categoría Remuneraciones:"
-                                         " si esa persona tiene liquidación en ORVANE, se estaría contando dos veces.",
+                                         " si esa persona tiene liquidación en ORVANE, se estaría contando dos veces."
+                                         " Un finiquito no es ese caso.",
                                          expense_number.value_or("")));
         }
         if (unconverted > 0)

@@ -64,7 +64,8 @@ function addPayments(facts: F22Facts) {
     const category = normalizeText(expenseCategoryOf(expense.category_id).name);
     const code = EXPENSE_CODES.find(([words]) => words.test(category))?.[1] ?? 1424;
     record(facts, code, amount, "pagos de gastos");
-    const twice = "si esa persona tiene liquidación en ORVANE, se estaría contando dos veces.";
+    const twice =
+      "si esa persona tiene liquidación en ORVANE, se estaría contando dos veces. Un finiquito no es ese caso.";
     if (code === WAGES)
       facts.checks.push(warning(`El gasto ${expense.number} está en la categoría Remuneraciones: ${twice}`));
   }
@@ -74,11 +75,10 @@ function addPayments(facts: F22Facts) {
 function addPayroll(facts: F22Facts) {
   const slips = emittedPayslips();
   for (const { pay_date, period, result } of slips) {
-    const withheld = totalOf(result.legal_deductions);
-    if (pay_date.startsWith(`${facts.year}`))
-      record(facts, WAGES, result.total_earnings - withheld, "liquidaciones pagadas");
+    const paid = result.total_earnings - totalOf(result.legal_deductions);
+    if (pay_date.startsWith(`${facts.year}`)) record(facts, WAGES, paid, "liquidaciones pagadas");
     if (addMonths(period, 1).startsWith(`${facts.year}`))
-      record(facts, WAGES, withheld + result.employer_total, "cotizaciones e impuesto enterados");
+      record(facts, WAGES, result.employer_cost - paid, "cotizaciones e impuesto enterados");
   }
   const text =
     "Remuneraciones (1411): líquidos pagados en el año más cotizaciones e impuesto único enterados en el año " +

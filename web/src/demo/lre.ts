@@ -1,6 +1,6 @@
 // The month's electronic book of wages: a line a payslip, in the labour directorate's columns.
 import { LRE_CAUSES } from "../areas/payroll/severance";
-import { bookCode } from "../areas/payroll/terms";
+import { bookCode, workingWeek } from "../areas/payroll/terms";
 import { sumOf } from "../base";
 import type { LreFile, PayLine, PayslipView } from "../base/api";
 import { LRE_AFPS, LRE_COLUMNS, LRE_ISAPRES } from "../base/tables";
@@ -8,12 +8,15 @@ import { business } from "./business";
 import { download, type Operations, refuse, required } from "./operation";
 import { emittedPayslips } from "./payslips";
 import { checkedPeriod } from "./periods";
-import { staff } from "./workers";
+import { daysInService, staff } from "./workers";
 
 type Cells = Record<number, string | number | null>;
 type Amounts = Record<number, number>;
 
 const NET_TOTAL = 5501;
+
+/** The book is made of what emission froze. */
+const CURE = "Corrige la ficha, anula la liquidación y emítela de nuevo.";
 
 /** Tells what a line lacks, and answers what is written instead. */
 const warnerOf = ({ worker }: PayslipView, warnings: string[]) =>
@@ -75,8 +78,8 @@ function institutionsOf(slip: PayslipView, warnings: string[]): Cells {
   const fund = terms.afp ? bookCode(LRE_AFPS, terms.afp) : 100;
   const insurer = terms.health === "isapre" ? bookCode(LRE_ISAPRES, terms.health_name) : 102;
   const cells = {
-    1141: fund ?? warn("AFP sin código del LRE; se informó como «no está en AFP» (100).", 100),
-    1143: terms.health_lre_code ?? insurer ?? warn("falta el código del LRE de la Isapre (ingrésalo en la ficha).", 0),
+    1141: fund ?? warn(`AFP sin código del LRE; se informó como «no está en AFP» (100). ${CURE}`, 100),
+    1143: terms.health_lre_code ?? insurer ?? warn(`falta el código del LRE de la Isapre. ${CURE}`, 0),
     1105: terms.region ?? employer.region ?? warn("falta la región donde presta servicios.", 0),
     1106: terms.comuna ?? employer.comuna ?? warn("falta la comuna (código territorial) donde presta servicios.", 0),
     1152: employer.mutual ?? 0,
@@ -90,14 +93,29 @@ function personOf(slip: PayslipView, warnings: string[]): Cells {
   const { rut, start_date, end_date, terms } = slip.worker;
   const ended = end_date?.startsWith(slip.period) ? end_date : null;
   const cause = terms.end_cause && LRE_CAUSES[terms.end_cause];
+  const warn = warnerOf(slip, warnings);
+  const institutions = institutionsOf(slip, warnings);
+  if (ended && !cause)
+    warn(
+      terms.end_cause
+        ? "terminó por el art. 160: completa a mano su causal (columna 1104)."
+        : `terminó este mes; falta la causal de término. ${CURE}`,
+      null,
+    );
+  if (slip.input.days < 30 && daysInService(slip.worker, slip.period) === 30)
+    warn(
+      `trabajó ${slip.input.days} de 30 días. Si tuvo licencia médica, completa a mano la columna 1116: ` +
+        "también debes tu parte de las cotizaciones por esos días.",
+      null,
+    );
   return {
     ...Object.fromEntries([1146, 1142, 1112, 1116, 1117, 1157, 1131].map(column => [column, 0])),
-    ...institutionsOf(slip, warnings),
+    ...institutions,
     1101: rut,
     1102: bookDate(start_date),
     1103: ended && bookDate(ended),
-    1104: ended && (cause ?? warnerOf(slip, warnings)("terminó este mes; falta la causal de término.", null)),
-    1107: terms.jornada ?? 101,
+    1104: ended && cause,
+    1107: workingWeek(terms),
     1108: terms.disability,
     1109: Number(terms.pensioner),
     1111: terms.family_loads,

@@ -38,6 +38,7 @@ test("a payslip goes from the worker to the book as in the program, and stays as
     await call("save_payroll_indicators", { period: "2025-12", indicators: indicators(2026), source: "Previred" });
     await call("payroll_indicators", { period });
     await call("payslip", { workerId: owner, period });
+    for (const month of ["2024-03", "2024-04", "2034-01"]) await call("payslip", { workerId, period: month });
     await refused(call("emit_payslip", { workerId, period, payDate: "2026-01-31" }));
     await call("save_payroll_indicators", { period, indicators: indicators(2026) });
 
@@ -75,4 +76,6 @@ test("a payslip goes from the worker to the book as in the program, and stays as
     const form = { end_date: "2026-02-28", cause: "necesidades_empresa", pending_vacation_days_e2: 550 } as const;
     await call("severance", { workerId, form });
     await call("severance", { workerId: owner, form: { ...form, end_date: "2026-06-30" } });
+    await call("severance", { workerId, form: { ...form, cause: "conclusion_obra", base_172: 9e6, afc_offset: 1e8 } });
+    await refused(call("severance", { workerId, form: { ...form, vacation_base: -1 } }));
   }));

@@ -1,8 +1,9 @@
 // A payslip's life: new, draft, emitted, voided. From its emission on it is only read back. And the severance.
 
+import { totalOf } from "../areas/payroll/pay-lines";
 import { calculatePayslip, inputWithMonth } from "../areas/payroll/payslip";
-import { calculateSeverance, MOST_VACATION_E2, severanceInput, suggestedBase } from "../areas/payroll/severance";
-import { addMonths, lastDayOf, sumOf } from "../base";
+import { calculateSeverance, isRefused, MOST_VACATION_E2, severanceInput } from "../areas/payroll/severance";
+import { addMonths, addNote, formatMoney, lastDayOf, sumOf } from "../base";
 import type {
   ContractKind,
   GratificationMode,
@@ -53,32 +54,44 @@ const healthOf = ({ health, isapre_plan_uf_e4, isapre_plan_clp }: Terms): Health
     ? { kind: health, plan_uf_e4: isapre_plan_uf_e4 || null, plan_clp: isapre_plan_clp || null }
     : { kind: health === "ninguna" ? health : "fonasa" };
 
+const LEGAL_WEEKS = [
+  ["2024-04", 45],
+  ["2026-04", 44],
+  ["2028-04", 42],
+] as const;
+
 /** What the contract and the indicators give, before the month's own data. */
-const inputOfTerms = ({ terms, is_owner }: Worker, { params, afp }: Indicators): PayslipInput => ({
-  params,
-  worker: {
-    contract: terms.contract as ContractKind,
-    owner_salary: is_owner,
-    afp_ppm: afp.find(fund => sameText(fund.name, terms.afp ?? ""))?.rate_ppm ?? null,
-    afp_name: terms.afp,
-    health: healthOf(terms),
-    health_name: terms.health_name,
-    afc: terms.afc,
-    employer_contrib: terms.employer_contrib,
-    accident: terms.accident,
-    weekly_hours: terms.weekly_hours,
-    family_loads: terms.family_loads,
-    invalid_loads: terms.invalid_loads,
-    allowance_income: terms.allowance_income,
-    apv: terms.apv,
-  },
-  base_salary: terms.base_salary,
-  overtime_surcharge_ppm: terms.overtime_surcharge_ppm,
-  gratification: terms.gratification as GratificationMode,
-  gratification_amount: terms.gratification_amount,
-  ...emptyMonth(),
-  days: 30,
-});
+const inputOfTerms = (person: Worker, period: string, { params, afp }: Indicators): PayslipInput => {
+  const { terms, is_owner, start_date } = person;
+  return {
+    params,
+    worker: {
+      contract: terms.contract as ContractKind,
+      owner_salary: is_owner,
+      afp_ppm: afp.find(fund => sameText(fund.name, terms.afp ?? ""))?.rate_ppm ?? null,
+      afp_name: terms.afp,
+      health: healthOf(terms),
+      health_name: terms.health_name,
+      afc: terms.afc,
+      employer_contrib: terms.employer_contrib,
+      accident: terms.accident,
+      weekly_hours: terms.weekly_hours,
+      family_loads: terms.family_loads,
+      invalid_loads: terms.invalid_loads,
+      allowance_income: terms.allowance_income,
+      apv: terms.apv,
+      eleven_years: start_date <= `${addMonths(period, -11 * 12)}-01`,
+    },
+    base_salary: terms.base_salary,
+    days_in_service: daysInService(person, period),
+    legal_week_hours: LEGAL_WEEKS.find(([until]) => period < until)?.[1] ?? 40,
+    overtime_surcharge_ppm: terms.overtime_surcharge_ppm,
+    gratification: terms.gratification as GratificationMode,
+    gratification_amount: terms.gratification_amount,
+    ...emptyMonth(),
+    days: 30,
+  };
+};
 
 const emptyMonth = (): PayslipMonth => ({ days: null, overtime_hours_e2: 0, items: [], deductions: [], advance: 0 });
 
@@ -97,20 +110,33 @@ function calculated(input: PayslipInput, { indicators, saved, from_period }: Ind
   return result;
 }
 
+function draftInput(worker: Worker, month: PayslipMonth, { period, indicators }: IndicatorsView) {
+  const input = inputOfTerms(worker, period, indicators);
+  return inputWithMonth({ input, worker, days_suggested: input.days_in_service }, month);
+}
+
+/** What every month brings, taxable or not. The law leaves out overtime and the family allowance. */
+function monthlyPay(worker: Worker, given: IndicatorsView) {
+  const { taxable_earnings, other_earnings } = calculatePayslip(
+    draftInput(worker, { ...emptyMonth(), days: 30 }, given),
+  );
+  return [...taxable_earnings, ...other_earnings].filter(({ lre }) => lre !== 2102 && lre !== 2311);
+}
+
 /** The one that is not voided, stored or not. */
 function payslipOf(workerId: number, period: string): PayslipView {
   const [worker, given] = [workerOf(workerId), indicatorsOf(checkedPeriod(period))];
   const kept = payslips.all.find(one => one.worker.id === workerId && one.period === period && !one.voided_at);
   if (kept?.status === "emitida") return kept;
-  const [month, days_suggested] = [kept?.month ?? emptyMonth(), daysInService(worker, period)];
-  const input = inputWithMonth({ input: inputOfTerms(worker, given.indicators), worker, days_suggested }, month);
+  const month = kept?.month ?? emptyMonth();
+  const input = draftInput(worker, month, given);
   return {
     id: kept?.id ?? null,
     status: kept?.status ?? "nueva",
     period,
     worker,
     month,
-    days_suggested,
+    days_suggested: input.days_in_service,
     input,
     result: calculated(input, given),
     indicators_saved: given.saved,
@@ -213,14 +239,32 @@ export const payslipOperations = {
     const cause = form.cause ?? refuse("Elige la causal de término.");
     if (Math.max(form.pending_vacation_days_e2, form.vacation_taken_days_e2) > MOST_VACATION_E2)
       refuse("Revisa los días de feriado.");
+    if (isRefused(form)) refuse("La remuneración no puede ser negativa.");
     checkFigures(form);
 
     // The law takes the UF of the month before the end; its own month does when that one was never saved.
     const before = indicatorsOf(addMonths(period, -1));
-    const { indicators, saved, period: indicators_period } = before.saved ? before : indicatorsOf(period);
+    const used = before.saved ? before : indicatorsOf(period);
+    const { indicators, saved, period: indicators_period } = used;
+    const pay = monthlyPay(worker, used);
+    const suggested_base = totalOf(pay);
     const rules = { ...indicators.severance, uf_e2: indicators.severance.uf_e2 || indicators.params.uf_e2 };
-    const input = severanceInput(worker, rules, form, cause);
+    const input = severanceInput(worker, rules, form, cause, suggested_base);
     const result = calculateSeverance(input);
+    if (form.base_172 === null) {
+      const lines = pay.map(({ label, amount }) => `${label} ${formatMoney(amount)}`).join(" + ");
+      const left = "No cuentan las horas extra ni la asignación familiar.";
+      addNote(result, "info", `Última remuneración según la ficha: ${lines}. ${left}`);
+      if (worker.terms.gratification === "art50" && !pay.some(line => line.key === "gratificacion"))
+        addNote(
+          result,
+          "falta",
+          "A la última remuneración le falta la gratificación del art. 50: " +
+            "ingresa el ingreso mínimo y su regla en los indicadores del mes.",
+        );
+    }
+    const rulesOf = used.from_period ?? indicators_period;
+    if (rulesOf !== period) addNote(result, "info", `La UF y las reglas de este finiquito son las de ${rulesOf}.`);
     if (worker.is_owner)
       noteFirst(
         result,
@@ -230,7 +274,6 @@ export const payslipOperations = {
       );
     if (!saved)
       noteFirst(result, "falta", "Faltan los indicadores del mes anterior al término (UF y reglas del finiquito).");
-    const suggested_base = suggestedBase(worker);
     return { worker, form, input, result, suggested_base, indicators_period, indicators_saved: saved };
   },
 } satisfies Operations;

@@ -96,7 +96,13 @@ function wholeIndicators({ params = {}, afp = [], previred_due_day = null, sever
       health_deduction: "up_to_cap",
       apv_b_cap_uf_e4: 0,
       ...params,
-      afc: { worker_indefinite_ppm: 0, employer_indefinite_ppm: 0, employer_fixed_ppm: 0, ...params.afc },
+      afc: {
+        worker_indefinite_ppm: 0,
+        employer_indefinite_ppm: 0,
+        employer_fixed_ppm: 0,
+        employer_eleven_years_ppm: 0,
+        ...params.afc,
+      },
       employer: employer.map(rate => ({ base: "pension", lre: null, payee: null, ...rate })),
       tax_brackets: tax_brackets.map(bracket => ({ up_to_utm_e4: null, rebate_utm_e4: 0, ...bracket })),
       family_allowance: allowance

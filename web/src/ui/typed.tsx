@@ -254,6 +254,17 @@ export const PercentField = ({ exact, ...props }: NumberFieldProps & { exact?: b
   <NumberField notation={exact ? { ...PERCENT, shown: PERCENT.typed } : PERCENT} suffix="%" {...props} />
 );
 
+const FACTOR: Notation<number> = {
+  ...decimalNotation(6, text => within(parseDecimal(text, 6), 0, 999_999), ""),
+  complaint: text => {
+    const ppm = parsePercent(text);
+    return ppm === null ? "Escribe un factor menor que 1 (ej. 0,04)." : `¿Quisiste decir ${plainDecimal(ppm, 6)}?`;
+  },
+};
+
+/** A share in parts per million, typed as the authority prints it in its tables: 0,04. */
+export const FactorField = (props: NumberFieldProps) => <NumberField notation={FACTOR} {...props} />;
+
 /** A number without a sign, as a whole number of its last decimal place: the UF in hundredths. */
 export function DecimalField({
   decimals,

@@ -6,6 +6,7 @@ import {
   Card,
   Checkbox,
   DecimalField,
+  FactorField,
   field,
   figure,
   MoneyField,
@@ -112,6 +113,13 @@ export function EmployerCard({ params, set }: ParamsProps) {
           />
           <PercentField
             exact
+            label="Seguro de cesantía: empleador (desde 11 años)"
+            optional
+            hint="La tercera tasa de la tabla de Previred"
+            {...figure(params.afc, setAfc, "employer_eleven_years_ppm")}
+          />
+          <PercentField
+            exact
             label="Accidentes del trabajo (tu mutual o ISL)"
             hint="Básica + adicional + Ley SANNA; la informa tu mutual"
             {...figure(params, set, "accident_ppm")}
@@ -188,8 +196,7 @@ export function TaxCard({ params: { tax_brackets: brackets, utm }, set }: Params
               />
             }
           >
-            <PercentField
-              exact
+            <FactorField
               aria-label={`Factor, tramo ${at + 1}`}
               value={factor_ppm}
               onChange={ppm => set({ factor_ppm: ppm ?? 0 })}

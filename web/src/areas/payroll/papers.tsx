@@ -121,7 +121,11 @@ export const SeverancePaper = ({ worker, form, result, business }: SeverancePape
   <PrintedPage>
     <header>
       <PrintLetterhead business={business} />
-      <PrintTitle title="FINIQUITO" number={formatDate(form.end_date)} />
+      <PrintTitle
+        title="FINIQUITO"
+        number={formatDate(form.end_date)}
+        stamp={result.to_pay < 0 ? "BORRADOR" : undefined}
+      />
     </header>
     <section className="pay-facts">
       <Fact label="Trabajador">{worker.name}</Fact>
@@ -142,15 +146,19 @@ export const SeverancePaper = ({ worker, form, result, business }: SeverancePape
       <dt className="sum">TOTAL A PAGAR</dt>
       <dd className="sum">{formatMoney(result.to_pay)}</dd>
     </dl>
-    <p>
-      El trabajador declara recibir a su entera satisfacción la suma indicada y que el empleador nada le adeuda por los
-      conceptos señalados, sin perjuicio de las reservas que deje escritas.
-    </p>
-    <section className="pay-signatures">
-      <Signature name="Empleador" />
-      <Signature name={worker.name} />
-      <Signature name="Ministro de fe" />
-    </section>
+    {result.to_pay >= 0 && (
+      <>
+        <p>
+          El trabajador declara recibir a su entera satisfacción la suma indicada y que el empleador nada le adeuda por
+          los conceptos señalados, sin perjuicio de las reservas que deje escritas.
+        </p>
+        <section className="pay-signatures">
+          <Signature name="Empleador" />
+          <Signature name={worker.name} />
+          <Signature name="Ministro de fe" />
+        </section>
+      </>
+    )}
     <footer>Cálculo preparado con ORVANE ERP: revísalo antes de firmar.</footer>
   </PrintedPage>
 );

@@ -241,12 +241,18 @@ function MonthCard({ slip, month, onChange, onDiscard }: MonthCardProps) {
   );
 }
 
+/** A payslip keeps the cost that it was emitted with, and older ones count the allowance in. */
+const costLabel = ({ total_earnings, employer_total, employer_cost }: PayslipResult) =>
+  employer_cost < total_earnings + employer_total
+    ? "Haberes sin asignación familiar + aportes"
+    : "Total haberes + aportes";
+
 const EmployerCost = ({ result }: { result: PayslipResult }) => (
   <Card title="Costo para la empresa" subtitle="Aportes del empleador: no se descuentan, se pagan en Previred">
     <div className="stack tight">
       {result.employer.length === 0 && <p className="muted">Sin aportes del empleador este mes.</p>}
       <PayLines lines={result.employer} />
-      <Totals items={[{ label: "Total haberes + aportes", value: formatMoney(result.employer_cost), strong: true }]} />
+      <Totals items={[{ label: costLabel(result), value: formatMoney(result.employer_cost), strong: true }]} />
     </div>
   </Card>
 );

@@ -12,6 +12,7 @@ import {
 } from "../../base";
 import type { EarningItem, PayLine, PayslipInput, PayslipMonth, PayslipResult, PayslipView } from "../../base/api";
 import { deductionLines, payLine, totalOf, ufInPesos, withOwnNotes } from "./pay-lines";
+import { isPartTime } from "./terms";
 
 const percentText = (ppm: number) => `${plainDecimal(ppm, 4)} %`;
 const ufText = (e4: number) => `${plainDecimal(e4, 4)} UF`;
@@ -45,6 +46,14 @@ const pensionCap = ({ params }: PayslipInput) => ufInPesos(params.cap_pension_uf
 function salary(input: PayslipInput, result: PayslipResult) {
   const days = daysWorked(input);
   if (days !== input.days) addNote(result, "aviso", "Los días trabajados deben estar entre 0 y 30 (mes comercial).");
+  if (input.days_in_service === 30 && days < 30)
+    addNote(
+      result,
+      "aviso",
+      `Si los ${30 - days} días sin trabajar son de licencia médica, también debes tu parte de las cotizaciones ` +
+        "por ellos: Previred la calcula, y aquí no está. " +
+        "En el Libro de Remuneraciones completa a mano la columna 1116.",
+    );
   const amount = mulDiv(input.base_salary, days, 30);
   const detail = days < 30 ? `${clp(input.base_salary)} / 30 × ${days} días` : null;
   result.taxable_earnings.push(
@@ -67,11 +76,13 @@ function overtime(input: PayslipInput, result: PayslipResult) {
       "falta",
       "Falta el recargo de las horas extra (en los indicadores del mes o en el contrato).",
     );
-  const base = params.imm > 0 ? Math.max(input.base_salary, params.imm) : input.base_salary;
-  const amount = divRound(product(base, 28, MILLION + surcharge, hours_e2), product(weekly, 30, 4, MILLION, 100));
+  // An hour is worth at least its share of the minimum income, which pays for a full week.
+  const fullWeek = isPartTime(weekly) ? input.legal_week_hours : weekly;
+  const least = product(params.imm, weekly) > product(input.base_salary, fullWeek);
+  const [pay, week] = least ? [params.imm, fullWeek] : [input.base_salary, weekly];
+  const amount = divRound(product(pay, 28, MILLION + surcharge, hours_e2), product(week, 30, 4, MILLION, 100));
   const detail =
-    `${clp(base)} / 30 × 28 / ` +
-    `(${weekly} h × 4) × (1 + ${percentText(surcharge)}) × ${plainDecimal(hours_e2, 2)} h`;
+    `${clp(pay)} / 30 × 28 / ` + `(${week} h × 4) × (1 + ${percentText(surcharge)}) × ${plainDecimal(hours_e2, 2)} h`;
   result.taxable_earnings.push(payLine("horas_extra", "Horas extra", amount, 2102, detail));
 }
 
@@ -122,7 +133,7 @@ function bases(input: PayslipInput, result: PayslipResult) {
       `Lo imponible supera el tope de ${ufText(params.cap_pension_uf_e4)}: ` +
         `las cotizaciones se calculan sobre ${clp(cap)}.`,
     );
-  if (daysWorked(input) === 30 && params.imm > 0 && total < params.imm && (worker.weekly_hours ?? 30) >= 30)
+  if (daysWorked(input) === 30 && params.imm > 0 && total < params.imm && !isPartTime(worker.weekly_hours))
     addNote(result, "aviso", `Lo imponible (${clp(total)}) es menor que el ingreso mínimo (${clp(params.imm)}).`);
 }
 
@@ -177,7 +188,7 @@ function isapreAdditional({ params, worker: { health } }: PayslipInput, result: 
   return plan - legal;
 }
 
-/** Only a warning: a rate may truly be 0, as the worker's own after eleven years with one employer. */
+/** Only a warning: a rate may truly be 0. */
 function warnIfBlank(result: PayslipResult, ppm: number, label: string) {
   if (ppm <= 0)
     addNote(result, "aviso", `Esta liquidación va sin «${label}»: falta su tasa en los indicadores del mes.`);
@@ -193,6 +204,10 @@ function unemployment({ params, worker }: PayslipInput, result: PayslipResult) {
         "Confírmalo con tu contador.",
     );
   if (worker.contract !== "indefinido") return 0;
+  if (worker.eleven_years) {
+    addNote(result, "info", "Con 11 años cumplidos en la empresa, el trabajador ya no paga seguro de cesantía.");
+    return 0;
+  }
   const rate = params.afc.worker_indefinite_ppm;
   warnIfBlank(result, rate, "Seguro de cesantía");
   if (atRate(result.afc_base, rate) <= 0) return 0;
@@ -284,7 +299,21 @@ function familyAllowance(input: PayslipInput, result: PayslipResult) {
   result.other_earnings.push(payLine("asignacion_familiar", "Asignación familiar", amount, 2311, detail));
 }
 
-function employer({ params, worker }: PayslipInput, result: PayslipResult) {
+function employerUnemploymentPpm({ params: { afc }, worker }: PayslipInput, result: PayslipResult) {
+  if (worker.contract !== "indefinido") return afc.employer_fixed_ppm;
+  if (!worker.eleven_years) return afc.employer_indefinite_ppm;
+  if (afc.employer_eleven_years_ppm > 0) return afc.employer_eleven_years_ppm;
+  addNote(
+    result,
+    "aviso",
+    "Con 11 años cumplidos, el empleador paga otra tasa del seguro de cesantía, " +
+      "que falta en los indicadores del mes: se usó la de contrato indefinido.",
+  );
+  return afc.employer_indefinite_ppm;
+}
+
+function employer(input: PayslipInput, result: PayslipResult) {
+  const { params, worker } = input;
   function pay(key: string, label: string, lre: number | null, base: number, ppm: number) {
     if (ppm > 0) addShare(result.employer, key, label, lre, base, ppm);
   }
@@ -296,7 +325,7 @@ function employer({ params, worker }: PayslipInput, result: PayslipResult) {
     for (const rate of params.employer)
       pay(rate.code, rate.label, rate.lre, rate.base === "afc" ? result.afc_base : result.pension_base, rate.rate_ppm);
   if (worker.afc && worker.contract !== "sin_contrato") {
-    const rate = worker.contract === "indefinido" ? params.afc.employer_indefinite_ppm : params.afc.employer_fixed_ppm;
+    const rate = employerUnemploymentPpm(input, result);
     insure("afc_empleador", "Seguro de cesantía (empleador)", 4151, result.afc_base, rate);
   }
   if (worker.accident)
@@ -310,7 +339,8 @@ function totals(input: PayslipInput, result: PayslipResult) {
   result.advance = Math.max(input.advance, 0);
   result.to_pay = result.net - result.advance;
   result.employer_total = totalOf(result.employer);
-  result.employer_cost = result.total_earnings + result.employer_total;
+  const allowance = result.other_earnings.filter(line => line.key === "asignacion_familiar");
+  result.employer_cost = result.total_earnings + result.employer_total - totalOf(allowance); // he sets it off
   if (result.to_pay < 0)
     addNote(
       result,

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { choices, formatRut, joined, todayIso } from "../../base";
+import { choices, formatRut, todayIso } from "../../base";
 import type { Apv, Terms, Worker } from "../../base/api";
 import { LRE_AFPS, LRE_ISAPRES } from "../../base/tables";
 import { call } from "../../core/backend";
@@ -24,9 +24,12 @@ import {
 import { CAUSES, CONTRACTS } from "./labels";
 import { byPlace, CodeField, FormSection, REGION_CODES } from "./parts";
 import { DeductionRows, EarningRows } from "./rows";
-import { bookCode, noTerms } from "./terms";
+import { bookCode, noTerms, workingWeek } from "./terms";
 
 export type Person = Omit<Worker, "id"> & { id: number | null };
+
+/** A new person's pension fund. None at all is a choice, and stored as null. */
+const UNCHOSEN = "";
 
 export const newPerson = (is_owner: boolean): Person => ({
   id: null,
@@ -39,6 +42,7 @@ export const newPerson = (is_owner: boolean): Person => ({
   active: true,
   terms: {
     ...noTerms(),
+    afp: UNCHOSEN,
     ...(is_owner ? { contract: "sin_contrato" } : { weekly_hours: 42, gratification: "art50", afc: true }),
   },
 });
@@ -71,6 +75,7 @@ export function PersonForm({ person: given, onSaved, onClose }: PersonFormProps)
   const section = { terms, set, owner };
 
   async function save() {
+    if (terms.afp === UNCHOSEN) throw new Error("Elige su AFP. Si no cotiza, elige “No cotiza en AFP”.");
     const saved = await call("save_worker", { id, input: { ...person, terms: shownTerms(person, planInUf) } });
     toast("success", id === null ? `${saved.name} quedó registrado.` : "Datos guardados.");
     onSaved();
@@ -189,7 +194,7 @@ const Contract = ({ terms, set }: SectionProps) => (
       />
       <MoneyField
         label="Sueldo base mensual"
-        hint="Por el mes completo (30 días)"
+        hint="Por 30 días. Un cambio a mitad de mes vale para el mes completo."
         {...figure(terms, set, "base_salary")}
       />
       <WholeField
@@ -219,6 +224,7 @@ const Contract = ({ terms, set }: SectionProps) => (
 );
 
 const HEALTH = choices<string>({ fonasa: "Fonasa", isapre: "Isapre", ninguna: "No cotiza salud" });
+const NO_FUND = "ninguna";
 const PLAN_UNITS = choices({ uf: "UF", pesos: "Pesos" });
 
 function SocialSecurity({
@@ -236,9 +242,13 @@ function SocialSecurity({
         <SelectField
           label="AFP"
           hint="La tasa del mes viene de los indicadores"
-          options={[{ value: "", label: "No cotiza en AFP (pensionado u otro régimen)" }, ...funds]}
-          value={terms.afp ?? ""}
-          onChange={afp => set({ afp: afp || null })}
+          options={[
+            ...(terms.afp === UNCHOSEN ? [{ value: UNCHOSEN, label: "Elegir…" }] : []),
+            { value: NO_FUND, label: "No cotiza en AFP (pensionado u otro régimen)" },
+            ...funds,
+          ]}
+          value={terms.afp ?? NO_FUND}
+          onChange={afp => set({ afp: afp === NO_FUND ? null : afp })}
         />
         <SelectField label="Salud" options={HEALTH} {...field(terms, set, "health")} />
         {terms.health === "isapre" && (
@@ -265,7 +275,7 @@ function SocialSecurity({
           </>
         )}
       </div>
-      {!owner && !terms.afp && !terms.pensioner && (
+      {!owner && terms.afp === null && !terms.pensioner && (
         <Notice tone="warning">Sin AFP, sus liquidaciones no descuentan la cotización para su pensión.</Notice>
       )}
       <Checkbox
@@ -320,7 +330,7 @@ const FamilyLoads = ({ terms, set }: SectionProps) => (
 const REGIMES = choices({ b: "B: rebaja el impuesto del mes", a: "A: bonificación del Estado" });
 
 function Saving({ terms: { apv, afp }, set }: SectionProps) {
-  const start: Apv = { regime: "b", amount_clp: null, amount_uf_e4: null, institution: afp && joined(" ", "AFP", afp) };
+  const start: Apv = { regime: "b", amount_clp: null, amount_uf_e4: null, institution: afp ? `AFP ${afp}` : null };
   const change = (part: Partial<Apv>) => set({ apv: { ...(apv ?? start), ...part } });
   return (
     <FormSection title="Ahorro previsional voluntario (APV)">
@@ -384,7 +394,7 @@ const BookData = ({ terms, set }: SectionProps) => (
       <CodeField
         label="Tipo de jornada"
         codes={WORKING_DAYS}
-        value={terms.jornada ?? 101}
+        value={workingWeek(terms)}
         onChange={jornada => set({ jornada })}
       />
       <CodeField

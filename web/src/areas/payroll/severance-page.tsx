@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import { choices, formatDate, formatMoney, formatMonth, joined, plainDecimal, todayIso } from "../../base";
-import type { SeveranceForm, SeveranceResult, SeveranceView } from "../../base/api";
+import type { SeveranceForm, SeveranceResult, SeveranceView, Worker } from "../../base/api";
 import { call } from "../../core/backend";
 import {
   Card,
@@ -19,19 +19,27 @@ import {
   useFields,
   useLoad,
 } from "../../ui";
-import { CAUSES, isWorkerId } from "./labels";
+import { CAUSES } from "./labels";
 import { SeverancePaper } from "./papers";
 import { FormSection, NotesNotice, PayLines, useUnreadable } from "./parts";
 import { DeductionRows } from "./rows";
-import { isArticle161, liveSeverance, MOST_VACATION_E2 } from "./severance";
+import { isArticle161, liveSeverance, MOST_VACATION_E2, paysForService } from "./severance";
 
 export default function SeverancePage({ id }: { id: string }) {
-  return isWorkerId(id) ? <Severance workerId={Number(id)} /> : <Notice tone="danger">Persona no encontrada.</Notice>;
+  const workers = useLoad(() => call("workers"), []);
+  return (
+    <Loaded from={workers}>
+      {data => {
+        const worker = data.find(one => String(one.id) === id);
+        return worker ? <Severance worker={worker} /> : <Notice tone="danger">Persona no encontrada.</Notice>;
+      }}
+    </Loaded>
+  );
 }
 
-const newForm = (): SeveranceForm => ({
-  end_date: todayIso(),
-  cause: "necesidades_empresa",
+const newForm = ({ end_date, terms }: Worker): SeveranceForm => ({
+  end_date: end_date ?? todayIso(),
+  cause: terms.end_cause ?? "necesidades_empresa",
   notice_given: false,
   base_172: null,
   vacation_base: null,
@@ -41,11 +49,11 @@ const newForm = (): SeveranceForm => ({
   deductions: [],
 });
 
-function Severance({ workerId }: { workerId: number }) {
-  const [form, set] = useFields(newForm);
+function Severance({ worker }: { worker: Worker }) {
+  const [form, set] = useFields(() => newForm(worker));
   const last = useRef<SeveranceView | null>(null); // stays while the date is being typed, and beside a refusal
   const answer = useLoad(
-    async () => (form.end_date ? call("severance", { workerId, form }) : last.current),
+    async () => (form.end_date ? call("severance", { workerId: worker.id, form }) : last.current),
     [form],
     150,
   );
@@ -55,7 +63,6 @@ function Severance({ workerId }: { workerId: number }) {
   const view = last.current;
   if (!view) return <Loaded from={answer}>{() => null}</Loaded>;
 
-  const { worker } = view;
   const live = liveSeverance(view, form);
   const result = live ?? view.result;
   const service = `${result.service_years} año(s), ${result.service_months} mes(es) y ${result.service_days} día(s)`;
@@ -82,7 +89,7 @@ function Severance({ workerId }: { workerId: number }) {
       <div ref={fields} className="pay-columns">
         <FormCard view={view} form={form} set={set} />
         <div className="stack">
-          <Amounts result={result} period={view.indicators_period} />
+          <Amounts result={result} period={view.indicators_saved ? view.indicators_period : null} />
           <NotesNotice notes={result.notes} severity="info" title="Para que sepas" />
         </div>
       </div>
@@ -97,7 +104,6 @@ interface FormCardProps {
 }
 
 function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps) {
-  const dismissed = isArticle161(form.cause);
   const days = (key: "pending_vacation_days_e2" | "vacation_taken_days_e2") => ({
     decimals: 2,
     suffix: "días",
@@ -115,7 +121,7 @@ function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps
           onChange={date => set({ end_date: date ?? "" })}
         />
         <SelectField label="Causal" options={choices(CAUSES)} {...field(form, set, "cause")} />
-        {dismissed && (
+        {isArticle161(form.cause) && (
           <Checkbox
             label="Se dio aviso por escrito con 30 días de anticipación"
             {...field(form, set, "notice_given")}
@@ -124,7 +130,10 @@ function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps
         <MoneyField
           label="Última remuneración mensual"
           placeholder={formatMoney(suggested_base)}
-          hint="Sueldo y haberes fijos; sin horas extra ni asignación familiar (art. 172). Vacío = lo de la ficha."
+          hint={
+            "Sueldo, gratificación mensual y haberes fijos, imponibles o no; " +
+            "sin horas extra ni asignación familiar (art. 172). Vacío = lo de la ficha."
+          }
           {...field(form, set, "base_172")}
         />
         <MoneyField
@@ -141,11 +150,11 @@ function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps
           />
           <DecimalField label="Ya tomados este año" hint="Hábiles" {...days("vacation_taken_days_e2")} />
         </div>
-        {dismissed && (
+        {paysForService(form.cause) && (
           <MoneyField
             label="Aporte del empleador a la AFC"
             placeholder="$0"
-            hint="Del certificado de la AFC; se descuenta de los años de servicio"
+            hint="Del certificado de la AFC; se descuenta de la indemnización"
             {...figure(form, set, "afc_offset")}
           />
         )}
@@ -157,10 +166,14 @@ function FormCard({ view: { worker, suggested_base }, form, set }: FormCardProps
   );
 }
 
-const Amounts = ({ result, period }: { result: SeveranceResult; period: string }) => (
+const Amounts = ({ result, period }: { result: SeveranceResult; period: string | null }) => (
   <Card
     title="Finiquito"
-    subtitle={joined(" · causal LRE ", `Indicadores de ${formatMonth(period)}`, result.lre_cause?.toString())}
+    subtitle={joined(
+      " · ",
+      period && `Indicadores de ${formatMonth(period)}`,
+      result.lre_cause !== null && `causal LRE ${result.lre_cause}`,
+    )}
   >
     <div className="stack">
       {result.earnings.length === 0 && <p className="muted">Con estos datos no corresponden indemnizaciones.</p>}

@@ -31,6 +31,9 @@ export const LRE_CAUSES: Record<TerminationCause, number | null> = {
 export const isArticle161 = (cause: TerminationCause | null) =>
   cause === "necesidades_empresa" || cause === "desahucio";
 
+/** Those that pay for the time served, from which the employer's unemployment insurance is taken. */
+export const paysForService = (cause: TerminationCause | null) => isArticle161(cause) || cause === "conclusion_obra";
+
 const daysText = (days_e2: number) => plainDecimal(days_e2, 2);
 const dayText = (day: Date) => day.toISOString().replace(/^\+0*|T.*/g, "");
 const dayAfter = (day: Date) => new Date(day.getTime() + DAY_MS);
@@ -56,7 +59,7 @@ function service(start: Date, until: Date, result: SeveranceResult) {
 function cap({ rules, base_172, cause }: SeveranceInput, result: SeveranceResult) {
   const most = ufInPesos(rules.cap_uf_e4, rules.uf_e2);
   result.capped_base = Math.min(base_172, most ?? base_172);
-  if (!isArticle161(cause)) return;
+  if (!paysForService(cause)) return;
   if (most === null)
     addNote(result, "falta", "Faltan la UF y el tope en UF de la base de las indemnizaciones (indicadores del mes).");
   else if (base_172 > most)
@@ -71,6 +74,13 @@ function vacation(input: SeveranceInput, end: Date, result: SeveranceResult) {
   const perYear = input.rules.vacation_days_per_year;
   if (perYear <= 0 || perYear > 365)
     return addNote(result, "falta", "Faltan los días de feriado por año (indicadores del mes).");
+  if (result.service_years > 0 && input.pending_vacation_days_e2 === 0)
+    addNote(
+      result,
+      "aviso",
+      `Por sus ${result.service_years} año(s) completos le tocaron ${result.service_years * perYear} días hábiles ` +
+        "de feriado, y el cálculo supone que los tomó todos. Los que le queden van en «Feriado pendiente».",
+    );
   const accrued = mulDiv(perYear * 100, 30 * result.service_months + result.service_days, 360);
   const owed = accrued + input.pending_vacation_days_e2 - input.vacation_taken_days_e2;
   if (owed <= 0) return;
@@ -101,7 +111,33 @@ function vacation(input: SeveranceInput, end: Date, result: SeveranceResult) {
   );
 }
 
-function dismissal({ rules, notice_given, afc_offset }: SeveranceInput, result: SeveranceResult) {
+function offset(
+  { afc_offset }: SeveranceInput,
+  result: SeveranceResult,
+  amount: number,
+  cause: string,
+  paidFor: string,
+) {
+  if (afc_offset <= 0)
+    return addNote(
+      result,
+      "info",
+      `${cause}, el empleador puede descontar de la indemnización ` +
+        "su aporte a la cuenta individual del seguro de cesantía: pide el certificado a la AFC.",
+    );
+  result.deductions.push(
+    payLine(
+      "aporte_afc",
+      "Aporte del empleador al seguro de cesantía (art. 13 Ley 19.728)",
+      Math.min(afc_offset, amount),
+      3185,
+      `Se descuenta de la indemnización por ${paidFor}`,
+    ),
+  );
+}
+
+function dismissal(input: SeveranceInput, result: SeveranceResult) {
+  const { rules, notice_given } = input;
   const base = result.capped_base;
   if (!notice_given)
     result.earnings.push(
@@ -124,33 +160,21 @@ function dismissal({ rules, notice_given, afc_offset }: SeveranceInput, result: 
   result.ias_years = result.service_years + Number(fraction);
   if (rules.cap_years <= 0)
     addNote(result, "falta", "Falta el tope de años de la indemnización (indicadores del mes).");
-  else result.ias_years = Math.min(result.ias_years, rules.cap_years);
+  let reason = fraction ? " (la fracción de más de seis meses cuenta como año)" : "";
+  if (rules.cap_years > 0 && result.ias_years > rules.cap_years) {
+    reason = ` (es el tope; por su antigüedad serían ${result.ias_years})`;
+    result.ias_years = rules.cap_years;
+  }
   const amount = base * result.ias_years;
-  const rounded = fraction ? " (la fracción de más de seis meses cuenta como año)" : "";
-  const detail = `${clp(base)} × ${result.ias_years} año(s)${rounded}`;
+  const detail = `${clp(base)} × ${result.ias_years} año(s)${reason}`;
   result.earnings.push(payLine("anios_servicio", "Indemnización por años de servicio", amount, 2314, detail));
-
-  if (afc_offset <= 0)
-    return addNote(
-      result,
-      "info",
-      "Por necesidades de la empresa, el empleador puede descontar de la indemnización " +
-        "su aporte a la cuenta individual del seguro de cesantía: pide el certificado a la AFC.",
-    );
-  result.deductions.push(
-    payLine(
-      "aporte_afc",
-      "Aporte del empleador al seguro de cesantía (art. 13 Ley 19.728)",
-      Math.min(afc_offset, amount),
-      3185,
-      "Se descuenta de la indemnización por años de servicio",
-    ),
-  );
+  offset(input, result, amount, "Por necesidades de la empresa", "años de servicio");
 }
 
-function finishedWork({ rules, base_172 }: SeveranceInput, result: SeveranceResult) {
+function finishedWork(input: SeveranceInput, result: SeveranceResult) {
+  const base = result.capped_base;
   const months = 12 * result.service_years + result.service_months + Number(result.service_days > 15);
-  const days_e2 = rules.obra_days_per_month_e2;
+  const days_e2 = input.rules.obra_days_per_month_e2;
   if (days_e2 <= 0)
     return addNote(
       result,
@@ -158,15 +182,16 @@ function finishedWork({ rules, base_172 }: SeveranceInput, result: SeveranceResu
       "Faltan los días por mes de la indemnización por obra o faena (indicadores del mes).",
     );
   if (months < 1) return;
-  const amount = divRound(BigInt(base_172) * BigInt(days_e2) * BigInt(months), BigInt(MONTH_E2));
-  if (Math.abs(amount) > MOST_INDEMNITY)
+  const amount = divRound(BigInt(base) * BigInt(days_e2) * BigInt(months), BigInt(MONTH_E2));
+  if (amount > MOST_INDEMNITY)
     return addNote(
       result,
       "falta",
       "Revisa los días por mes de la indemnización por obra o faena (indicadores del mes).",
     );
-  const detail = `${daysText(days_e2)} días × ${months} mes(es) × ${clp(base_172)} / 30`;
+  const detail = `${daysText(days_e2)} días × ${months} mes(es) × ${clp(base)} / 30`;
   result.earnings.push(payLine("obra_faena", "Indemnización por tiempo servido (obra o faena)", amount, 2314, detail));
+  offset(input, result, amount, "Al terminar la obra o faena", "tiempo servido");
 }
 
 function settle(input: SeveranceInput, start: Date, end: Date, result: SeveranceResult) {
@@ -186,12 +211,25 @@ function settle(input: SeveranceInput, start: Date, end: Date, result: Severance
   result.total_earnings = totalOf(result.earnings);
   result.total_deductions = totalOf(result.deductions);
   result.to_pay = result.total_earnings - result.total_deductions;
+  if (result.to_pay < 0)
+    addNote(
+      result,
+      "aviso",
+      "Los descuentos superan lo que corresponde pagar: revísalos. El papel sale como borrador, sin firmas.",
+    );
   addNote(
     result,
     "info",
     "El sueldo de los días trabajados del último mes se paga con su liquidación normal. " +
       "El finiquito se firma ante un ministro de fe (notario, inspección del trabajo) " +
       "o en el portal de la Dirección del Trabajo.",
+  );
+  addNote(
+    result,
+    "info",
+    "Imprimir el finiquito no termina el contrato en ORVANE. Después de firmarlo: 1) pon la fecha y la causal " +
+      "de término en su ficha; 2) anota el pago como gasto sin IVA en la categoría «Remuneraciones»; " +
+      "3) completa a mano las columnas 2313 a 2315 del Libro de Remuneraciones.",
   );
 }
 
@@ -221,33 +259,34 @@ export function calculateSeverance(input: SeveranceInput): SeveranceResult {
   return result;
 }
 
-/** The salary and the taxable earnings of every month. */
-export const suggestedBase = ({ terms }: Worker) =>
-  terms.items.reduce((pay, item) => pay + (item.taxable ? item.amount : 0), terms.base_salary);
-
 export const severanceInput = (
   worker: Worker,
   rules: SeveranceRules,
   form: SeveranceForm,
   cause: TerminationCause,
+  suggestedBase: number,
 ): SeveranceInput => ({
   ...form,
   rules,
   start_date: worker.start_date,
   cause,
-  base_172: form.base_172 ?? suggestedBase(worker),
+  base_172: form.base_172 ?? suggestedBase,
   vacation_base: form.vacation_base ?? worker.terms.base_salary,
   pending_vacation_days_e2: Math.max(form.pending_vacation_days_e2, 0),
   vacation_taken_days_e2: Math.max(form.vacation_taken_days_e2, 0),
   afc_offset: Math.max(form.afc_offset, 0),
 });
 
+/** Whether the program refuses its figures. */
+export const isRefused = (form: SeveranceForm) =>
+  Math.max(form.pending_vacation_days_e2, form.vacation_taken_days_e2) > MOST_VACATION_E2 ||
+  Math.min(form.base_172 ?? 0, form.vacation_base ?? 0) < 0;
+
 /** What the program will answer for this form. Null when only it can tell: another day may have other indicators. */
-export function liveSeverance({ worker, input, result }: SeveranceView, form: SeveranceForm) {
-  const tooLong = Math.max(form.pending_vacation_days_e2, form.vacation_taken_days_e2) > MOST_VACATION_E2;
-  if (form.end_date !== input.end_date || !form.cause || tooLong) return null;
+export function liveSeverance({ worker, input, result, suggested_base }: SeveranceView, form: SeveranceForm) {
+  if (form.end_date !== input.end_date || !form.cause || isRefused(form)) return null;
   return withOwnNotes(
-    calculateSeverance(severanceInput(worker, input.rules, form, form.cause)),
+    calculateSeverance(severanceInput(worker, input.rules, form, form.cause, suggested_base)),
     result,
     calculateSeverance(input),
   );

@@ -33,6 +33,11 @@ export const noTerms = (): Terms => ({
   end_cause: null,
 });
 
+export const isPartTime = (weekly_hours: number | null) => weekly_hours !== null && weekly_hours <= 30;
+
+/** The kind of working week in the book: what the card says, or else what its hours say. */
+export const workingWeek = ({ jornada, weekly_hours }: Terms) => jornada ?? (isPartTime(weekly_hours) ? 201 : 101);
+
 /** An institution's code in the book, whatever the case, accents and blanks of its name. */
 export function bookCode(codes: readonly LreCode[], name: string | null) {
   const plain = (text: string) => normalizeText(text).replaceAll(" ", "");

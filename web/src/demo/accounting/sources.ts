@@ -208,21 +208,18 @@ const transfers = () =>
     }));
 
 const payslips = () =>
-  emittedPayslips().map<Posting>(({ id, worker, period, pay_date, result: { employer_cost, to_pay } }) => {
-    const cost = Math.max(employer_cost, to_pay);
-    return {
-      key: `REM:${id}`,
-      date: pay_date,
-      reference: `Liquidación ${period}`,
-      description: `Remuneración de ${worker.name}`,
-      link: "/remuneraciones",
-      lines: [
-        ...debit("remuneraciones", cost),
-        ...credit("rem_por_pagar", to_pay),
-        ...credit("retenciones", cost - to_pay),
-      ],
-    };
-  });
+  emittedPayslips().map<Posting>(({ id, worker, period, pay_date, result: { employer_cost, net } }) => ({
+    key: `REM:${id}`,
+    date: pay_date,
+    reference: `Liquidación ${period}`,
+    description: `Remuneración de ${worker.name}`,
+    link: "/remuneraciones",
+    lines: [
+      ...debit("remuneraciones", employer_cost),
+      ...credit("rem_por_pagar", net), // an advance has paid a part of it
+      ...credit("retenciones", employer_cost - net),
+    ],
+  }));
 
 const SOURCES = [
   openingBalances,

@@ -51,7 +51,12 @@ export const indicators = (year: number): IndicatorsInput => ({
     cap_pension_uf_e4: 900_000,
     cap_afc_uf_e4: 1_352_000,
     health_ppm: 70_000,
-    afc: { worker_indefinite_ppm: 6000, employer_indefinite_ppm: 24_000, employer_fixed_ppm: 30_000 },
+    afc: {
+      worker_indefinite_ppm: 6000,
+      employer_indefinite_ppm: 24_000,
+      employer_fixed_ppm: 30_000,
+      employer_eleven_years_ppm: 8000,
+    },
     employer: EMPLOYER.map(([code, label, rate_ppm, payee, lre = null]) => ({ code, label, rate_ppm, payee, lre })),
     accident_ppm: 9300,
     tax_brackets: TAX_BRACKETS.map(([up_to_utm_e4, factor_ppm, rebate_utm_e4]) => ({
