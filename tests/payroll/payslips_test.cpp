@@ -120,7 +120,8 @@ TEST(Payslips, ADeclaredF29HoldsThosePaidInItsMonth) {
 TEST(Payslips, BooksPreviredAndTheYearsTaxAgree) {
     Employer business;
     business.indicators("2025-03", R"({"params":{"employer":[["sis","SIS",15400,"pension",4155,null],
-        ["vida","Expectativa de vida",9000,"pension",null,null],["cuenta","Cuenta individual",1000,"pension",null,null]]}})");
+        ["vida","Expectativa de vida",9000,"pension",null,null],
+        ["cuenta","Cuenta individual",1000,"pension",null,null]]}})");
     auto owed = [&] {
         map<string, int64_t> balances;
         auto journal = business.call("journal", R"({"from":"2025-03-01","to":"2025-03-31"})");
