@@ -27,8 +27,11 @@ const HEADERS = {
 };
 
 /** "Saldo anterior al 01/03" and "Total cargos", but neither "Pago saldo final cocina" nor "Total Gas SpA". */
-const SUMMARY =
-  /^(saldo (inicial|anterior|final)|(sub)?total(es)?)( (al?|del?|el|la|y|dia|mes|periodo|fecha|cuenta|general|cargos?|abonos?|giros?|depositos?|debitos?|creditos?|movimientos?)(?![a-z])|[\s\d/.:-])*$/;
+const SUMMARY = new RegExp(
+  "^(saldo (inicial|anterior|final)|(sub)?total(es)?)" +
+    "( (al?|del?|el|la|y|dia|mes|periodo|fecha|cuenta|general|movimientos?|cargos?|abonos?|giros?|depositos?|" +
+    "debitos?|creditos?)(?![a-z])|[\\s\\d/.:-])*$",
+);
 
 const normalized = (cell: Cell) => normalizeText(String(cell));
 const oneLine = (cell: Cell) => String(cell).replace(/\s+/g, " ").trim();
