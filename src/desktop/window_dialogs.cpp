@@ -55,6 +55,7 @@ void add_filters(GtkFileChooser* chooser, const vector<FileFilter>& filters) {
     for (auto& filter : filters) {
         GtkFileFilter* shown = gtk_file_filter_new();
         gtk_file_filter_set_name(shown, filter.name.c_str());
+        if (filter.extensions.empty()) gtk_file_filter_add_pattern(shown, "*");
         for (auto& extension : filter.extensions)
             for (bool upper : {false, true}) {
                 char* pattern = upper ? g_ascii_strup(extension.c_str(), -1) : g_strdup(extension.c_str());
@@ -80,7 +81,9 @@ void ask_for_file(GtkWindow* parent, FileUse use, const FileQuestion& question, 
     gtk_file_chooser_set_do_overwrite_confirmation(chooser, true);
     gtk_file_chooser_set_current_folder(chooser, folder.c_str());
     if (use == FileUse::save) gtk_file_chooser_set_current_name(chooser, question.default_name.c_str());
-    add_filters(chooser, question.filters);
+    auto filters = question.filters;
+    if (use == FileUse::open && !filters.empty()) filters.push_back({"Todos los archivos", {}});  // one may be renamed
+    add_filters(chooser, filters);
     auto* asked = new Asked{question, &folder, std::move(chosen)};
     g_signal_connect(dialog, "response", G_CALLBACK(on_response), asked);
     gtk_window_present(GTK_WINDOW(dialog));

@@ -61,14 +61,14 @@ TEST_F(Backups, BringABusinessBackBesideTheOthers) {
     business.call("add_customer", R"({"input":{"name":"Después"}})");
 
     auto restored = restore(backup);
-    EXPECT_EQ(at(restored, "/name"), "Prueba (restaurada 2025-03-14)");
+    EXPECT_EQ(at(restored, "/name"), "Prueba (respaldo del 14-03-2025, 15:00)");
     EXPECT_EQ(at(business.call("session_info"), "/company/name"), "Prueba");  // the open one stays open
     string uid = at(restored, "/uid");
     EXPECT_EQ(names(companies).size(), 2u);
     EXPECT_EQ(names(companies / uid), (vector<string>{"company.db", "documents"}));
 
     business.call("open_company", fmt::format(R"({{"uid":"{}"}})", uid));
-    EXPECT_EQ(at(business.call("session_info"), "/company/name"), "Prueba (restaurada 2025-03-14)");
+    EXPECT_EQ(at(business.call("session_info"), "/company/name"), "Prueba (respaldo del 14-03-2025, 15:00)");
     EXPECT_EQ(business.db().rows<string>("SELECT name FROM customers"), vector<string>{"Ana"});
     EXPECT_EQ(at(business.call("attachment_preview", fmt::format(R"({{"uid":"{}"}})", document)), ""),
               "data:image/png;base64,aG9sYQ==");
@@ -194,7 +194,7 @@ TEST_F(Backups, NameTheDocumentsThatTheyCannotBringBack) {
     std::fstream(damaged, std::ios::in | std::ios::out).seekp(22) << "otra cosa";
     auto backup = create();
     EXPECT_EQ(at(backup, "/lost_documents"), R"(["falta.pdf","dañado.pdf"])");
-    restore(backup);
+    EXPECT_EQ(at(restore(backup), "/lost_documents"), R"(["falta.pdf","dañado.pdf"])");
 }
 
 TEST_F(Backups, ARestoredNameCanBeSavedAgain) {
@@ -203,8 +203,14 @@ TEST_F(Backups, ARestoredNameCanBeSavedAgain) {
     };
     rename(string(200, 'n'));
     string name = at(restore(create()), "/name");
-    EXPECT_THAT(name, testing::EndsWith("nnn (restaurada 2025-03-14)"));
+    EXPECT_THAT(name, testing::EndsWith("nnn (respaldo del 14-03-2025, 15:00)"));
     rename(name);
+    // One mark takes the other's place, also those that earlier versions gave; what the user wrote stays.
+    for (const char* mark :
+         {"", " (restaurada 2024-12-31) (restaurada 2025-01-02)", " (respaldo del 01-02-2025, 09:30)"}) {
+        rename("Pan (respaldo del abuelo)" + string(mark));
+        EXPECT_EQ(at(restore(create()), "/name"), "Pan (respaldo del abuelo) (respaldo del 14-03-2025, 15:00)");
+    }
 }
 
 }  // namespace

@@ -75,8 +75,8 @@ test("an invoice is attached, copied and removed; a backup brings the business b
   await window.shows("Ábrelo desde el selector de negocio.");
   await window.picture("respaldo-restaurado");
   await window.click("Empresa activa");
-  await window.click("(restaurada");
-  await window.shows("(restaurada");
+  await window.click("(respaldo del");
+  await window.shows("(respaldo del");
   await window.click("Documentos");
   await window.shows("factura.png");
   await window.close();

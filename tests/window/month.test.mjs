@@ -284,8 +284,8 @@ async function restore(window, folder) {
   await window.click("Restaurar");
   await window.shows("Ábrelo desde el selector de negocio.");
   await window.click("Empresa activa");
-  await window.click("(restaurada");
-  await window.shows("(restaurada");
+  await window.click("(respaldo del");
+  await window.shows("(respaldo del");
 }
 
 test("a month's work gives the figures worked out by hand, and its backup gives them again", async () => {

@@ -67,15 +67,20 @@ struct Document {
     RECORD(sha256, file_name, size_bytes)
 };
 
-// The file names of those that the backup cannot bring back: missing from the vault, or damaged in it.
-vector<string> lost_among(const vector<Document>& documents, const OpenCompany& company, const Manifest& manifest,
-                          Progress& progress) {
+vector<Document> documents_in(Database& db) {
+    return db.rows<Document>(
+        "SELECT sha256, file_name, size_bytes FROM attachments WHERE archived_at IS NULL ORDER BY id");
+}
+
+// The file names of those that the backup cannot bring back: missing from the business's folder, or damaged in it.
+vector<string> lost_among(const vector<Document>& documents, const path& folder, const DataKey& key,
+                          const Manifest& manifest, Progress& progress) {
     uint64_t total = 0;
     for (auto& document : documents) total += document.size_bytes;
     progress.begin("Revisando los documentos", total);
     std::set<path> packed;
-    for (auto& file : manifest.files) packed.insert(company.folder / file.path);
-    Vault vault(company.folder, company.key);
+    for (auto& file : manifest.files) packed.insert(folder / file.path);
+    Vault vault(folder, key);
     vector<string> lost;
     for (auto& [sha256, file_name, size_bytes] : documents) {
         if (!packed.contains(vault.file_of(sha256)) || !vault.holds(sha256)) lost.push_back(file_name);
@@ -101,12 +106,11 @@ BackupResult make_backup(OpenCompany& company, const path& scratch, const path& 
         source.manifest.company_name = company.name;
         source.manifest.created_at = now;
         source.manifest.counts = count_rows(db);
-        documents = db.rows<Document>(
-            "SELECT sha256, file_name, size_bytes FROM attachments WHERE archived_at IS NULL ORDER BY id");
+        documents = documents_in(db);
     }
     path written = unnamed.folder / "backup";
     Manifest manifest = write_backup(source, password, written, progress);
-    vector<string> lost = lost_among(documents, company, manifest, progress);
+    vector<string> lost = lost_among(documents, company.folder, company.key, manifest, progress);
     prove_backup(written, password, manifest, snapshot.folder, progress);
     path file = move_into_place(written, backups_folder, company.name, now);
 
@@ -119,10 +123,10 @@ BackupResult make_backup(OpenCompany& company, const path& scratch, const path& 
     });
 }
 
-struct RestoredCompany {
+struct Restored {
     UnfinishedFolder folder;
     DataKey key;
-    CompanyRef ref;
+    RestoredCompany answer;
 };
 
 void check_counts(Database& db, const Manifest& manifest) {
@@ -133,12 +137,27 @@ void check_counts(Database& db, const Manifest& manifest) {
             refuse("el respaldo no coincide con su manifiesto en la tabla {}", table);
 }
 
-// Gives the restored business an identity of its own.
+// The name that the business had, without the marks that restores gave it.
+string unmarked(string name) {
+    for (;;) {
+        size_t mark = name.rfind(" (");
+        if (mark == string::npos || !name.ends_with(')')) return name;
+        string_view text = string_view(name).substr(mark + 2);
+        size_t day = text.starts_with("respaldo del ") ? 13 : text.starts_with("restaurada ") ? 11 : text.size();
+        if (day >= text.size() || !is_digit(text[day])) return name;
+        name.resize(mark);
+    }
+}
+
+// Gives the restored business an identity of its own. Its name tells it from the others that are restored beside it.
 CompanyRef adopt(Database& db, const string& uid, const Manifest& manifest, const string& file_name,
                  const string& user_name) {
     constexpr size_t longest_name = 200;
-    string now = now_text(), mark = fmt::format(" (restaurada {})", now.substr(0, 10));
-    string name = first_chars(manifest.company_name, longest_name - mark.size()) + mark;
+    string now = now_text(),
+           mark = db.value<string>(
+               "SELECT ' (respaldo del ' || ifnull(strftime('%d-%m-%Y, %H:%M', ?1, 'localtime'), ?1) || ')'",
+               manifest.created_at);
+    string name = first_chars(unmarked(manifest.company_name), longest_name - mark.size()) + mark;
     CompanyProfile profile = stored_profile(db);
     Transaction transaction(db, Transaction::writing);
     set_meta(db, "company_uid", uid);
@@ -150,22 +169,25 @@ CompanyRef adopt(Database& db, const string& uid, const Manifest& manifest, cons
     return {uid, name, profile, now};
 }
 
-RestoredCompany restore(const path& place, const path& file, const string& password, const string& user_name,
-                        Progress& progress) {
+Restored restore(const path& place, const path& file, const string& password, const string& user_name,
+                 Progress& progress) {
     UnfinishedFolder folder(place);
     string uid = place.filename().string();
     OpenedBackup opened = read_backup(file, password, folder.folder, Unpack::everything, progress);
     make_folders(folder.folder / "documents");
     progress.begin("Revisando el negocio", 0);
-    CompanyRef ref = [&] {
+    vector<Document> documents;
+    CompanyRef company = [&] {
         Database db(folder.folder / "company.db", OpenMode::existing, opened.key.bytes);
         check_integrity(db);
         check_counts(db, opened.manifest);
         migrate(db);
+        documents = documents_in(db);
         return adopt(db, uid, opened.manifest, valid_text(file.filename().string()), user_name);
     }();
+    vector<string> lost = lost_among(documents, folder.folder, opened.key, opened.manifest, progress);
     folder.flush();
-    return {std::move(folder), opened.key, std::move(ref)};
+    return {std::move(folder), opened.key, {std::move(company), std::move(lost)}};
 }
 
 }  // namespace
@@ -178,19 +200,19 @@ Job<BackupResult> create_backup(Program& program, const string& password) {
                          });
 }
 
-Job<CompanyRef> restore_backup(Program& program, const string& file, const string& password) {
+Job<RestoredCompany> restore_backup(Program& program, const string& file, const string& password) {
     string user_name = program.view([](View& view) {
         if (!view.company.user) throw Error("sin_permiso", "no tienes permiso para restaurar respaldos");
         return view.require("respaldos.restaurar").username;
     });
-    auto restored = std::make_shared<optional<RestoredCompany>>();
+    auto restored = std::make_shared<optional<Restored>>();
     return {[=, place = program.new_company_folder(new_uid()), progress = program.begin_long_work()] {
                 restored->emplace(restore(place, file, password, user_name, *progress));
             },
             [=, &program] {
-                auto& [folder, key, company] = **restored;
-                program.add_company(company, key, folder);
-                return company;
+                auto& [folder, key, answer] = **restored;
+                program.add_company(answer.company, key, folder);
+                return answer;
             }};
 }
 

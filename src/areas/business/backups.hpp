@@ -15,8 +15,14 @@ struct BackupResult {
     RECORD(path, file_name, size_bytes, manifest, verified, lost_documents)
 };
 
+struct RestoredCompany {
+    CompanyRef company;
+    vector<string> lost_documents;  // file names of those that the backup did not bring back
+    RECORD((flat, company), lost_documents)
+};
+
 Job<BackupResult> create_backup(Program& program, const string& password);
 // As a new business beside the others.
-Job<CompanyRef> restore_backup(Program& program, const string& file, const string& password);
+Job<RestoredCompany> restore_backup(Program& program, const string& file, const string& password);
 
 }  // namespace orvane

@@ -45,6 +45,9 @@ export function NewBusinessPage({
         <header>
           <h1>Crea tu negocio</h1>
           <p className="muted">Solo necesitas un nombre. Puedes cambiar el perfil cuando quieras sin perder nada.</p>
+          <p className="muted">
+            ¿Tienes un respaldo? Crea un negocio con cualquier nombre y restáuralo en Configuración → Respaldos.
+          </p>
         </header>
         <TextField
           label="Nombre del negocio"
@@ -94,6 +97,10 @@ export function RecoveryKeyPage({ created, onContinue }: { created: CompanyCreat
       <p>
         Tus datos están cifrados. Si reinstalas el sistema o cambias de computador sin un respaldo, esta clave es la
         única forma de volver a abrirlos. Guárdala como guardarías las llaves de tu oficina: impresa o anotada, fuera de
+        este computador.
+      </p>
+      <p>
+        La clave no reemplaza un respaldo ni lo abre: crea respaldos en Configuración → Respaldos y guárdalos fuera de
         este computador.
       </p>
       <figure className="recovery-key">

@@ -114,8 +114,7 @@ function NewPasswordForm({
   return (
     <form onSubmit={submits(() => enter(save.run))}>
       <p className="muted">
-        Con la clave de recuperación que guardaste al crear el negocio, un dueño o administrador puede elegir una
-        contraseña nueva.
+        Con la clave de recuperación del negocio, un dueño o administrador puede elegir una contraseña nueva.
       </p>
       {user}
       <RecoveryKeyField label="Clave de recuperación" value={recovery} onChange={setRecovery} autoFocus />

@@ -45,7 +45,8 @@ export function StartErrorPage({ error, info, uid, open, onCreated }: StartError
         <form className="start-section" onSubmit={submits(recover.run)}>
           <h2>¿Tienes su clave de recuperación?</h2>
           <p className="muted">
-            Es la clave que guardaste al crear el negocio. Con ella, este computador puede volver a abrir tus datos.
+            Con ella, este computador puede volver a abrir tus datos. Un negocio restaurado de un respaldo se abre con
+            la clave del negocio original.
           </p>
           <RecoveryKeyField value={recovery} onChange={setRecovery} />
           <Problem text={recover.error} />

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { counted, formatBytes } from "../../base";
-import type { BackupResult, WorkStep } from "../../base/api";
+import type { BackupResult, RestoredCompany, WorkStep } from "../../base/api";
 import { backend, call, type Place } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Button, Card, Meter, Notice, Problem, submits, TextField, useAction, useShown, useToast } from "../../ui";
@@ -63,16 +63,26 @@ function backupOutcome({ file_name, size_bytes, manifest, lost_documents: lost }
   const customers = counted(manifest.counts.customers ?? 0, "cliente", "clientes");
   const backup = `${file_name} (${formatBytes(size_bytes)}), ${customers}.`;
   if (lost.length === 0) return { tone: "success", text: `Respaldo verificado ✓ — ${backup}` };
-  const names =
-    lost.slice(0, NAMED_AT_MOST).join(", ") +
-    (lost.length > NAMED_AT_MOST ? ` y ${lost.length - NAMED_AT_MOST} más` : "");
-  const what = counted(lost.length, "documento que falta o está dañado", "documentos que faltan o están dañados");
   return {
     tone: "warning",
     text:
-      `Respaldo creado sin ${what} en este computador: ${names}. ` +
+      `Respaldo creado sin ${lostOnes(lost, " en este computador")}. ` +
       `No borres tus respaldos anteriores: pueden ser la única copia. Todo lo demás quedó en ${backup}`,
   };
+}
+
+function restoreOutcome({ name, lost_documents: lost }: RestoredCompany): Outcome {
+  const text =
+    `Respaldo restaurado como “${name}”. Ábrelo desde el selector de negocio. ` +
+    "Corrige su nombre en “Mi negocio”: sale en los papeles para tus clientes. Su clave de recuperación es la del negocio original: no la botes.";
+  if (lost.length === 0) return { tone: "success", text };
+  return { tone: "warning", text: `${text} El respaldo no trae ${lostOnes(lost)}. Búscalos en un respaldo anterior.` };
+}
+
+function lostOnes(names: string[], place = "") {
+  const what = counted(names.length, "documento que falta o está dañado", "documentos que faltan o están dañados");
+  const more = names.length > NAMED_AT_MOST ? ` y ${names.length - NAMED_AT_MOST} más` : "";
+  return `${what}${place}: ${names.slice(0, NAMED_AT_MOST).join(", ")}${more}`;
 }
 
 interface WorkCardProps {
@@ -153,11 +163,11 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
     if (chosen) setFile(chosen);
   };
   const restore: Task = async () => {
-    const { name } = await call("restore_backup", { path: file!, password });
+    const restored = await call("restore_backup", { path: file!, password });
     setFile(null);
     setPassword("");
     await refresh();
-    return { tone: "success", text: `Respaldo restaurado como “${name}”. Ábrelo desde el selector de negocio.` };
+    return restoreOutcome(restored);
   };
 
   return (
@@ -178,6 +188,7 @@ function RestoreCard({ idle, working, start, children }: WorkCardProps) {
             type="password"
             label="Contraseña del respaldo"
             aria-label="Contraseña del respaldo elegido"
+            hint="Si estás seguro de ella y se rechaza, el archivo pudo copiarse a medias: prueba con otro respaldo."
             value={password}
             onChange={setPassword}
           />

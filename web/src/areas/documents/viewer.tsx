@@ -4,7 +4,7 @@ import { formatBytes, formatMoment, joined } from "../../base";
 import type { AttachmentRow } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Button, Drawer, ReasonDialog, Spinner, useAction, useLoad, useToast } from "../../ui";
+import { Button, Drawer, Notice, ReasonDialog, Spinner, useAction, useLoad, useToast } from "../../ui";
 import "./documents.css";
 
 export function FileIcon({ type, size = 17 }: { type: string; size?: number }) {
@@ -85,7 +85,8 @@ export function AttachmentViewer({ document, onRemoved, onClose }: AttachmentVie
 }
 
 function Preview({ uid, type, name }: { uid: string; type: string; name: string }) {
-  const image = useLoad(() => call("attachment_preview", { uid }).catch(() => null), [uid]);
+  const image = useLoad(() => call("attachment_preview", { uid }), [uid]);
+  if (image.error) return <Notice tone="danger">{image.error}</Notice>;
   if (image.data === undefined)
     return (
       <div className="document-preview">

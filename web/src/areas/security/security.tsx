@@ -31,8 +31,8 @@ export default function SecuritySection() {
       <Card title="Cifrado">
         <p className="muted">
           Base cifrada con SQLCipher {session.cipher_version}; documentos adjuntos cifrados con AES-256-GCM. La clave se
-          guarda en el almacén seguro del sistema; la clave de recuperación que guardaste al crear el negocio permite
-          recuperarla si reinstalas el sistema.
+          guarda en el almacén seguro del sistema; la clave de recuperación del negocio permite recuperarla si
+          reinstalas el sistema.
         </p>
       </Card>
     </div>
