@@ -15,7 +15,10 @@ export function RecoveryKeyField(props: RecoveryKeyFieldProps) {
       className="key-field"
       leading={<KeyRound size={16} />}
       spellCheck={false}
-      hint="Solo letras y números del 2 al 7: un 0 es la letra O, un 8 es B, un 1 es I o L. Compara también 2 con Z, 5 con S, 6 con G."
+      hint={
+        "Solo letras y números del 2 al 7: un 0 es la letra O, un 8 es B, un 1 es I o L. " +
+        "Compara también 2 con Z, 5 con S, 6 con G."
+      }
       {...props}
     />
   );
