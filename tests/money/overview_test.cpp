@@ -67,6 +67,17 @@ TEST(MoneyCalendar, LeavesOutTheOccurrenceThatWasSpent) {
     EXPECT_EQ(calendar(8), "2025-03-21");
     shop.annul_expense(near);
 
+    // Of the 1st of each month. An expense halfway between two of them covers the earlier, and a second one the next.
+    shop.schedule({{"id", 1}, {"starts_on", "2025-02-01"}});
+    EXPECT_EQ(calendar(80), "2025-04-01 | 2025-05-01 | 2025-06-01");
+    vector<json::value> ahead;
+    for (auto left : {"2025-05-01 | 2025-06-01", "2025-06-01"}) {
+        ahead.push_back(shop.spend({{"recurring_id", 1}, {"date", "2025-04-16"}, {"paid_method", "Cheque"}}));
+        EXPECT_EQ(calendar(80), left);
+    }
+    for (auto& expense : ahead) shop.annul_expense(expense);
+    shop.schedule({{"id", 1}, {"frequency", "semanal"}, {"starts_on", "2025-03-07"}});
+
     shop.spend({{"date", "2025-03-14"}});
     shop.sell_on_credit(5000, "2025-03-14", "2025-03-14");
     shop.sell_on_credit(7000, "2024-03-01", "2024-03-14");

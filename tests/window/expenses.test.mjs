@@ -11,6 +11,7 @@ test("an expense is noted, paid in part and voided, and the money screens follow
   await window.type("Valor", "1.990");
   await window.type("Cantidad", "2,5");
   await window.shows("$4.975");
+  await window.click("El valor incluye IVA");
   await window.choose("Sale de la cuenta", "Caja del local");
   await window.click("Guardar y anotar otro");
   await window.shows("GAS-000001 registrado y pagado.");
@@ -21,7 +22,6 @@ test("an expense is noted, paid in part and voided, and the money screens follow
   await window.press("Enter");
   await window.shows("Gasto variable");
   await window.type("Valor", "6.000.000");
-  await window.click("El valor incluye IVA");
   await window.click("No, queda por pagar");
   await window.picture("gasto-nuevo");
   await window.click("Registrar gasto");

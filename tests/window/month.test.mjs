@@ -153,7 +153,8 @@ async function payRentAndWage(window) {
   await window.click("Registrar gasto");
   await window.type("¿En qué gastaste?", "Arriendo del local");
   await window.choose("Categoría", "Arriendo");
-  await window.type("Valor", "476.000"); // with its VAT
+  await window.type("Valor", "476.000");
+  await window.click("El valor incluye IVA");
   await window.type("Fecha del gasto", day(12));
   await window.click("Registrar gasto");
   await window.shows("GAS-000001 registrado y pagado.");

@@ -41,18 +41,28 @@ function nthDate({ frequency, starts_on, day_of_period }: RecurringItem, steps: 
   return dayOfMonth(month, day_of_period ?? Number(starts_on.slice(8)));
 }
 
+/** Each expense covers the nearest date that is still open, of two equally near the earlier. */
+function openDates(schedule: RecurringItem, last: string) {
+  const { id, direction, starts_on, ends_on } = schedule;
+  const beyond = addDays(last, 366);
+  const open: string[] = [];
+  for (let steps = 0, date = ""; ; steps++) {
+    date = nthDate(schedule, steps);
+    if (date > beyond || (ends_on && date > ends_on)) break;
+    if (date >= starts_on) open.push(date);
+  }
+  const spent = liveExpenses().filter(one => one.recurring_id === id && one.date <= beyond);
+  for (const { date } of direction === "egreso" ? sorted(spent, one => one.date) : []) {
+    const distances = open.map(each => Math.abs(daysBetween(each, date)));
+    open.splice(distances.indexOf(Math.min(...distances)), 1);
+  }
+  return open.filter(date => date >= clock.today && date <= last);
+}
+
 function occurrences(schedule: RecurringItem, last: string) {
-  const { id, direction, frequency, description, category, amount_minor, starts_on, ends_on } = schedule;
-  const spent = (date: string) =>
-    liveExpenses().some(
-      one => one.recurring_id === id && Math.abs(daysBetween(one.date, date)) <= (frequency === "semanal" ? 3 : 15),
-    );
-  const items: CalendarItem[] = [];
-  for (let steps = 0; ; steps++) {
-    const date = nthDate(schedule, steps);
-    if (date > last || (ends_on && date > ends_on)) return items;
-    if (date < clock.today || date < starts_on || (direction === "egreso" && spent(date))) continue;
-    items.push({
+  const { direction, description, category, amount_minor } = schedule;
+  return openDates(schedule, last).map(
+    (date): CalendarItem => ({
       date,
       kind: `${direction}_recurrente`,
       label: description,
@@ -60,8 +70,8 @@ function occurrences(schedule: RecurringItem, last: string) {
       amount_minor,
       link: null,
       overdue: false,
-    });
-  }
+    }),
+  );
 }
 
 function calendar(days: number) {

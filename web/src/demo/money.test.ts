@@ -35,8 +35,10 @@ test("expenses are noted, paid, planned and found in a statement as in the progr
       input: { ...fuel, date: "2026-02-02", unit_minor: 1000, due_date: "2026-02-10" },
     });
     await call("pay_expense", { uid: owed.uid, amountMinor: 500, method: "Efectivo", date: TODAY });
+    for (const date of ["2026-03-02", "2026-03-16", "2026-04-15"])
+      await call("register_expense", { input: { ...fuel, date, recurring_id: 1, paid_method: "Transferencia" } });
     await call("money_overview", {});
-    await call("money_calendar", { days: 60 });
+    await call("money_calendar", { days: 90 });
 
     const lines = [
       { date: "2026-03-09", description: "Deposito efectivo", amount_minor: 70_000, balance_minor: 865_795 },

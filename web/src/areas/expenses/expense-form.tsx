@@ -30,7 +30,7 @@ const blank = () => ({
   date: todayIso() as string | null,
   unit: null as number | null,
   quantity: 1000 as number | null,
-  taxIncluded: true,
+  taxIncluded: false,
   supplier: null as SupplierSummary | null,
   paid: true,
   ...USUAL_PAYMENT,
@@ -217,7 +217,7 @@ function Amount({ draft, change, total }: Fields & { total: number }) {
       </div>
       <Checkbox
         label="El valor incluye IVA"
-        hint="Si tienes factura, el IVA se separa con la tasa de tu negocio (informativo)."
+        hint="Márcalo solo si tienes factura: ese IVA es crédito en tu F29."
         {...field(draft, change, "taxIncluded")}
       />
     </>

@@ -18,6 +18,9 @@ export function ExpenseBadge({ expense }: { expense: ExpenseSummary }) {
   return <Badge tone={late ? "danger" : tone}>{late ? `${text} · atrasado` : text}</Badge>;
 }
 
+/** In place of what follows from the sales, for whoever may not see them. */
+export const NEEDS_SALES = "Falta el permiso para ver ventas y costos";
+
 /** "2,5 × $1.990"; null for one unit. */
 export const quantityText = (quantity: number, unit: number) =>
   quantity === 1000 ? null : `${formatQty(quantity)} × ${formatMoney(unit)}`;

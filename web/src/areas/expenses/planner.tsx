@@ -18,7 +18,7 @@ import {
   TwoLines,
   WholeField,
 } from "../../ui";
-import { GoalMeter } from "./parts";
+import { GoalMeter, NEEDS_SALES } from "./parts";
 import { type BreakEvenPlan, DEFAULT_PLAN, type PlanFigures, planFigures } from "./plan";
 
 const SPANS = [
@@ -67,9 +67,15 @@ export function Planner({ insights, months, onMonths }: PlannerProps) {
       </div>
       <Numbers {...planning} />
       <Goal {...planning} />
-      <Projection {...planning} />
-      <div className="planner-pair">
-        <Split {...planning} />
+      {insights.sales_visible ? (
+        <Projection {...planning} />
+      ) : (
+        <Notice title={NEEDS_SALES}>
+          Sin él no se puede decir cómo vas, proyectar los próximos meses ni repartir la utilidad.
+        </Notice>
+      )}
+      <div className={insights.sales_visible ? "planner-pair" : undefined}>
+        {insights.sales_visible && <Split {...planning} />}
         <Cushion {...planning} />
       </div>
       <p className="muted small">
@@ -83,8 +89,9 @@ export function Planner({ insights, months, onMonths }: PlannerProps) {
 function Numbers({ insights, plan, change, kept, expenses, margin }: Planning) {
   const { avg_fixed_minor, avg_variable_minor, avg_payroll_minor: wages, recurring_month_minor: recurring } = insights;
   const own = `Fijos ${formatMoney(avg_fixed_minor)} · variables ${formatMoney(avg_variable_minor)}`;
-  const ownMargin =
-    insights.margin_ppm === null
+  const ownMargin = !insights.sales_visible
+    ? `${NEEDS_SALES}: escribe un margen estimado`
+    : insights.margin_ppm === null
       ? "Sin ventas aún: escribe tu margen estimado"
       : "De tus ventas: (neto − costo) ÷ neto";
   return (
@@ -168,9 +175,8 @@ function NoGoal({ margin }: { margin: number | null }) {
 }
 
 function Goal({ insights, plan, goal, margin }: Planning) {
-  const { can } = useSession();
   if (!goal || margin === null) return <NoGoal margin={margin} />;
-  const { needed, neededWithTax, salesCount, coveragePpm, gap } = goal;
+  const { needed, neededWithTax, salesCount } = goal;
   const aims = plan.targetProfit > 0;
   return (
     <>
@@ -197,44 +203,56 @@ function Goal({ insights, plan, goal, margin }: Planning) {
           }
         />
       </div>
-      <Card
-        title="¿Cómo vas?"
-        actions={
-          can("reportes.ver") && (
-            <Button size="sm" variant="secondary" onClick={() => navigate("/analisis?r=punto_equilibrio")}>
-              Ver el reporte mes a mes
-            </Button>
-          )
-        }
-      >
-        <div className="stack tight">
-          <div className="metered">
-            <span>
-              Vendes en promedio <strong>{formatMoney(insights.avg_sales_minor)}</strong> al mes
-              {aims && ` · meta ${formatMoney(needed)}`}
-            </span>
-            {coveragePpm !== null && <span>Cubres el {formatPpm(coveragePpm, 0)} de tus gastos</span>}
-            <GoalMeter
-              label="Venta promedio comparada con la venta necesaria"
-              value={insights.avg_sales_minor}
-              max={needed}
-            />
-          </div>
-          {gap >= 0 ? (
-            <p className="text-success">Superas lo necesario por {formatMoney(gap)} al mes.</p>
-          ) : (
-            <p className="text-warning">
-              Te faltan {formatMoney(-gap)} al mes (≈ {formatMoney(Math.ceil(-gap / plan.daysOpen))} más por día de
-              venta).
-            </p>
-          )}
-          <p className="muted">
-            Con tu margen de {formatPpm(margin)}, de cada $100.000 vendidos (netos) te quedan{" "}
-            {formatMoney(atRate(100_000, margin))} para pagar gastos y ganar.
-          </p>
-        </div>
-      </Card>
+      {insights.sales_visible && <Progress insights={insights} plan={plan} goal={goal} margin={margin} />}
     </>
+  );
+}
+
+interface ProgressProps extends Pick<Planning, "insights" | "plan"> {
+  goal: NonNullable<Planning["goal"]>;
+  margin: number;
+}
+
+function Progress({ insights, plan, goal: { needed, coveragePpm, gap }, margin }: ProgressProps) {
+  const { can } = useSession();
+  return (
+    <Card
+      title="¿Cómo vas?"
+      actions={
+        can("reportes.ver") && (
+          <Button size="sm" variant="secondary" onClick={() => navigate("/analisis?r=punto_equilibrio")}>
+            Ver el reporte mes a mes
+          </Button>
+        )
+      }
+    >
+      <div className="stack tight">
+        <div className="metered">
+          <span>
+            Vendes en promedio <strong>{formatMoney(insights.avg_sales_minor)}</strong> al mes
+            {plan.targetProfit > 0 && ` · meta ${formatMoney(needed)}`}
+          </span>
+          {coveragePpm !== null && <span>Cubres el {formatPpm(coveragePpm, 0)} de tus gastos</span>}
+          <GoalMeter
+            label="Venta promedio comparada con la venta necesaria"
+            value={insights.avg_sales_minor}
+            max={needed}
+          />
+        </div>
+        {gap >= 0 ? (
+          <p className="text-success">Superas lo necesario por {formatMoney(gap)} al mes.</p>
+        ) : (
+          <p className="text-warning">
+            Te faltan {formatMoney(-gap)} al mes (≈ {formatMoney(Math.ceil(-gap / plan.daysOpen))} más por día de
+            venta).
+          </p>
+        )}
+        <p className="muted">
+          Con tu margen de {formatPpm(margin)}, de cada $100.000 vendidos (netos) te quedan{" "}
+          {formatMoney(atRate(100_000, margin))} para pagar gastos y ganar.
+        </p>
+      </div>
+    </Card>
   );
 }
 
@@ -305,7 +323,7 @@ const Split = ({ kept, profit, split }: Planning) => (
   </Card>
 );
 
-function cushionAdvice({ plan, profit, split, cushion: { missing } }: Planning) {
+function cushionAdvice({ insights, plan, profit, split, cushion: { missing } }: Planning) {
   if (missing === 0) {
     return (
       "Tu colchón está completo: lo que sobra puede ir a crecer, a publicidad o a otras inversiones, " +
@@ -313,8 +331,9 @@ function cushionAdvice({ plan, profit, split, cushion: { missing } }: Planning) 
     );
   }
   const reserve = split.parts[0]!.amount;
-  const way =
-    profit <= 0
+  const way = !insights.sales_visible
+    ? ""
+    : profit <= 0
       ? "Cuando el negocio deje utilidad, la reserva te ayudará a completarlo."
       : reserve > 0
         ? `Con la reserva de ${formatMoney(reserve)} al mes ` +

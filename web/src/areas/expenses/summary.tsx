@@ -1,10 +1,10 @@
 import { Receipt } from "lucide-react";
 import { formatMoney, formatMonth, formatMonthShort, formatPpm, groupBy, joined, mulDiv, sumOf } from "../../base";
-import type { CategorySpend, ExpenseInsights } from "../../base/api";
+import type { CategorySpend, ExpenseInsights, MonthResult } from "../../base/api";
 import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { BarChart, Button, Card, EmptyState, Meter, Notice, StatTile } from "../../ui";
-import { SpendingMeter } from "./parts";
+import { NEEDS_SALES, SpendingMeter } from "./parts";
 
 const QUICK = [
   ["Combustible", "Bencina"],
@@ -69,7 +69,11 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
     coverage_ppm: coverage,
     avg_profit_minor: profit,
     avg_payroll_minor: wages,
+    avg_sales_minor: sales,
+    sales_visible: seen,
   } = insights;
+  const noSales = sales > 0 ? "Simúlala" : "Sin ventas aún: simúlala";
+  const covered = coverage !== null && `Vendes ${formatMoney(sales)} · cubres ${formatPpm(coverage, 0)}`;
   return (
     <div className="tiles">
       <StatTile
@@ -92,19 +96,19 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
         label="Venta necesaria al mes"
         value={needed === null ? "—" : formatMoney(needed)}
         tone={coverage === null ? undefined : coverage >= 1_000_000 ? "success" : "warning"}
-        hint={
-          coverage !== null
-            ? `Vendes ${formatMoney(insights.avg_sales_minor)} · cubres ${formatPpm(coverage, 0)}`
-            : `${insights.avg_sales_minor > 0 ? "Simúlala" : "Sin ventas aún: simúlala"} en «¿Cuánto necesito vender?»`
-        }
+        hint={seen ? covered || `${noSales} en «¿Cuánto necesito vender?»` : NEEDS_SALES}
         onClick={toTab("equilibrio")}
       />
-      <StatTile
-        label={profit < 0 ? "Pierdes al mes" : "Te queda al mes"}
-        value={formatMoney(Math.abs(profit))}
-        tone={profit < 0 ? "danger" : "success"}
-        hint={`Ventas − costo − gastos (${period})`}
-      />
+      {seen ? (
+        <StatTile
+          label={profit < 0 ? "Pierdes al mes" : "Te queda al mes"}
+          value={formatMoney(Math.abs(profit))}
+          tone={profit < 0 ? "danger" : "success"}
+          hint={`Ventas − costo − gastos (${period})`}
+        />
+      ) : (
+        <StatTile label="Te queda al mes" value="—" hint={NEEDS_SALES} />
+      )}
     </div>
   );
 }
@@ -125,12 +129,17 @@ function OverBudget({ categories }: OfCategories) {
   );
 }
 
-function MonthByMonth({ months, current, partial }: ExpenseInsights) {
+function MonthByMonth({ months, current, partial, sales_visible }: ExpenseInsights) {
   const rows = partial ? months : [...months, current];
+  const sales = { label: "Ventas netas", value: (month: MonthResult) => month.sales_net_minor };
   return (
     <Card
       title="Mes a mes"
-      subtitle="Ventas netas comparadas con todo lo que sale: costo de lo vendido, gastos y sueldos (sin IVA)."
+      subtitle={
+        sales_visible
+          ? "Ventas netas comparadas con todo lo que sale: costo de lo vendido, gastos y sueldos (sin IVA)."
+          : "Gastos y sueldos, sin IVA."
+      }
     >
       {rows.some(month => month.sales_net_minor || month.profit_minor) ? (
         <BarChart
@@ -140,8 +149,11 @@ function MonthByMonth({ months, current, partial }: ExpenseInsights) {
           rowLabel={({ month }) => formatMonthShort(month)}
           rowTitle={({ month }) => formatMonth(month)}
           series={[
-            { label: "Ventas netas", value: month => month.sales_net_minor },
-            { label: "Costo + gastos + sueldos", value: month => month.sales_net_minor - month.profit_minor },
+            ...(sales_visible ? [sales] : []),
+            {
+              label: sales_visible ? "Costo + gastos + sueldos" : "Gastos + sueldos",
+              value: month => month.sales_net_minor - month.profit_minor,
+            },
           ]}
         />
       ) : (

@@ -81,7 +81,11 @@ export function RecurringForm({ item, onSaved, onClose }: RecurringFormProps) {
         autoFocus
       />
       <div className="columns">
-        <MoneyField label="Monto" {...field(form, set, "amount_minor")} />
+        <MoneyField
+          label="Monto"
+          hint={out ? undefined : "Se cuenta como por recibir hasta su fecha, también si ya te lo pagaron."}
+          {...field(form, set, "amount_minor")}
+        />
         {out && <Category form={form} set={set} item={item} />}
       </div>
       <Schedule form={form} set={set} />
