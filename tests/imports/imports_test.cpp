@@ -146,6 +146,9 @@ TEST(Imports, GoodsArriveInPartsAtTheCostOfTheirDay) {
               "arribada null 302940 false true");
     EXPECT_EQ(shop.refused("set_import_stage", shop.args(R"("stage":"arribada")")),
               "Ya se recibió mercadería: completa la recepción");
+    EXPECT_EQ(figures(shop.call("product_inventory", R"({"uid":"taladro"})"),
+                      {"/awaited/0/source_type", "/awaited/0/number", "/awaited/0/qty_milli"}),
+              "IMP IMP-000001 6000");
     EXPECT_THAT(shop.refused("save_import", shop.edit("")), HasSubstr("solo puedes cambiar costos"));
     EXPECT_THAT(shop.refused("void_import", shop.args(R"("reason":"no")")), HasSubstr("no se puede anular"));
     EXPECT_EQ(shop.refused("close_import", shop.args()), "Solo se cierra una importación recibida completa");
@@ -163,8 +166,9 @@ TEST(Imports, GoodsArriveInPartsAtTheCostOfTheirDay) {
 
     auto closed = shop.call("close_import", shop.args());
     EXPECT_EQ(last_note(closed), "Cerrada: costo final $299.880 · estimado $302.940 · diferencia −$3.060");
-    EXPECT_EQ(figures(closed, {"/landed_total_clp", "/fob_minor", "/items/0/landed_unit_cost_e4"}),
-              "299880 30000 103880000");
+    EXPECT_EQ(figures(closed, {"/landed_total_clp", "/fob_minor", "/items/0/landed_unit_cost_e4",
+                               "/items/0/stock_unit_cost_e4"}),
+              "299880 30000 103880000 105576000");  // the stock keeps what it entered at
     EXPECT_EQ(shop.column("SELECT qty_milli || ' a ' || unit_cost_e4 FROM stock_movements"),
               "4000 a 104940000, 6000 a 106000000, 5000 a 400000000");
     EXPECT_EQ(shop.column("SELECT on_hand_milli || ' a ' || avg_cost_e4 FROM stock_balances"),

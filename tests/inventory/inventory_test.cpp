@@ -133,6 +133,13 @@ TEST_F(Inventory, TransfersCarryTheirCost) {
     EXPECT_EQ(business.last_note(), "TRA-000001: Bodega principal → Sala de ventas (1 productos)");
 
     business.call("add_stock", entry(line("silla", 15'000, "1100")));
+    business.program.change([](Change& change) { reserve_stock(change, {1, 1, 6'000, "VEN", 7, 1}); });
+    auto chair = product();
+    EXPECT_EQ(at(chair, "/by_warehouse/0/reserved_milli") + " " + at(chair, "/by_warehouse/1/reserved_milli"),
+              "6000 0");
+    EXPECT_EQ(at(chair, "/product/on_hand_milli"), "19000");
+    EXPECT_EQ(at(chair, "/product/sellable_milli"), "9000");  // 15 in the main warehouse, 6 of them promised
+
     auto overview = business.call("inventory_overview");  // 15 u at 1.100 and 4 u at 2.000
     EXPECT_EQ(at(overview, "/total_value_minor"), "24500");
     EXPECT_EQ(at(overview, "/total_sale_value_minor"), "47500");

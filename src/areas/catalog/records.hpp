@@ -27,7 +27,9 @@ struct ProductSummary {
     bool track_stock;
     string uid, sku, name, unit;
     ProductKind kind;
-    int64_t price_minor, cost_e4, on_hand_milli, min_milli;
+    int64_t price_minor, cost_e4, on_hand_milli;
+    int64_t sellable_milli;  // in the main warehouse, where sales leave from, and not set aside
+    int64_t min_milli;
     bool taxable;
     optional<string> category_uid, category;  // the main one, by which reports group
     optional<CostSheet> cost_sheet;
@@ -35,8 +37,8 @@ struct ProductSummary {
     StockPolicy stock_policy;
     vector<string> extra_category_uids, extra_categories;
     RECORD((row_only, id), (row_only, track_stock), uid, sku, name, unit, kind, price_minor, cost_e4, on_hand_milli,
-           min_milli, taxable, category_uid, category, cost_sheet, has_movements, stock_policy, extra_category_uids,
-           extra_categories)
+           sellable_milli, min_milli, taxable, category_uid, category, cost_sheet, has_movements, stock_policy,
+           extra_category_uids, extra_categories)
 };
 
 struct NewProduct {

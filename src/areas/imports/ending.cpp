@@ -73,8 +73,7 @@ ImportDetail receive_import(Change& change, const string& uid, const vector<Impo
 ImportDetail close_import(Change& change, const string& uid) {
     ImportDetail import = load_import(change, uid);
     if (import.header.stage != recibida) refuse("solo se cierra una importación recibida completa");
-    if (import.has_estimates)
-        refuse("quedan costos estimados: reemplázalos por los montos reales (o quítalos) antes de cerrar");
+    if (import.has_estimates) refuse("quedan costos estimados: quítalos y agrega los reales antes de cerrar");
     save_landed_costs(change, import);
     set_stage(change, import.header.id, cerrada);
     string text = "Cerrada: costo final " + format_pesos(import.calc.landed_clp);

@@ -30,9 +30,31 @@ vector<ImportLine> lines_of(const View& view, int64_t import_id) {
     return view.rows<ImportLine>(
         "SELECT t.id, t.product_id, ifnull(p.track_stock, 0), p.uid, p.sku, t.description, t.qty_milli,"
         " t.unit_price_minor, t.weight_g, t.volume_cm3, t.duty_ppm, t.received_milli, t.hs_code,"
-        " t.landed_unit_cost_e4, t.estimated_unit_cost_e4"
+        " t.landed_unit_cost_e4, t.estimated_unit_cost_e4, NULL"
         " FROM import_items t LEFT JOIN products p ON p.id = t.product_id WHERE t.import_id = ?1 ORDER BY t.id",
         import_id);
+}
+
+struct Arrival {
+    int64_t item_id, qty_milli, unit_cost_e4;
+    RECORD(item_id, qty_milli, unit_cost_e4)
+};
+
+// Goods that came in parts have the average of what each part cost on its day.
+void add_stock_costs(const View& view, int64_t import_id, vector<ImportLine>& items) {
+    auto arrivals = view.rows<Arrival>(
+        "SELECT m.source_line_id, m.qty_milli, m.unit_cost_e4 FROM receipts r"
+        " JOIN stock_movements m ON m.source_type = 'REC' AND m.source_id = r.id WHERE r.import_id = ?1",
+        import_id);
+    for (auto& item : items) {
+        Wide quantity = 0, value = 0;
+        for (auto& [item_id, qty_milli, unit_cost_e4] : arrivals) {
+            if (item_id != item.id) continue;
+            quantity += qty_milli;
+            value += Wide(qty_milli) * unit_cost_e4;
+        }
+        if (quantity > 0) item.stock_unit_cost_e4 = int64_t(divide(value, quantity, Rounding::even));
+    }
 }
 
 vector<ImportCost> costs_of(const View& view, int64_t import_id) {
@@ -122,6 +144,7 @@ ImportDetail import_detail(View& view, const string& uid) {
     view.require("comex.ver");
     ImportDetail import = load_import(view, uid);
     int64_t id = import.header.id;
+    add_stock_costs(view, id, import.items);
     for (auto& cost : import.costs)
         if (cost.payable_id) cost.payments = payments_made(view, "IMP", cost.id);
     import.stage_history = view.rows<StageChange>(

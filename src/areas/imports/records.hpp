@@ -84,8 +84,9 @@ struct ImportLine {
     int64_t received_milli;
     optional<string> hs_code;
     optional<int64_t> landed_unit_cost_e4, estimated_unit_cost_e4;
+    optional<int64_t> stock_unit_cost_e4;  // at which it entered the stock, where it stays
     RECORD(id, (row_only, product_id), (row_only, stocked), product_uid, sku, description, (flat, goods),
-           received_milli, hs_code, landed_unit_cost_e4, estimated_unit_cost_e4)
+           received_milli, hs_code, landed_unit_cost_e4, estimated_unit_cost_e4, stock_unit_cost_e4)
 
     // Only products arrive.
     int64_t pending_milli() const { return product_id ? not_below_zero(goods.qty_milli - received_milli) : 0; }

@@ -9,7 +9,7 @@ const vector<ImportStageTerm>& import_stages() {
     static const vector<ImportStageTerm> stages = {
         {cotizacion, "Cotización", "Evaluando: aún no cuenta como stock por llegar"},
         {ordenada, "Ordenada", "Pedido confirmado al proveedor", "purchase_date"},
-        {pagada, "Pagada al proveedor", "Pagaste la mercadería al proveedor"},
+        {pagada, "Pagada al proveedor", "Pagaste la mercadería al proveedor. Solo marca la etapa: no mueve dinero"},
         {produccion, "En producción", "El proveedor está fabricando"},
         {lista_despacho, "Lista para despacho", "Lista para salir del origen"},
         {embarcada, "Embarcada", "Salió del puerto o aeropuerto de origen", "shipment_date"},
@@ -18,7 +18,7 @@ const vector<ImportStageTerm>& import_stages() {
         {internacion, "En internación", "En trámite de aduana", "arrival_date"},
         {transporte_local, "Transporte local", "Camino a tu bodega", "arrival_date"},
         {recibida, "Recibida", "Ingresó a tu bodega"},
-        {cerrada, "Cerrada", "Costo final fijado"},
+        {cerrada, "Cerrada", "Ya no admite más costos"},
         {anulada, "Anulada", "No se concretó"},
     };
     return stages;

@@ -166,6 +166,7 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
             row.coverage_days = speed.days_for(std::max<int64_t>(product.on_hand_milli - product.reserved_milli, 0));
         row.next_arrival = product.next_arrival;
         row.last_movement = product.last_movement;
+        row.lead_time_days = product.lead_time_days;
         row.advice = buying_advice(product.position_milli(), speed, product.reorder());
         row.status = status_of(view, product, row);
         analysis.rows.push_back(std::move(row));

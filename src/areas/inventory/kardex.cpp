@@ -68,10 +68,24 @@ ProductInventory product_inventory(const View& view, const string& uid, const op
     ProductInventory inventory{hide_costs(view, product)};
     inventory.kardex = kardex(view, product.id, warehouse_id);
     inventory.by_warehouse = view.rows<WarehouseBalance>(
-        "SELECT w.uid, w.name, ifnull(b.on_hand_milli, 0), ifnull(b.avg_cost_e4, 0) * ?2"
+        "SELECT w.uid, w.name, ifnull(b.on_hand_milli, 0),"
+        " ifnull((SELECT sum(qty_milli - dispatched_milli) FROM stock_reservations"
+        "  WHERE product_id = ?1 AND warehouse_id = w.id AND status = 'activa'), 0),"
+        " ifnull(b.avg_cost_e4, 0) * ?2"
         " FROM warehouses w LEFT JOIN stock_balances b ON b.warehouse_id = w.id AND b.product_id = ?1"
         " WHERE w.archived_at IS NULL OR b.on_hand_milli <> 0 ORDER BY w.is_default DESC, w.name COLLATE spanish, w.id",
         product.id, view.can("costos.ver"));
+    inventory.awaited = view.rows<AwaitedGoods>(
+        "SELECT 'OC', o.uid, o.number, sum(i.qty_milli - i.received_milli), o.expected_date AS day"
+        " FROM purchase_order_items i JOIN purchase_orders o ON o.id = i.purchase_order_id"
+        " WHERE i.product_id = ?1 AND i.received_milli < i.qty_milli AND o.status IN ('emitida', 'parcial')"
+        " GROUP BY o.id"
+        " UNION ALL SELECT 'IMP', m.uid, m.number, sum(i.qty_milli - i.received_milli), m.eta"
+        " FROM import_items i JOIN imports m ON m.id = i.import_id"
+        " WHERE i.product_id = ?1 AND i.received_milli < i.qty_milli AND m.is_scenario = 0"
+        " AND m.stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada') GROUP BY m.id"
+        " ORDER BY day NULLS LAST, number",
+        product.id);
     inventory.analysis = analyse_stock(view, product.id);
     auto settings = view.row<ReorderView>(
         "SELECT safety_days, target_coverage_days, excess_coverage_days, lead_time_days"

@@ -98,11 +98,12 @@ struct StockRow {
     int64_t min_milli, avg_cost_e4, stock_value_minor, sold_milli, days_with_stock;
     optional<int64_t> velocity_milli, coverage_days;
     optional<string> next_arrival, last_movement;
+    optional<int64_t> lead_time_days;  // of its own
     StockStatus status;
     StockAdvice advice;
     RECORD(uid, sku, name, unit, on_hand_milli, reserved_milli, in_purchase_milli, future_milli, min_milli, avg_cost_e4,
            stock_value_minor, sold_milli, days_with_stock, velocity_milli, coverage_days, next_arrival, last_movement,
-           status, advice)
+           lead_time_days, status, advice)
 };
 
 struct InventoryOverview {
@@ -115,8 +116,8 @@ struct InventoryOverview {
 
 struct WarehouseBalance {
     string warehouse_uid, warehouse_name;
-    int64_t on_hand_milli, avg_cost_e4;
-    RECORD(warehouse_uid, warehouse_name, on_hand_milli, avg_cost_e4)
+    int64_t on_hand_milli, reserved_milli, avg_cost_e4;
+    RECORD(warehouse_uid, warehouse_name, on_hand_milli, reserved_milli, avg_cost_e4)
 };
 
 ENUM(MovementKind, entrada, salida, ajuste, transferencia_entrada, transferencia_salida, inicial)
@@ -133,13 +134,22 @@ struct KardexEntry {
            avg_cost_after_e4, balance_milli, reason)
 };
 
+// Ordered and not here yet: it is received in its own document, at its own cost.
+struct AwaitedGoods {
+    string source_type, source_uid, number;
+    int64_t qty_milli;
+    optional<string> date;
+    RECORD(source_type, source_uid, number, qty_milli, date)
+};
+
 struct ProductInventory {
     ProductSummary product;
     vector<WarehouseBalance> by_warehouse;
+    vector<AwaitedGoods> awaited;
     vector<KardexEntry> kardex;
     optional<StockRow> analysis;
     ReorderView settings;
-    RECORD(product, by_warehouse, kardex, analysis, settings)
+    RECORD(product, by_warehouse, awaited, kardex, analysis, settings)
 };
 
 }  // namespace orvane

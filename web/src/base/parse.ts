@@ -35,6 +35,10 @@ export const isDoubtfulAmount = (text: string) => /^-?[1-9]\d{0,2},\d{3}$/.test(
 export const parseMoney = (text: string, currency = "CLP") =>
   isDoubtfulAmount(text) ? null : scaled(decimalPoint(figuresOf(text)), currencyDecimals(currency));
 
+/** Whether it says more than the currency's smallest coin. */
+export const isFinerThan = (currency: string, text: string) =>
+  /[1-9]/.test(decimalPoint(figuresOf(text)).split(".")[1]?.slice(currencyDecimals(currency)) ?? "");
+
 /** A number without a sign and with at most so many decimals, as a whole number of its last place. */
 export function parseDecimal(text: string, decimals: number): number | null {
   const plain = decimalPoint(text.trim());

@@ -6,7 +6,7 @@ import { REFERENCE_KINDS } from "../base/tables";
 import { vatRate } from "./business";
 import { byUid, change, finds, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
 import { clock, newUid, part } from "./state";
-import { movementsOf, moveStock, onHand, type Product, productOf, stock } from "./stock";
+import { defaultWarehouse, movementsOf, moveStock, onHand, type Product, productOf, reserved, stock } from "./stock";
 import { can } from "./users";
 
 export const catalog = part(() => ({
@@ -30,6 +30,7 @@ export function productView(product: Product): ProductSummary {
   return {
     ...product,
     on_hand_milli: onHand(product),
+    sellable_milli: onHand(product, defaultWarehouse()) - reserved(product, defaultWarehouse()),
     has_movements: movementsOf(product).length > 0,
     category: byUid(catalog.categories, product.category_uid)?.name ?? null,
     extra_category_uids: extra.map(one => one.uid),

@@ -1,6 +1,6 @@
 import { costAmountClp, sheetOfImport } from "../areas/imports/landed-cost";
 import { COST_KINDS, costName, isOpen, SET_BY_HAND, STAGES } from "../areas/imports/terms";
-import { currencyDecimals, daysBetween, formatPesos, joined } from "../base";
+import { currencyDecimals, daysBetween, formatPesos, joined, sumOf } from "../base";
 import type {
   AllocationBasis,
   ImportCost,
@@ -33,7 +33,7 @@ import {
   voidReason,
 } from "./operation";
 import { clock, newUid, nextNumber, now, part } from "./state";
-import { goodOf, moveStock, productOf } from "./stock";
+import { divideEven, goodOf, moveStock, productOf, stock } from "./stock";
 import { me } from "./users";
 
 type Cost = Omit<ImportCost, "supplier_name" | "payable_paid_minor" | "amount_clp" | "payments">;
@@ -139,6 +139,13 @@ function keepLandedCosts(folder: Import) {
   return sheet;
 }
 
+/** Goods that came in parts have the average of what each part cost on its day. */
+function stockedCost(source_uid: string, { id }: ImportLine) {
+  const arrivals = stock.movements.filter(one => one.source_uid === source_uid && one.line_no === id);
+  const value = arrivals.reduce((all, one) => all + BigInt(one.qty_milli) * BigInt(one.unit_cost_e4), 0n);
+  return arrivals.length ? divideEven(value, BigInt(sumOf(arrivals, one => one.qty_milli))) : null;
+}
+
 function checkItem(item: ImportItemInput, place: number, before: ImportLine[]): ImportLine {
   const wrong = (what: string) => refuse(`Línea ${place + 1}: ${what}`, "linea_invalida");
   const { qty_milli, unit_price_minor, weight_g = null, volume_cm3 = null, duty_ppm = null } = item;
@@ -162,6 +169,7 @@ function checkItem(item: ImportItemInput, place: number, before: ImportLine[]): 
     hs_code: text(item.hs_code),
     landed_unit_cost_e4: null,
     estimated_unit_cost_e4: earlier?.estimated_unit_cost_e4 ?? null,
+    stock_unit_cost_e4: null,
   };
 }
 
@@ -384,7 +392,14 @@ export const importOperations = {
       item.received_milli += arrived;
       const good = goodOf(item.product_uid);
       if (good && arrived > 0)
-        moveStock(good, "entrada", arrived, { type: "IMP", uid, number, date }, item.landed_unit_cost_e4!);
+        moveStock(
+          good,
+          "entrada",
+          arrived,
+          { type: "IMP", uid, number, date, line_no: item.id },
+          item.landed_unit_cost_e4!,
+        );
+      item.stock_unit_cost_e4 = stockedCost(uid, item);
     }
     folder.receipts.push({ number, date });
     const complete = folder.items.every(item => pendingOf(item) === 0);
@@ -396,7 +411,7 @@ export const importOperations = {
     const folder = importOf(uid);
     if (folder.stage !== "recibida") refuse("Solo se cierra una importación recibida completa.", "estado");
     if (importDetail(folder).has_estimates)
-      refuse("Quedan costos estimados: reemplázalos por los montos reales (o quítalos) antes de cerrar.", "estado");
+      refuse("Quedan costos estimados: quítalos y agrega los reales antes de cerrar.", "estado");
     const [landed, estimate] = [keepLandedCosts(folder).landed_clp, folder.estimated_landed_clp];
     moveTo(folder, "cerrada");
     const compared =

@@ -13,11 +13,12 @@ import {
   moveStock,
   onHand,
   productOf,
+  reserved,
   stock,
   stockValueAt,
   warehouseOf,
 } from "./stock";
-import { reorder, reorderOf, stockRow, WINDOW_DAYS } from "./stock-analysis";
+import { awaited, reorder, reorderOf, stockRow, WINDOW_DAYS } from "./stock-analysis";
 import { can, me } from "./users";
 
 export const inventory = part(() => ({ documents: [] as StockDocument[] }));
@@ -66,8 +67,10 @@ function productInventory(uid: string, warehouse?: string | null): ProductInvent
         warehouse_uid: uid,
         warehouse_name: name,
         on_hand_milli: onHand(product, uid),
+        reserved_milli: reserved(product, uid),
         avg_cost_e4: seen(movementsOf(product, uid).at(-1)?.avg_cost_after_e4 ?? 0),
       })),
+    awaited: awaited(product),
     kardex: kardex.reverse(),
     analysis: product.kind === "producto" ? seenStockRow(product) : null,
     settings: reorderOf(product),

@@ -1,7 +1,8 @@
 // How fast each good sells, how long it lasts, and what to buy.
 import { addDays, daysBetween, sumOf } from "../base";
-import type { ReorderView, StockAdvice, StockRow } from "../base/api";
+import type { AwaitedGoods, ReorderView, StockAdvice, StockRow } from "../base/api";
 import { importing, isUnderWay } from "./imports";
+import { sorted } from "./operation";
 import { buying, isAwaited } from "./purchases";
 import { clock, part } from "./state";
 import { divideEven, type Movement, movementsOf, onHand, type Product, reserved, stock, stockValue } from "./stock";
@@ -19,17 +20,27 @@ const USUAL: ReorderView = {
 export const reorder = part(() => ({ byProduct: {} as Record<string, ReorderView> }));
 export const reorderOf = (product: Product) => reorder.byProduct[product.uid] ?? USUAL;
 
-/** What is on its way, and when it is expected. */
-function awaited({ uid }: Product) {
+/** What is on its way, in which document, and when it is expected. */
+export function awaited(product: Product): AwaitedGoods[] {
   const ordered = buying.orders
     .filter(isAwaited)
-    .flatMap(({ lines, expected_date }) => lines.map(line => ({ ...line, date: expected_date })));
+    .map(({ lines, expected_date, ...order }) => ({ ...order, source_type: "OC", lines, date: expected_date }));
   const imported = importing.imports
     .filter(isUnderWay)
-    .flatMap(({ items, eta }) => items.map(item => ({ ...item, date: eta })));
-  return [...ordered, ...imported]
-    .filter(line => line.product_uid === uid && line.received_milli < line.qty_milli)
-    .map(({ qty_milli, received_milli, date }) => ({ pending_milli: qty_milli - received_milli, date }));
+    .map(({ items, eta, ...folder }) => ({ ...folder, source_type: "IMP", lines: items, date: eta }));
+  const pending = [...ordered, ...imported].map(({ source_type, uid, number, lines, date }) => ({
+    source_type,
+    source_uid: uid,
+    number,
+    qty_milli: sumOf<{ product_uid: string | null; qty_milli: number; received_milli: number }>(lines, line =>
+      line.product_uid === product.uid ? Math.max(line.qty_milli - line.received_milli, 0) : 0,
+    ),
+    date,
+  }));
+  return sorted(
+    pending.filter(one => one.qty_milli > 0),
+    one => (one.date ?? "9999") + one.number,
+  );
 }
 
 function salesSpeed(movements: Movement[]) {
@@ -106,7 +117,7 @@ export function stockRow(product: Product): StockRow {
   const { sold_milli, days_with_stock } = salesSpeed(movements);
   const known = days_with_stock >= LEAST_DAYS_WITH_STOCK;
   const [on_hand_milli, reserved_milli] = [onHand(product), reserved(product)];
-  const in_purchase_milli = sumOf(coming, one => one.pending_milli);
+  const in_purchase_milli = sumOf(coming, one => one.qty_milli);
   const future_milli = on_hand_milli - reserved_milli + in_purchase_milli;
   const free = Math.max(on_hand_milli - reserved_milli, 0);
   const row = {
@@ -131,6 +142,7 @@ export function stockRow(product: Product): StockRow {
         .map(one => one.date)
         .sort()
         .at(-1) ?? null,
+    lead_time_days: settings.lead_time_days,
     advice: advice(future_milli / 1000, known ? sold_milli / 1000 / days_with_stock : null, settings),
   };
   return { ...row, status: statusOf(row, settings) };

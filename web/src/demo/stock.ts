@@ -4,7 +4,10 @@ import type { KardexEntry, ProductSummary } from "../base/api";
 import { byUid, found, sorted } from "./operation";
 import { part } from "./state";
 
-export type Product = Omit<ProductSummary, "on_hand_milli" | "has_movements" | "category" | "extra_categories">;
+export type Product = Omit<
+  ProductSummary,
+  "on_hand_milli" | "sellable_milli" | "has_movements" | "category" | "extra_categories"
+>;
 
 export type Movement = Omit<KardexEntry, "warehouse_name" | "balance_milli"> & {
   product_uid: string;

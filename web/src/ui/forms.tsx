@@ -8,16 +8,22 @@ import { Problem, submits, useAction } from "./hooks";
 import { refusedField } from "./refused";
 import { onWriting, useWritten } from "./written";
 
+/** For what is typed into `fields`: until `written` is taken back, leaving asks. */
+export function useTyped() {
+  const fields = useRef<HTMLDivElement>(null);
+  const written = useWritten(fields);
+  useUnsaved(() => written.current);
+  return { fields, written };
+}
+
 /**
  * Saving what stands in `fields`: once at a time, never with a field that could not be read, and until then
  * leaving asks. What `onSave` throws is the error to show.
  */
 export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
-  const fields = useRef<HTMLDivElement>(null);
+  const { fields, written } = useTyped();
   const [unreadable, setUnreadable] = useState<string | null>(null);
   useEffect(() => (unreadable ? onWriting(() => setUnreadable(null)) : undefined), [unreadable]);
-  const written = useWritten(fields);
-  useUnsaved(() => written.current);
   const refusal = useRef<string | null>(null);
   const { run, busy, error } = useAction(async () => {
     const before = written.current;

@@ -30,7 +30,7 @@ import {
   plainDecimal,
   todayIso,
 } from "../base";
-import { isDoubtfulAmount, parseWhole } from "../base/parse";
+import { isDoubtfulAmount, isFinerThan, parseWhole } from "../base/parse";
 import { classes, IconButton } from "./controls";
 import { useDropdown } from "./dropdown";
 import { TextField } from "./fields";
@@ -195,16 +195,25 @@ const NumberField = ({ className, ...rest }: NumberFieldProps & { notation: Nota
   <TypedField inputMode="decimal" className={classes("number-field", className)} {...rest} />
 );
 
-/** An amount in minor units. */
-export function MoneyField({ currency = "CLP", ...rest }: NumberFieldProps & { currency?: string }) {
+/**
+ * An amount in minor units. Where a currency is named it can be another one, so what this one cannot hold is not
+ * rounded but stays as it was typed: 21,50 typed before the dollar was chosen.
+ */
+export function MoneyField({ currency: named, ...rest }: NumberFieldProps & { currency?: string }) {
+  const currency = named ?? "CLP";
+  const isFiner = (text: string) => !!named && isFinerThan(named, text);
   const notation = {
     shown: (value: number) => formatMoney(value, currency),
     typed: (value: number) => plainDecimal(value, currencyDecimals(currency)),
-    parse: (text: string) => parseMoney(text, currency),
+    parse: (text: string) => (isFiner(text) ? null : parseMoney(text, currency)),
     complaint: (text: string) =>
       isDoubtfulAmount(text)
         ? `¿Quisiste decir ${text.trim().replace(",", ".")}? Los miles van con punto.`
-        : "Escribe solo números.",
+        : isFiner(text)
+          ? currency === "CLP"
+            ? "Los pesos no llevan decimales."
+            : "Hasta 2 decimales (centavos)."
+          : "Escribe solo números.",
   };
   return <NumberField notation={notation} {...rest} />;
 }

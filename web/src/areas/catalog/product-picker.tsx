@@ -9,6 +9,8 @@ interface ProductPickerProps {
   onPick(product: ProductSummary | null, text: string, read?: boolean): void;
   /** Lines without a product have no place here. */
   onlyProducts?: boolean;
+  /** Says what a sale can take, not what there is in all warehouses. */
+  selling?: boolean;
   placeholder?: string;
   autoFocus?: boolean;
   ref?: Ref<HTMLInputElement>;
@@ -21,9 +23,14 @@ async function productWithCode(code: string) {
 }
 
 /** Adds a product to a document: type part of its name or code and press Enter. */
+const Stock = ({ milli }: { milli: number }) => (
+  <span className={classes("nowrap", milli > 0 ? "muted" : "text-danger")}>stock {formatQty(milli)}</span>
+);
+
 export function ProductPicker({
   onPick,
   onlyProducts,
+  selling,
   placeholder = "Agregar producto: escribe nombre o código y presiona Enter",
   autoFocus,
   ref,
@@ -43,11 +50,7 @@ export function ProductPicker({
         <>
           <span className="mono muted">{product.sku}</span>
           <span className="grow breaks">{product.name}</span>
-          {product.kind === "producto" && (
-            <span className={classes("nowrap", product.on_hand_milli > 0 ? "muted" : "text-danger")}>
-              stock {formatQty(product.on_hand_milli)}
-            </span>
-          )}
+          {product.kind === "producto" && <Stock milli={selling ? product.sellable_milli : product.on_hand_milli} />}
           <strong className="nowrap">{formatMoney(product.price_minor)}</strong>
         </>
       )}

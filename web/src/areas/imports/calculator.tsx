@@ -20,22 +20,26 @@ import {
   Totals,
   useAction,
   useLoad,
+  useTyped,
 } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
 import { GoodsEditor } from "./goods-editor";
 import { ScenarioForm } from "./scenario-form";
 import {
   asQuotation,
-  converted,
+  cheapestOf,
   type Goods,
   type GoodsLine,
+  inCurrency,
   type LimitNote,
   limitNotes,
   MODES,
+  type Plan,
   priceForMargin,
   type Scenario,
   scenarioSheet,
   startingScenarios,
+  untied,
   withRates,
 } from "./scenarios";
 import { lastRate, readCurrencies, readRules, row, TRANSPORT_ICONS, Warnings } from "./shared";
@@ -44,6 +48,7 @@ import { costName } from "./terms";
 const newLine = (product: ProductSummary | null | undefined, text: string): GoodsLine => ({
   key: newKey(),
   product_uid: product?.uid ?? null,
+  sku: product?.sku ?? null,
   description: product?.name ?? text,
   qty_milli: 1000,
   unit_price_minor: 0,
@@ -71,7 +76,7 @@ interface Costed {
 }
 
 const lineColumns = (currency: string, platform: boolean): LineColumn<GoodsLine>[] => [
-  { kind: "text", field: "description", header: "Producto" },
+  { kind: "text", field: "description", header: "Producto", hint: line => line.sku },
   { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem" },
   {
     kind: "money",
@@ -83,8 +88,10 @@ const lineColumns = (currency: string, platform: boolean): LineColumn<GoodsLine>
 ];
 
 function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<typeof readStart>>) {
-  const [goods, setGoods] = useState<Goods>({ currency: "USD", lines: [example] });
-  const [scenarios, setScenarios] = useState(first);
+  const { fields } = useTyped();
+  const [plan, setPlan] = useState<Plan>({ goods: { currency: "USD", lines: [example] }, scenarios: first });
+  const { goods, scenarios } = plan;
+  const setScenarios = (scenarios: Scenario[]) => setPlan({ goods, scenarios });
   const [chosen, choose] = useState(0);
   const costed = withRates(scenarios).map(scenario => ({
     scenario,
@@ -94,10 +101,7 @@ function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<type
   const current = costed[chosen]!;
   const scenario = scenarios[chosen]!;
   const { rate_e6 } = current.scenario;
-  const cheapest =
-    rate_e6 || goods.currency === "CLP"
-      ? costed.reduce((best, one) => (one.sheet.landed_clp < best.sheet.landed_clp ? one : best))
-      : null;
+  const cheapest = rate_e6 || goods.currency === "CLP" ? cheapestOf(costed) : null;
   const platform = scenario.mode === "plataforma";
   const proposed = rules.duty_ppm !== null || rules.vat_ppm !== null;
   const columns = useMemo(() => lineColumns(goods.currency, platform), [goods.currency, platform]);
@@ -106,16 +110,8 @@ function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<type
     setScenarios([...scenarios, { ...scenario, name: `${String.fromCharCode(65 + (scenarios.length % 26))} · Copia` }]);
     choose(scenarios.length);
   }
-  function chooseCurrency(currency: Goods["currency"]) {
-    const convert = (amount: number) => converted(amount, currency, rate_e6);
-    setGoods({
-      currency,
-      lines: goods.lines.map(line => ({ ...line, unit_price_minor: convert(line.unit_price_minor) })),
-    });
-    setScenarios(scenarios.map(one => ({ ...one, freight_minor: one.freight_minor && convert(one.freight_minor) })));
-  }
   return (
-    <>
+    <div ref={fields} className="stack">
       <OwnRates proposed={proposed} />
       <div className="line comex-scenarios">
         <Tabs
@@ -142,14 +138,14 @@ function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<type
                 label="Moneda de los precios"
                 options={choices({ USD: "USD", CLP: "CLP" })}
                 value={goods.currency}
-                onChange={chooseCurrency}
+                onChange={currency => setPlan(inCurrency(plan, currency, rate_e6))}
               />
             }
           >
             <GoodsEditor
               columns={columns}
               lines={goods.lines}
-              onChange={lines => setGoods({ ...goods, lines })}
+              onChange={lines => setPlan({ goods: { ...goods, lines: untied(lines, goods.lines) }, scenarios })}
               newLine={newLine}
             />
           </Card>
@@ -170,7 +166,7 @@ function Scenarios({ rules, example, scenarios: first }: Awaited<ReturnType<type
       <Card flush title="Comparación de escenarios">
         <Table className="comex-comparison" columns={comparison(current, cheapest)} rows={costed} />
       </Card>
-    </>
+    </div>
   );
 }
 
@@ -266,7 +262,8 @@ function CreateButton({ scenario, goods }: { scenario: Scenario; goods: Goods })
     const { input, costs } = asQuotation(scenario, goods);
     const { uid, number } = await call("save_import", { input, uid: null });
     const missing = await addCosts(uid, costs);
-    navigate(`/comex/importacion/${uid}`); // also when it lacks a cost: another click here would create a second one
+    // Also when it lacks a cost: another click here would create a second one.
+    navigate(`/comex/importacion/${uid}`, true);
     if (missing) throw new Error(`${number} quedó creada, pero sin ${missing}. Complétala con “Agregar costo”.`);
     return `${number} creada como cotización con los costos estimados del escenario.`;
   }
@@ -355,7 +352,9 @@ function comparison(current: Costed, cheapest: Costed | null): Column<Costed>[] 
       header: "vs. más barato",
       align: "right",
       render: one =>
-        !cheapest ? (
+        !one.scenario.is_costed ? (
+          <span className="muted">Costos de ejemplo</span>
+        ) : !cheapest ? (
           "—"
         ) : one === cheapest ? (
           <span className="text-success">El más barato</span>

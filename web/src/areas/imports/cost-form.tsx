@@ -1,4 +1,4 @@
-import { addDays, choices, currencyDecimals, formatMoney, todayIso } from "../../base";
+import { addDays, choices, currencyDecimals, formatMoney, joined, todayIso } from "../../base";
 import type { ImportCost, ImportCostKind, ImportDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -18,7 +18,7 @@ import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import type { Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { costAmountClp } from "./landed-cost";
-import { type DialogProps, rateText, useDone, useFieldsInCurrency } from "./shared";
+import { type DialogProps, hasArrived, rateText, useDone, useFieldsInCurrency, useRates } from "./shared";
 import { BASES, basisChoices, COST_KINDS, costName } from "./terms";
 
 const KINDS = Object.values(COST_KINDS).map(({ kind, label }) => ({ value: kind, label }));
@@ -54,9 +54,11 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
   const { folder, onClose } = props;
   const done = useDone(props);
   const [form, change] = useFieldsInCurrency(() => formOf(folder, stored), "amount_minor");
-  // A rate belongs to the currency that it was typed for.
-  const set = (part: Partial<Form>) =>
-    change((part.currency_code ?? form.currency_code) === form.currency_code ? part : { ...part, rate_e6: null });
+  const rateIn = useRates(() => null);
+  const set = (part: Partial<Form>) => {
+    const { currency_code: currency = form.currency_code } = part;
+    change(currency === form.currency_code ? part : { ...part, rate_e6: rateIn(form, currency) });
+  };
   const { kind } = form;
   const toMoney = useSession().can("dinero.registrar") && !form.is_estimate;
 
@@ -117,6 +119,12 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
           quita después el estimado: mientras tanto se suman los dos.
         </Notice>
       )}
+      {hasArrived(folder) && (
+        <Notice>
+          La mercadería que ya recibiste entró a stock con el costo de ese día: este costo no lo cambia. Después de
+          guardarlo, revisa tus precios.
+        </Notice>
+      )}
       <Amount form={form} set={set} folder={folder} />
       <Allocation form={form} set={set} folder={folder} stored={stored} />
       {!form.is_estimate && <Invoice form={form} set={set} />}
@@ -156,7 +164,11 @@ function Amount({ form, set, folder }: PartProps & { folder: ImportDetail }) {
         <MoneyField
           label="Monto"
           currency={currency_code}
-          hint={foreign && pesos > 0 && `Equivale a ${formatMoney(pesos)}.`}
+          hint={joined(
+            " ",
+            !isTax(form.kind) && "Neto (sin IVA).",
+            foreign && pesos > 0 && `Equivale a ${formatMoney(pesos)}.`,
+          )}
           {...field(form, set, "amount_minor")}
         />
         {foreign && (

@@ -2,7 +2,7 @@
 
 import { act } from "react";
 import { expect, test } from "vitest";
-import type { CurrencyRow, ImportDetail } from "../../base/api";
+import type { CurrencyRow, ImportDetail, ImportLine } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import { CostForm } from "./cost-form";
@@ -19,7 +19,8 @@ test("the prices keep their figure when the import's currency changes, and their
     currencies: () =>
       [
         { code: "CLP", decimals: 0 },
-        { code: "USD", decimals: 2 },
+        { code: "USD", decimals: 2, last_rate_e6: 900_000_000 },
+        { code: "CNY", decimals: 2 },
       ] as CurrencyRow[],
     incoterms: () => [],
     search_products: () => [],
@@ -44,6 +45,12 @@ test("the prices keep their figure when the import's currency changes, and their
   expect(calls.at(-1)![1]).toMatchObject({
     input: { items: [{ unit_price_minor: 2140 }], transport_freight_minor: 18_025 },
   });
+
+  await type(labelled("Tipo de cambio"), "951,34");
+  await chooseCurrency("CNY"); // has no rate of its own, and not the dollar's
+  expect(labelled("Tipo de cambio").value).toBe("");
+  await chooseCurrency("USD");
+  expect(labelled("Tipo de cambio").value).toBe("951,34");
 });
 
 test("so does the amount of a cost", async () => {
@@ -54,6 +61,7 @@ test("so does the amount of a cost", async () => {
     rate_e6: null,
     allocation_basis: "valor",
     calc: {},
+    items: [] as ImportLine[],
   } as ImportDetail;
   const { calls } = fakeBackend({ search_suppliers: () => [], add_import_cost: () => folder });
   await draw(<CostForm folder={folder} onChange={() => {}} onClose={() => {}} />);
@@ -65,4 +73,13 @@ test("so does the amount of a cost", async () => {
   };
   expect(await saved("CLP")).toMatchObject({ input: { currency_code: "CLP", amount_minor: 180 } });
   expect(await saved("USD")).toMatchObject({ input: { currency_code: "USD", amount_minor: 18_025 } });
+
+  await chooseCurrency("CLP");
+  await type(labelled("Monto"), "21,50"); // before the currency
+  expect(await saved("USD")).toMatchObject({ input: { currency_code: "USD", amount_minor: 2150 } });
+  await type(labelled("Monto"), "0,125");
+  const before = calls.length;
+  await press("Enter");
+  expect(calls.length).toBe(before);
+  expect(document.body.textContent).toContain("Hasta 2 decimales");
 });

@@ -35,7 +35,7 @@ import { SupplierPicker } from "../suppliers/supplier-picker";
 import { GoodsEditor } from "./goods-editor";
 import { sheetOfImport } from "./landed-cost";
 import type { Rules } from "./scenarios";
-import { lastRate, readCurrencies, readRules, useFieldsInCurrency, Warnings } from "./shared";
+import { lastRate, readCurrencies, readRules, useFieldsInCurrency, useRates, Warnings } from "./shared";
 import { basisChoices, sameFigure, TRANSPORTS } from "./terms";
 
 interface Opened {
@@ -265,8 +265,8 @@ function Taxes({ form, set, currencies, rules, stored }: PartProps) {
     rules.notional_ppm === null
       ? "Pregúntale a tu agente el porcentaje."
       : `Demostración: ${formatPpm(rules.notional_ppm, 2)}.`;
-  const chooseCurrency = (code: string) =>
-    set({ currency_code: code, rate_e6: code === "CLP" ? null : (lastRate(currencies, code) ?? form.rate_e6) });
+  const rateIn = useRates(code => (code === "CLP" ? null : lastRate(currencies, code)));
+  const chooseCurrency = (code: string) => set({ currency_code: code, rate_e6: rateIn(form, code) });
   return (
     <div className="columns">
       <SelectField

@@ -14,6 +14,7 @@ import {
   SelectField,
   Totals,
   useLoad,
+  useTyped,
 } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
 import {
@@ -25,7 +26,7 @@ import {
   type SaleIncoterm,
 } from "./export-margin";
 import { GoodsEditor } from "./goods-editor";
-import { lastRate, readCurrencies } from "./shared";
+import { lastRate, readCurrencies, useRates, Warnings } from "./shared";
 
 export function ExportSimulation() {
   const currencies = useLoad(readCurrencies, []);
@@ -99,12 +100,13 @@ function Simulation({ currencies }: { currencies: CurrencyRow[] }) {
     costs_clp: costs.map(cost => cost.amount ?? 0),
   };
 
+  const rateIn = useRates(code => lastRate(currencies, code));
   function chooseCurrency(code: string) {
     setCurrency(code);
-    setRate(lastRate(currencies, code) ?? rate_e6);
+    setRate(rateIn({ currency_code: currency, rate_e6 }, code));
   }
   return (
-    <div className="with-side comex-sides">
+    <div ref={useTyped().fields} className="with-side comex-sides">
       <div className="stack">
         <Card title="Venta al exterior">
           <div className="columns">
@@ -143,7 +145,7 @@ function Simulation({ currencies }: { currencies: CurrencyRow[] }) {
         </Card>
         <Costs costs={costs} onChange={setCosts} />
       </div>
-      <Result sale={sale} currency={currency} seesCosts={seesCosts} />
+      {seesCosts ? <Result sale={sale} currency={currency} /> : <Revenue sale={sale} currency={currency} />}
     </div>
   );
 }
@@ -168,9 +170,44 @@ const Costs = ({ costs, onChange }: { costs: Cost[]; onChange(costs: Cost[]): vo
   </Card>
 );
 
-function Result({ sale, currency, seesCosts }: { sale: ExportSale; currency: string; seesCosts: boolean }) {
-  const { revenue_minor, revenue_clp, goods_cost_clp, costs_clp, profit_clp, margin_ppm, breakeven_revenue_clp } =
-    exportMargin(sale);
+interface ResultProps {
+  sale: Omit<ExportSale, "items"> & { items: readonly Line[] };
+  currency: string;
+}
+
+const sold = ({ sale, currency }: ResultProps) => {
+  const { revenue_minor, revenue_clp, costs_clp } = exportMargin(sale);
+  return {
+    revenue: [
+      { label: "Venta", value: formatMoney(revenue_minor, currency) },
+      { label: "Venta en pesos", value: formatMoney(revenue_clp) },
+    ],
+    costs: { label: "− Costos de exportar", value: formatMoney(costs_clp) },
+  };
+};
+
+/** For a user from whom the program keeps what the goods cost: any profit would be a wrong one. */
+function Revenue(props: ResultProps) {
+  const { revenue, costs } = sold(props);
+  return (
+    <aside className="stack sticky">
+      <Card title="Resultado">
+        <div className="stack tight">
+          <Totals items={[...revenue, costs]} />
+          <p className="small muted">
+            Para saber si ganas o pierdes falta el costo de los productos, y tu usuario no tiene permiso para verlo.
+          </p>
+        </div>
+      </Card>
+    </aside>
+  );
+}
+
+function Result(props: ResultProps) {
+  const { sale, currency } = props;
+  const { revenue, costs } = sold(props);
+  const { goods_cost_clp, profit_clp, margin_ppm, breakeven_revenue_clp } = exportMargin(sale);
+  const uncosted = sale.items.filter(item => !item.unit_cost_e4).map(item => item.description);
   const qty_milli = sale.items[0]?.qty_milli ?? 0;
   const least = leastUnitPrice(sale);
   return (
@@ -178,10 +215,9 @@ function Result({ sale, currency, seesCosts }: { sale: ExportSale; currency: str
       <Card title="Resultado">
         <Totals
           items={[
-            { label: "Venta", value: formatMoney(revenue_minor, currency) },
-            { label: "Venta en pesos", value: formatMoney(revenue_clp) },
-            seesCosts && { label: "− Costo de la mercadería", value: formatMoney(goods_cost_clp) },
-            { label: "− Costos de exportar", value: formatMoney(costs_clp) },
+            ...revenue,
+            { label: "− Costo de la mercadería", value: formatMoney(goods_cost_clp) },
+            costs,
             {
               label: "Utilidad",
               value: formatMoney(profit_clp),
@@ -191,6 +227,9 @@ function Result({ sale, currency, seesCosts }: { sale: ExportSale; currency: str
             { label: "Margen sobre la venta", value: margin_ppm === null ? "—" : formatPpm(margin_ppm) },
           ]}
         />
+        {uncosted.length > 0 && (
+          <Warnings notes={[`Sin costo conocido, así que no se descuenta: ${uncosted.join(", ")}.`]} />
+        )}
       </Card>
       <Card title="Punto de equilibrio">
         {breakeven_revenue_clp !== null ? (

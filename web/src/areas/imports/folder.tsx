@@ -36,7 +36,7 @@ import { pesosOf } from "../catalog/pricing";
 import { AttachmentsPanel } from "../documents/attach";
 import { CostsCard } from "./costs";
 import { EtaDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
-import { type FolderProps, rateText, row, StageBadge, Warnings } from "./shared";
+import { type FolderProps, hasArrived, rateText, row, StageBadge, Warnings } from "./shared";
 import { Stepper } from "./stepper";
 import { BASES, isOpen, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
 
@@ -52,6 +52,7 @@ function Folder({ folder, onChange }: FolderProps) {
   const { stage, has_estimates } = folder;
   const acts = useSession().can("comex.editar") && isOpen(stage);
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
+  const lines = folder.items.map((item, place) => ({ ...item, ...folder.calc.items[place]! }));
   const subtitle = joined(
     " · ",
     folder.supplier_name ?? "Sin proveedor",
@@ -88,16 +89,23 @@ function Folder({ folder, onChange }: FolderProps) {
         <Figures {...folder} />
         <ArrivalTile folder={folder} onEdit={acts && stage !== "recibida" ? () => setDialog("eta") : undefined} />
       </div>
+      {lines.some(isStockedApart) && (
+        <Notice tone="warning" title="El costo cambió después de recibir">
+          Tu stock entró con el costo del día en que llegó y este cambio no lo toca. Mira abajo con cuánto entró cada
+          producto y revisa sus precios de venta.
+        </Notice>
+      )}
       <Card
         flush
         title="Costo por producto"
-        subtitle="Cuánto te cuesta cada unidad puesta en tu bodega. Al recibir, entra a stock con este costo."
+        subtitle={
+          "Cuánto te cuesta cada unidad puesta en tu bodega. " +
+          (hasArrived(folder)
+            ? "Lo recibido ya está en stock con el costo de ese día."
+            : "Al recibir, entra a stock con este costo.")
+        }
       >
-        <Table
-          className="comex-products"
-          columns={COLUMNS}
-          rows={folder.items.map((item, place) => ({ ...item, ...folder.calc.items[place]! }))}
-        />
+        <Table className="comex-products" columns={COLUMNS} rows={lines} />
       </Card>
       <div className="with-side comex-sides">
         <div className="stack">
@@ -248,12 +256,20 @@ const Product = ({ product_uid, description, sku, hs_code, duty_ppm }: Costed) =
   </>
 );
 
-function UnitCost({ unit_cost_e4, estimated_unit_cost_e4 }: Costed) {
+/** It lies in stock at another cost than the import now comes to. */
+const isStockedApart = ({ stock_unit_cost_e4: stocked, unit_cost_e4 }: Costed) =>
+  stocked !== null && pesosOf(stocked) !== pesosOf(unit_cost_e4);
+
+function UnitCost(line: Costed) {
+  const { unit_cost_e4, estimated_unit_cost_e4 } = line;
   const [now, estimate] = [pesosOf(unit_cost_e4), pesosOf(estimated_unit_cost_e4 ?? unit_cost_e4)];
   return (
     <>
       <strong>{formatMoney(now)}</strong>
       {now !== estimate && <small className={dearer(now - estimate)}>est. {formatMoney(estimate)}</small>}
+      {isStockedApart(line) && (
+        <small className="text-warning">en stock a {formatMoney(pesosOf(line.stock_unit_cost_e4!))}</small>
+      )}
     </>
   );
 }

@@ -11,7 +11,7 @@ import {
   TextField,
   WholeField,
 } from "../../ui";
-import { type Figure, MODES, type Mode, type Scenario, withMode } from "./scenarios";
+import { COST_FIGURES, type Figure, MODES, type Mode, type Scenario, withMode } from "./scenarios";
 import { TRANSPORTS } from "./terms";
 
 const DESCRIPTIONS: Record<Mode, string> = {
@@ -49,7 +49,8 @@ const fieldsOf = ({ scenario, calculated, onChange }: ScenarioFormProps) => ({
     value: scenario[name],
     placeholder:
       calculated[name] === scenario[name] ? undefined : plainDecimal(calculated[name]!, name === "rate_e6" ? 6 : 4),
-    onChange: (value: number | null) => onChange({ ...scenario, [name]: value }),
+    onChange: (value: number | null) =>
+      onChange({ ...scenario, [name]: value, is_costed: scenario.is_costed || COST_FIGURES.includes(name) }),
   }),
   platform: scenario.mode === "plataforma",
 });

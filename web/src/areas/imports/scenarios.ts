@@ -1,6 +1,7 @@
 import { atRate, currencyDecimals, formatMoney, MILLION, mulDiv, sum, toClp } from "../../base";
 import type { ImportCostInput, ImportCostKind, ImportInput, LandedCostSheet, TransportMode } from "../../base/api";
 import { importCostSheet } from "./landed-cost";
+import { sameFigure } from "./terms";
 
 // The ways to bring the same goods, compared before anything is ordered.
 
@@ -35,11 +36,25 @@ export interface Scenario extends Record<Figure, number | null> {
   transport: TransportMode;
   insurance_mode: "contratado" | "teorico" | "ninguno";
   vat_recoverable: boolean;
+  /** Its costs were typed. The example's are no price that anybody asked. */
+  is_costed: boolean;
 }
+
+/** Whoever types one of these knows what this way costs. */
+export const COST_FIGURES: readonly Figure[] = [
+  "freight_minor",
+  "vat_charged_clp",
+  "agent_clp",
+  "port_clp",
+  "inland_clp",
+  "bank_clp",
+  "other_clp",
+];
 
 export interface GoodsLine {
   key: number;
   product_uid: string | null;
+  sku: string | null;
   description: string;
   qty_milli: number;
   unit_price_minor: number;
@@ -64,6 +79,7 @@ export function startingScenarios(rate_e6: number | null, { vat_ppm, duty_ppm, n
     duty_ppm,
     vat_ppm,
     vat_recoverable: true,
+    is_costed: false,
     vat_charged_clp: null,
     agent_clp: 180_000,
     port_clp: 210_000,
@@ -119,9 +135,50 @@ export function withRates(scenarios: Scenario[]): Scenario[] {
   }));
 }
 
-/** An amount of the other currency in this one; without a rate it stays. */
-export const converted = (amount: number, to: Goods["currency"], rate_e6: number | null) =>
-  !rate_e6 ? amount : to === "CLP" ? toClp(amount, 2, rate_e6) : mulDiv(amount, 100 * MILLION, rate_e6);
+/** An amount of the other currency in this one; without a rate its figure stays. */
+export function converted(amount: number, to: Goods["currency"], rate_e6: number | null) {
+  if (!rate_e6) return sameFigure(amount, to === "CLP" ? "USD" : "CLP", to);
+  return to === "CLP" ? toClp(amount, 2, rate_e6) : mulDiv(amount, 100 * MILLION, rate_e6);
+}
+
+/** What is compared. */
+export interface Plan {
+  goods: Goods;
+  scenarios: Scenario[];
+  /** The same as it was typed in the other currency, with its cents, until something is changed. */
+  typed?: Plan;
+}
+
+export function inCurrency(plan: Plan, currency: Goods["currency"], rate_e6: number | null): Plan {
+  const convert = (amount: number) => converted(amount, currency, rate_e6);
+  return (
+    plan.typed ?? {
+      goods: {
+        currency,
+        lines: plan.goods.lines.map(line => ({ ...line, unit_price_minor: convert(line.unit_price_minor) })),
+      },
+      scenarios: plan.scenarios.map(one => ({
+        ...one,
+        freight_minor: one.freight_minor && convert(one.freight_minor),
+      })),
+      typed: plan,
+    }
+  );
+}
+
+/** A line that is given another text is another thing than the product that it began as. */
+export const untied = (lines: GoodsLine[], before: readonly GoodsLine[]) =>
+  lines.map(line => {
+    const old = before.find(one => one.key === line.key);
+    return old && old.description !== line.description ? { ...line, product_uid: null, sku: null } : line;
+  });
+
+/** The cheapest of those whose costs were typed, when there is something to compare. */
+export function cheapestOf<Costed extends { scenario: Scenario; sheet: LandedCostSheet }>(all: readonly Costed[]) {
+  const [first, ...others] = all.filter(one => one.scenario.is_costed);
+  if (!first || others.length === 0) return null;
+  return others.reduce((best, one) => (one.sheet.landed_clp < best.sheet.landed_clp ? one : best), first);
+}
 
 /** Goods and freight, in the currency of the prices. */
 const purchaseMinor = (scenario: Scenario, { lines }: Goods) =>

@@ -1,5 +1,5 @@
 import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { formatMoney, formatQty, mulDiv } from "../../base";
 import type { CurrencyRow, ImportDetail, ImportStage, TransportMode } from "../../base/api";
 import { backend, call } from "../../core/backend";
@@ -55,6 +55,15 @@ export function useFieldsInCurrency<
   return [form, set] as const;
 }
 
+/** What a currency's rate becomes when it is chosen: what it had here before, or else what is known of it. */
+export function useRates(known: (currency: string) => number | null) {
+  const left = useRef(new Map<string, number | null>());
+  return (from: { currency_code: string; rate_e6: number | null }, to: string) => {
+    left.current.set(from.currency_code, from.rate_e6);
+    return left.current.has(to) ? left.current.get(to)! : known(to);
+  };
+}
+
 /** A step of a calculation, for `Totals`. */
 export const row = (label: string, amount: number) => ({ label, value: formatMoney(amount) });
 
@@ -79,6 +88,8 @@ export function readRules(): Rules {
     no_agent_max: rule("COMEX_CARGA_SIN_AGENTE_MAX_USD_CENTS"),
   };
 }
+
+export const hasArrived = ({ items }: ImportDetail) => items.some(item => item.received_milli > 0);
 
 export interface FolderProps {
   folder: ImportDetail;

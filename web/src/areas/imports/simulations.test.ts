@@ -2,12 +2,15 @@ import { expect, test } from "vitest";
 import { exportMargin, leastUnitPrice, missingSellerCosts } from "./export-margin";
 import {
   asQuotation,
+  cheapestOf,
   converted,
   type Goods,
+  inCurrency,
   limitNotes,
   priceForMargin,
   scenarioSheet,
   startingScenarios,
+  untied,
   withMode,
   withRates,
 } from "./scenarios";
@@ -23,7 +26,9 @@ const rules = {
 const [sea, , courier] = startingScenarios(900_000_000, rules);
 const drills = (units: number): Goods => ({
   currency: "USD",
-  lines: [{ key: 1, product_uid: null, description: "Taladro", qty_milli: units * 1000, unit_price_minor: 2150 }],
+  lines: [
+    { key: 1, product_uid: "t", sku: "T-1", description: "Taladro", qty_milli: units * 1000, unit_price_minor: 2150 },
+  ],
 });
 
 test("each way of arriving counts its own costs", () => {
@@ -65,12 +70,29 @@ test("limits are in dollars, whatever the prices are in, and reaching one is wit
   expect(tones(sea!, drills(10))).toEqual(["info"]);
   expect(tones(sea!, { ...drills(10), currency: "CLP" })).toEqual(["info", "info"]);
   expect(tones({ ...sea!, rate_e6: null }, { ...drills(10), currency: "CLP" })).toEqual([]);
-  expect([
-    converted(2150, "CLP", 900_000_000),
-    converted(19_350, "USD", 900_000_000),
-    converted(7, "CLP", null),
-  ]).toEqual([19_350, 2150, 7]);
+  expect([converted(2150, "CLP", 900_000_000), converted(19_350, "USD", 900_000_000)]).toEqual([19_350, 2150]);
   expect([priceForMargin(700, 300_000), priceForMargin(700, 1_000_000)]).toEqual([1000, 0]);
+});
+
+test("without a rate a figure keeps its digits, and its cents on the way back", () => {
+  const plan = { goods: drills(1), scenarios: [sea!] };
+  const pesos = inCurrency(plan, "CLP", null);
+  expect([pesos.goods.lines[0]!.unit_price_minor, pesos.scenarios[0]!.freight_minor]).toEqual([22, 8500 / 10]);
+  expect(inCurrency(pesos, "USD", null)).toBe(plan);
+});
+
+test("a line with another text is another thing, and the example's costs win nothing", () => {
+  const { lines } = drills(1);
+  expect(untied([{ ...lines[0]!, qty_milli: 1 }], lines)[0]).toMatchObject({ product_uid: "t", sku: "T-1" });
+  expect(untied([{ ...lines[0]!, description: "Silla" }], lines)[0]).toMatchObject({ product_uid: null, sku: null });
+
+  const costed = (cost: number, is_costed: boolean) => ({
+    scenario: { ...sea!, is_costed },
+    sheet: { ...scenarioSheet(sea!, drills(1)), landed_clp: cost },
+  });
+  const [example, dear, cheap] = [costed(1, false), costed(3, true), costed(2, true)];
+  expect(cheapestOf([example, dear, cheap])).toBe(cheap);
+  expect(cheapestOf([example, dear])).toBeNull();
 });
 
 test("an export's profit, break-even and lowest price", () => {

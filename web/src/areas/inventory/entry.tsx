@@ -2,7 +2,8 @@ import { useEffect, useEffectEvent } from "react";
 import { counted, formatMoney, formatQty, joined, mulDiv, type Some, sumOf, todayIso } from "../../base";
 import type { SupplierSummary, WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
-import { navigate, useQuery } from "../../core/router";
+import { recordPath } from "../../core/paths";
+import { Link, navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
   Button,
@@ -90,6 +91,21 @@ const columnsFor = (costing: Costing, costs: boolean): Some<LineColumn<EntryLine
   },
 ];
 
+const DOCUMENTS = { OC: { name: "la orden", place: "Compras" }, IMP: { name: "la importación", place: "COMEX" } };
+
+/** Goods that another document awaits enter there, at their cost: here they would be counted twice. */
+const Awaited = ({ awaited = [], product }: EntryLine) =>
+  awaited.map(({ source_type, source_uid, number, qty_milli }) => {
+    const { name, place } = DOCUMENTS[source_type as keyof typeof DOCUMENTS];
+    return (
+      <span key={number} className="text-warning">
+        {formatQty(qty_milli)} {product.unit} por llegar en {name}{" "}
+        <Link to={recordPath(source_type, source_uid)!}>{number}</Link>: si son estos, se reciben en {place}. Aquí se
+        contarían dos veces.{" "}
+      </span>
+    );
+  });
+
 const blank = () => ({
   /** Empty until one is chosen. */
   warehouse: "",
@@ -154,8 +170,8 @@ export default function StockEntryPage() {
       back={{ label: "Inventario", to: "/inventario" }}
       title="Agregar stock"
       subtitle={
-        "Ingresa la mercadería que llegó: se suma al stock y recalcula el costo promedio. " +
-        "Queda en el kárdex y en la auditoría."
+        "Ingresa la mercadería que llegó sin orden de compra ni importación: " +
+        "se suma al stock y recalcula el costo promedio. Queda en el kárdex y en la auditoría."
       }
       action="Agregar stock"
       disabled={!lines.length || !form.warehouse}
@@ -172,6 +188,7 @@ export default function StockEntryPage() {
           of={goods}
           warehouse={form.warehouse}
           columns={columnsFor(form, costs)}
+          hint={Awaited}
           foot={costs && lines.length > 0 && <Sum amount={sumOf(lines, line => subtotal(line, form))} />}
           autoFocus={!query.producto}
         />

@@ -1,6 +1,6 @@
 import { formatQty } from "../../base";
 import type { KardexEntry, StockDocumentKind, StockStatus } from "../../base/api";
-import { Badge, type Tone } from "../../ui";
+import { Badge, classes, type Tone } from "../../ui";
 
 const STATUSES: Record<StockStatus, [Tone, string]> = {
   sin_stock: ["danger", "Sin stock"],
@@ -44,3 +44,11 @@ export function movementLabel({ kind, source_type }: KardexEntry) {
   if (source_type === "ING") return "Ingreso de stock";
   return kind === "entrada" && source_type === "IMP" ? "Importación" : MOVEMENTS[kind];
 }
+
+/** Sold and still in the warehouse until it is dispatched. */
+export const setAside = ({ on_hand_milli, reserved_milli }: Record<"on_hand_milli" | "reserved_milli", number>) =>
+  reserved_milli > 0 && (
+    <span className={classes("nowrap", reserved_milli > on_hand_milli && "text-warning")}>
+      {formatQty(reserved_milli)} apartados
+    </span>
+  );

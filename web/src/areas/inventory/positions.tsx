@@ -17,7 +17,7 @@ import {
   useLoad,
 } from "../../ui";
 import "./inventory.css";
-import { StockStatusBadge } from "./labels";
+import { StockStatusBadge, setAside } from "./labels";
 
 const COLUMNS: Columns<StockRow> = [
   {
@@ -32,9 +32,14 @@ const COLUMNS: Columns<StockRow> = [
     width: "6.5rem",
     align: "right",
     render: row => (
-      <span className={classes(row.on_hand_milli <= 0 && "text-danger")}>
-        {formatQty(row.on_hand_milli)} {row.unit}
-      </span>
+      <TwoLines
+        main={
+          <span className={classes(row.on_hand_milli <= 0 && "text-danger")}>
+            {formatQty(row.on_hand_milli)} {row.unit}
+          </span>
+        }
+        sub={setAside(row)}
+      />
     ),
   },
   {

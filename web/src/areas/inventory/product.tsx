@@ -25,7 +25,7 @@ import {
 import { pesosOf } from "../catalog/pricing";
 import { Moved } from "./labels";
 import "./inventory.css";
-import { movementLabel, StockStatusBadge } from "./labels";
+import { movementLabel, StockStatusBadge, setAside } from "./labels";
 import { ReorderSettings } from "./reorder";
 
 export default function ProductStockPage({ uid }: { uid: string }) {
@@ -63,8 +63,12 @@ export default function ProductStockPage({ uid }: { uid: string }) {
             <>
               <Card title="Stock por bodega">
                 <Totals
-                  items={by_warehouse.map(({ warehouse_name, on_hand_milli }) => ({
-                    label: warehouse_name,
+                  items={by_warehouse.map(({ warehouse_name, on_hand_milli, reserved_milli }) => ({
+                    label: (
+                      <>
+                        {warehouse_name} <small>{setAside({ on_hand_milli, reserved_milli })}</small>
+                      </>
+                    ),
                     value: `${formatQty(on_hand_milli)} ${product.unit}`,
                     tone: on_hand_milli < 0 ? ("danger" as const) : undefined,
                   }))}

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from "react";
 import { formatQty, newKey, type Some } from "../../base";
-import type { ProductSummary, WarehouseBalance, WarehouseSummary } from "../../base/api";
+import type { AwaitedGoods, ProductSummary, WarehouseBalance, WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import {
   completeLine,
@@ -12,6 +12,7 @@ import {
   useToast,
 } from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
+import { setAside } from "./labels";
 
 export interface StockLine {
   key: number;
@@ -19,6 +20,7 @@ export interface StockLine {
   qty_milli: number | null;
   /** What there is in each warehouse, once it has been read. */
   stock?: WarehouseBalance[];
+  awaited?: AwaitedGoods[];
 }
 
 /**
@@ -26,7 +28,7 @@ export interface StockLine {
  * `onlyProducts` answers a text that is no product.
  */
 export function useStockLines<Line extends StockLine>(
-  blank: Omit<Line, "key" | "product" | "stock">,
+  blank: Omit<Line, "key" | "product" | "stock" | "awaited">,
   onlyProducts: string,
 ) {
   const toast = useToast();
@@ -45,7 +47,7 @@ export function useStockLines<Line extends StockLine>(
     if (listed) return;
     setLines(lines => [...lines, { ...blank, key, product, ...(read && { qty_milli: 1000 }) } as Line]);
     call("product_inventory", { uid: product.uid, warehouseUid: null }).then(
-      ({ by_warehouse: stock }) => completeLine<Line>(setLines, key, line => ({ ...line, stock })),
+      ({ by_warehouse: stock, awaited }) => completeLine<Line>(setLines, key, line => ({ ...line, stock, awaited })),
       () => {}, // the line says "…" and can be saved all the same
     );
   };
@@ -57,11 +59,19 @@ export const stockIn = (line: StockLine, warehouse: string) =>
   line.stock?.find(place => place.warehouse_uid === warehouse);
 
 /** The same for the user's eyes. */
-const StockNow = ({ line, warehouse }: { line: StockLine; warehouse: string }) => (
-  <span className="muted">
-    {line.stock ? `${formatQty(stockIn(line, warehouse)?.on_hand_milli ?? 0)} ${line.product.unit}` : "…"}
-  </span>
-);
+function StockNow({ line, warehouse }: { line: StockLine; warehouse: string }) {
+  const there = stockIn(line, warehouse);
+  return (
+    <TwoLines
+      main={
+        <span className="muted">
+          {line.stock ? `${formatQty(there?.on_hand_milli ?? 0)} ${line.product.unit}` : "…"}
+        </span>
+      }
+      sub={there && setAside(there)}
+    />
+  );
+}
 
 interface StockLinesProps<Line extends StockLine> {
   label: string;
@@ -69,6 +79,8 @@ interface StockLinesProps<Line extends StockLine> {
   warehouse: string;
   /** After the product and what the warehouse has of it. */
   columns: Some<LineColumn<Line>>;
+  /** Below the product's name. */
+  hint?(line: Line): ReactNode;
   foot?: ReactNode;
   autoFocus: boolean;
 }
@@ -77,11 +89,17 @@ export function StockLines<Line extends StockLine>({
   of,
   warehouse,
   columns,
+  hint,
   autoFocus,
   ...rest
 }: StockLinesProps<Line>) {
   const first: LineColumn<Line>[] = [
-    { key: "product", header: "Producto", render: ({ product }) => <TwoLines main={product.name} sub={product.sku} /> },
+    {
+      key: "product",
+      header: "Producto",
+      render: ({ product }) => <TwoLines main={product.name} sub={product.sku} />,
+      hint,
+    },
     {
       key: "stock",
       header: "En bodega",

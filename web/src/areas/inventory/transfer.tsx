@@ -1,11 +1,18 @@
-import { useState } from "react";
-import { counted, todayIso } from "../../base";
+import { useMemo, useState } from "react";
+import { counted, formatQty, todayIso } from "../../base";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { Card, DateField, EditorPage, type LineColumn, Notice, SelectField, TextField, useToast } from "../../ui";
-import { type StockLine, StockLines, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
+import { type StockLine, StockLines, stockIn, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
 
-const COLUMNS: LineColumn<StockLine>[] = [
+/** How much of what is moved was sold already and waits for its dispatch. */
+function promisedIn(line: StockLine, warehouse: string) {
+  const { on_hand_milli = 0, reserved_milli = 0 } = stockIn(line, warehouse) ?? {};
+  const moved = line.qty_milli ?? 0;
+  return reserved_milli && Math.min(moved, moved + reserved_milli - on_hand_milli);
+}
+
+const columnsFrom = (warehouse: string): LineColumn<StockLine>[] => [
   {
     kind: "qty",
     field: "qty_milli",
@@ -14,6 +21,10 @@ const COLUMNS: LineColumn<StockLine>[] = [
     width: "9rem",
     optional: true,
     finishes: true,
+    hint: line => {
+      const promised = promisedIn(line, warehouse);
+      return promised > 0 && <span className="text-warning">{formatQty(promised)} ya vendidos, por despachar</span>;
+    },
   },
 ];
 
@@ -32,6 +43,7 @@ export default function StockTransferPage() {
     "Elige un producto de la lista: los ajustes solo aplican a productos con stock.",
   );
   const { lines } = goods;
+  const columns = useMemo(() => columnsFrom(from), [from]);
 
   const save = async () => {
     const { number, moved_lines } = await call("transfer_stock", {
@@ -79,7 +91,7 @@ export default function StockTransferPage() {
         </div>
       </Card>
       <Card flush title="Productos">
-        <StockLines label="Productos" of={goods} warehouse={from} columns={COLUMNS} autoFocus />
+        <StockLines label="Productos" of={goods} warehouse={from} columns={columns} autoFocus />
       </Card>
     </EditorPage>
   );

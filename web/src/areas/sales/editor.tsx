@@ -164,7 +164,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
             "Luego escribe la cantidad y Enter de nuevo para el siguiente producto."
           }
         >
-          <ProductPicker ref={products} onPick={add} autoFocus={!quote || !!customer} />
+          <ProductPicker selling ref={products} onPick={add} autoFocus={!quote || !!customer} />
         </LineEditor>
       </Card>
       {!quote && (
