@@ -2,6 +2,7 @@
 #include "employer.hpp"
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
 
@@ -138,6 +139,9 @@ TEST(Payslips, BooksPreviredAndTheYearsTaxAgree) {
     EXPECT_EQ(at(business.emit(1), "/result/employer_cost"), "700065");
     EXPECT_EQ(owed(), "115017 115017 585048 700065");
     EXPECT_EQ(at(business.of_march("payroll"), "/total_employer_cost"), "700065");
+    auto older = json::parse(business.value<string>("SELECT snapshot_json FROM payslips"));
+    business.replace_snapshot(1, json::serialize(changed(older, {{"result", {{"employer_cost", 744'079}}}})));
+    EXPECT_THAT(owed(), EndsWith(" 744079"));  // it keeps the cost that it was emitted with
 
     auto other =
         business.emit(business.hire(R"({"terms":{"base_salary":3000000,"deductions":[["Casino",3000,null]]}})"));

@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useState } from "react";
-import { formatDatesIn, formatMoney } from "../../base";
+import { formatDatesIn, formatMoney, formatMonth } from "../../base";
 import type { Note, NoteSeverity, PayLine, PayslipStatus } from "../../base/api";
 import { Badge, classes, Notice, SelectField, type Tone } from "../../ui";
 import { REGIONS } from "../customers/region-field";
@@ -44,9 +44,9 @@ export function NotesNotice({ notes, severity, title, children }: NotesProps) {
   const shown = notes.filter(note => note.severity === severity);
   if (shown.length === 0) return null;
   return (
-    <Notice tone={TONES[severity]} title={title}>
+    <Notice className="pay-notes" tone={TONES[severity]} title={title}>
       {shown.map(({ text }) => (
-        <p key={text}>{text}</p>
+        <p key={text}>{text.replace(/\b\d{4}-\d\d\b(?!-)/g, formatMonth)}</p>
       ))}
       {children}
     </Notice>

@@ -46,10 +46,13 @@ async function openDraft(change: Partial<PayslipView["result"]> = {}) {
 }
 
 test("what only the program knows to be missing outlasts the typing, and stops emitting and printing", async () => {
-  await openDraft({ complete: false, notes: [{ code: null, severity: "falta", text: "Falta la tasa de la AFP." }] });
+  await openDraft({
+    complete: false,
+    notes: [{ code: null, severity: "falta", text: "Falta la tasa de la AFP en 2025-01." }],
+  });
   await type(labelled("Días trabajados"), "15");
   expect(document.body.textContent).toContain("$1.500.000 / 30 × 15 días");
-  expect(document.body.textContent).toContain("Falta la tasa de la AFP.");
+  expect(document.body.textContent).toContain("Falta la tasa de la AFP en enero 2025.");
   expect([button("Emitir").disabled, button("Imprimir").disabled]).toEqual([true, true]);
 });
 
