@@ -28,7 +28,7 @@ void open_new_window(Program& program, const string& uid) {
 
 optional<WorkStep> work_progress(Program& program) { return program.long_work(); }
 
-optional<string> launch_company(Program& program) { return program.place.launch_company; }
+optional<string> launch_company(Program& program) { return program.own_company(); }
 
 }  // namespace
 

@@ -27,6 +27,8 @@ public:
 private:
     WebKitWebView* new_view(WindowMode mode);
     void answer(string_view message, const Reply& reply);
+    void ask_before_closing();
+    void ask_for_busy_page();
     void save_downloads();
     void raise_event(string_view name);  // in the page
     void allow_automation();
@@ -34,7 +36,10 @@ private:
 
     WebKitWebContext* context_;
     WebKitWebView* view_;
-    GtkWindow* window_;  // null once it is closed
+    GtkWindow* window_;          // null once it is closed
+    bool page_asked_ = false;    // whether the window may close, and has not answered yet
+    guint patience_ = 0;         // the timer that ends the wait for that answer
+    GtkWidget* busy_ = nullptr;  // the question that follows
     GThreadPool* workers_;
     Calls calls_;
     path folder_;  // the one that the user last chose a file in

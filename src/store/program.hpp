@@ -48,6 +48,8 @@ public:
     void rename_company(const string& uid, const string& name, CompanyProfile profile);
 
     OpenCompany& company();  // refuses when none is open
+    // The business that this window shows, or was started for.
+    optional<string> own_company() const { return company_ ? optional(company_->uid) : place.launch_company; }
     void set_company(OpenCompany company) { company_ = std::make_unique<OpenCompany>(std::move(company)); }
 
     template <class Work>

@@ -3,6 +3,7 @@
 import { execFile, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync } from "node:fs";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
@@ -134,4 +135,27 @@ export function hand(...args) {
     timeout: 20_000,
   });
   spawnSync("xdotool", args.map(String), { env });
+}
+
+/** Clicks the X of the program's window so many times: the message that a window manager sends for it. */
+export async function clickX(times = 1) {
+  const display = connect(`/tmp/.X11-unix/X${env.DISPLAY.slice(1)}`);
+  const request = async (...numbers) => {
+    display.write(Buffer.from(new Uint32Array(numbers).buffer));
+    return (await once(display, "data"))[0];
+  };
+  const atom = async name => {
+    const letters = new Uint32Array(Math.ceil(name.length / 4));
+    Buffer.from(letters.buffer).write(name);
+    return (await request(((2 + letters.length) << 16) | 16, name.length, ...letters)).readUInt32LE(8);
+  };
+  await request((11 << 16) | 0x6c, 0, 0); // little-endian, version 11, no password
+  const [protocols, close] = [await atom("WM_PROTOCOLS"), await atom("WM_DELETE_WINDOW")];
+  const search = ["search", "--onlyvisible", "--name", "^ORVANE ERP — "];
+  const window = Number(spawnSync("xdotool", search, { env, encoding: "utf8" }).stdout.split("\n")[0]);
+  const event = [33 | (32 << 8), window, protocols, close, 0, 0, 0, 0];
+  const click = [(11 << 16) | 25, window, 0, ...event];
+  const done = (1 << 16) | 43; // any request with an answer, or the server might close before it reads the clicks
+  await request(...Array(times).fill(click).flat(), done);
+  display.destroy();
 }

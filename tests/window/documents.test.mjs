@@ -81,3 +81,24 @@ test("an invoice is attached, copied and removed; a backup brings the business b
   await window.shows("factura.png");
   await window.close();
 });
+
+test("a file may be chosen after a long look", async () => {
+  const home = newHome();
+  // The engine then takes freed memory out of reach, so that whoever still uses it breaks off.
+  const window = await Window.open({ ...home, JSC_libpasForcePGMWithRate: "1" });
+  const tenIdleSeconds = () => new Promise(done => setTimeout(done, 11_500));
+  await createBusiness(window, "Almacén Doña Rosa");
+  await window.click("Documentos");
+  await window.click("Adjuntar documento");
+  for (const name of ["boleta.png", "factura.png"]) {
+    writeFileSync(join(home.HOME, name), IMAGE);
+    await window.click("Elegir archivo…");
+    await tenIdleSeconds();
+    chooseFile("Elegir un documento para adjuntar", join(home.HOME, name));
+    await window.shows(name);
+  }
+  await tenIdleSeconds();
+  await window.click("Adjuntar");
+  await window.shows("factura.png quedó guardado y cifrado.");
+  await window.close();
+});

@@ -1,14 +1,15 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { hand } from "./desktop.mjs";
+import { clickX, hand, press, titles } from "./desktop.mjs";
 import { openShop } from "./shop.mjs";
+import { Window } from "./window.mjs";
 
 const focused = window => window.run(() => document.activeElement.ariaLabel ?? document.activeElement.innerText);
 const dialogs = window => window.run(() => document.querySelectorAll("dialog[open]").length);
 
 async function pointAt(window, words) {
   const [x, y] = await window.run(words => {
-    const controls = [...document.querySelectorAll("button, label, input")];
+    const controls = [...document.querySelectorAll("a, button, label, input")];
     const control = controls.find(({ ariaLabel, innerText }) => (ariaLabel ?? innerText.trim()) === words);
     const { left, top, width, height } = control.getBoundingClientRect();
     return [screenX + left + width / 2, screenY + top + height / 2].map(Math.round);
@@ -196,4 +197,38 @@ test("a new sale and a line at $0 are asked about", async t => {
   hand("key", "ctrl+Return");
   await window.click("Guardar a $0");
   await window.shows("VEN-000001 guardada");
+});
+
+/** Runs in the page, once it has answered: nothing else does until then. */
+const keepBusy = milliseconds =>
+  void setTimeout(() => {
+    for (const end = Date.now() + milliseconds; Date.now() < end; );
+  }, 300);
+
+test("nothing leaves what is typed without a question, and a page that hangs can be closed", async () => {
+  const { window, home } = await openShop({ at: "/ventas/nueva" });
+  await window.until(async () => (await focused(window)) === "Agregar producto o servicio");
+  hand("type", "mart\r3\r");
+  await window.shows("$30.000");
+  await pointAt(window, "Clientes");
+  hand("click", 2);
+
+  const other = await Window.open(home);
+  await other.shows("Configuración");
+  hand("search", "--onlyvisible", "--name", "^ORVANE ERP", "windowmove", "%2", 900, 0);
+  await other.until(() => other.run(() => screenX === 900));
+  await pointAt(other, "Clientes");
+  const drag = [950, 700, 600, 590].flatMap(x => ["sleep", 0.3, "mousemove", x, 400]);
+  hand("mousedown", 1, ...drag, "sleep", 0.3, "mouseup", 1);
+  await other.close();
+
+  await window.run(keepBusy, 1000);
+  await clickX(2);
+  await window.shows("¿Salir sin guardar?");
+  await window.shows("$30.000");
+
+  await window.run(keepBusy, 60_000);
+  await window.until(() => clickX().then(() => titles().includes("ORVANE está ocupado")));
+  press("ORVANE está ocupado", "alt+c");
+  await window.until(() => !titles().some(title => title.startsWith("ORVANE")));
 });

@@ -1,9 +1,10 @@
 import assert from "node:assert/strict";
 import { once } from "node:events";
-import { copyFileSync, rmSync } from "node:fs";
+import { copyFileSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { newHome, press, start, titles } from "./desktop.mjs";
+import { call } from "./shop.mjs";
 import { createBusiness, PROGRAM, Window } from "./window.mjs";
 
 test("a business is created, its key is shown once, and the next start opens it as it was left", async () => {
@@ -60,6 +61,26 @@ test("a second business opens in a window of its own, also once an update has re
   await first.until(() => titles().includes("ORVANE ERP — Almacén Uno"));
   await first.shows("Taller Dos está abierto");
   await first.close();
+});
+
+const childrenOf = pid => readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").trim().split(" ");
+
+test("a page that breaks off comes back in its own business", async () => {
+  const home = newHome();
+  const window = await Window.open(home);
+  await createBusiness(window, "Librería Norte");
+  const { company } = await call(window, "create_company", { name: "Librería Sur", profile: "negocio" });
+  const other = await Window.open(home, "--empresa", company.uid);
+  await other.until(() => titles().includes("ORVANE ERP — Librería Sur"));
+  await other.close();
+
+  await call(window, "set_window_title", { title: "sin página" });
+  await window.until(() => titles().includes("sin página"));
+  const [program] = childrenOf(window.driver.pid);
+  const page = childrenOf(program).find(pid => readFileSync(`/proc/${pid}/comm`, "utf8").startsWith("WebKitWeb"));
+  process.kill(page, "SIGKILL");
+  await window.until(() => titles().includes("ORVANE ERP — Librería Norte"));
+  process.kill(program);
 });
 
 test("without a password store the user reads why his business doesn't open", async () => {

@@ -4,7 +4,7 @@ import { anyUnsaved, whenLeaving } from "./unsaved";
 
 declare global {
   interface Window {
-    webkit?: { messageHandlers?: { orvane?: { postMessage(message: string): Promise<string> } } };
+    webkit?: { messageHandlers?: { orvane?: { postMessage(message: string): Promise<never> } } };
   }
 }
 
@@ -14,7 +14,9 @@ const shell = window.webkit?.messageHandlers?.orvane;
 export const inProgram = !!shell;
 
 async function ask<T>(message: object): Promise<T> {
-  const reply: Reply<T> = JSON.parse(await shell!.postMessage(JSON.stringify(message)));
+  // Whatever the program answers comes as an error's text: Window::new_view says why.
+  const answer = await shell!.postMessage(JSON.stringify(message)).catch((error: Error) => error.message);
+  const reply: Reply<T> = JSON.parse(answer);
   if ("ok" in reply) return reply.ok;
   if (typeof reply.refused === "string") throw new BackendError("interno", reply.refused);
   throw new BackendError(reply.refused.code, reply.refused.message);
@@ -26,6 +28,14 @@ addEventListener("orvane:close", event => {
   event.preventDefault();
   whenLeaving(() => ask({ shell: "close" }));
 });
+
+// A link from another window would open here in the page's place, without a question.
+for (const moment of ["dragenter", "dragover"] as const)
+  addEventListener(moment, event => {
+    if ((event.target as Element).matches?.(":read-write")) return;
+    event.preventDefault();
+    event.dataTransfer!.dropEffect = "none";
+  });
 
 const paths = new WeakMap<Place, string>();
 
