@@ -258,7 +258,7 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
 }
 
 TEST_F(AccountingJournal, AMonthThatWasEverClosedStaysListedAndIsComparedHoweverOld) {
-    for (auto day : {"2019-05-06", "2020-01-01", "2023-03-01"}) sell_on(day);
+    for (auto day : {"2019-05-06", "2020-01-01", "2023-03-01", "2025-03-31"}) sell_on(day);
     auto listed = [&](const json::value& periods) {
         vector<string> texts;
         for (auto& row : periods.as_array())
@@ -268,7 +268,7 @@ TEST_F(AccountingJournal, AMonthThatWasEverClosedStaysListedAndIsComparedHowever
     };
     call("close_period", month("2024-01"));
     EXPECT_THAT(listed(call("close_period", month("2019-05"))),
-                ElementsAre("2025-03 abierto 0 false", "2024-01 cerrado 0 false", "2023-03 abierto 1 false",
+                ElementsAre("2025-03 abierto 1 false", "2024-01 cerrado 0 false", "2023-03 abierto 1 false",
                             "2019-05 cerrado 1 false"));
     sell_on("2019-05-07");
     EXPECT_EQ(listed(call("accounting_periods")).back(), "2019-05 cerrado 1 true");

@@ -61,7 +61,7 @@ TEST_F(AccountingReports, TheThreeStatementsGiveOneResult) {
     EXPECT_THAT(rows(trial), testing::IsSupersetOf({"1.1.03|Clientes|1229|9|1220||1220|||", "4.03|Nueva||30||30||||30",
                                                     "5.1.02|Mermas y ajustes de inventario|9|9||||||",
                                                     "|Pérdida del período|||||203|||203"}));
-    EXPECT_EQ(cells(trial.at("totals")), "Total||2471|2471|2453|2453|1423|1423|1233|1233");
+    EXPECT_EQ(cells(trial.at("totals")), "Total||3171|3171|3153|3153|2123|2123|1233|1233");
     EXPECT_THAT(figures(trial),
                 ElementsAre("Diferencia débitos − créditos 0 success", "Pérdida del período 203 danger"));
     EXPECT_EQ(rows(report("balance_comprobacion", "2025-03-02", "2025-03-02")).back(),
@@ -89,6 +89,26 @@ TEST_F(AccountingReports, TheThreeStatementsGiveOneResult) {
                                             "Patrimonio y resultado 497 null", "Diferencia 0 success"));
     EXPECT_EQ(at(sheet, "/from"), "2025-03-31");
     EXPECT_THAT(at(sheet, "/notes/0"), testing::HasSubstr("hasta el 31-03-2025. "));
+}
+
+TEST_F(AccountingReports, ALaterPeriodBeginsWithWhatTheEarlierOnesLeft) {
+    post("5.2.04", "1.1.01", 50, "2026-01-20");
+    post("1.1.03", "4.1.01", 400, "2026-02-10");
+    auto trial = report("balance_comprobacion", "2026-02-01", "2026-02-28");
+    EXPECT_THAT(rows(trial),
+                ElementsAre("1.1.01|Caja|650||650||650|||", "1.1.03|Clientes|1620||1620||1620|||",
+                            "1.1.05|Mercaderías||333||333||333||", "2.1.02|Acreedores varios||900||900||900||",
+                            "2.1.03|IVA débito fiscal||190||190||190||", "3.1.01|Capital||700||700||700||",
+                            "|Resultado acumulado al 31-01-2026|253||253||253|||", "4.1.01|Ventas||400||400||||400",
+                            "|Utilidad del período||||||400|400|"));
+    EXPECT_EQ(cells(trial.at("totals")), "Total||2523|2523|2523|2523|2523|2523|400|400");
+    EXPECT_THAT(rows(report("balance_general", "2026-02-01", "2026-02-28")),
+                testing::Contains("Patrimonio|Resultado acumulado (utilidad o pérdida)|147"));  // 400 - 253
+
+    auto ledger = rows(report("libro_mayor", "2026-02-01", "2026-02-28"));
+    EXPECT_THAT(ledger, testing::IsSupersetOf({"1.1.01 Caja|||Saldo anterior|||650",
+                                               "4.1.01 Ventas|||Saldo anterior|||0",  // 1.000 were sold in 2025
+                                               "5.2.04 Gastos de local y oficina|||Saldo anterior|||50"}));
 }
 
 TEST_F(AccountingReports, AnAmountBeyondAllRangeThatIsTakenBackLeavesTheBalanceExact) {

@@ -79,22 +79,42 @@ struct Check {
         same("the result", number(trial, "/kpis/1/value") * (at(trial, "/kpis/1/tone") == "danger" ? -1 : 1),
              number(report("estado_resultados", from, to), "/kpis/2/value"));
 
-        auto quick = map<string, Sums>(), entries = journal_sums(from, to);
-        for (auto& row : trial.at("rows").as_array())
-            if (!row.at(0).is_null()) quick[at(row, "/0")] = {number(row, "/2"), number(row, "/3")};
-        same("the accounts that moved", std::ssize(quick), std::ssize(entries));
+        auto moved = journal_sums(from, to), expected = moved;
         int64_t running_costs = 0;
-        for (auto& [code, sum] : entries) {
+        for (auto& [code, sum] : moved)
+            if (code.starts_with("5.2")) running_costs += sum.debit - sum.credit;
+        for (auto& [code, sum] : journal_sums("0000-01-01", add_days(from, -1))) {
+            int64_t opening = sum.debit - sum.credit;
+            if (opening != 0 && code < "4")
+                (opening > 0 ? expected[code].debit : expected[code].credit) += abs(opening);
+        }
+        map<string, Sums> quick;
+        map<string, int64_t> balances;  // as the balance sheet has them
+        int64_t earned = 0;
+        for (auto& row : trial.at("rows").as_array()) {
+            int64_t in_assets = number(row, "/6") - number(row, "/7");
+            if (row.at(0).is_null()) earned -= in_assets;
+            else quick[at(row, "/0")] = {number(row, "/2"), number(row, "/3")};
+            if (!row.at(0).is_null() && in_assets != 0)
+                balances[at(row, "/0") + " " + at(row, "/1")] = at(row, "/0") < "2" ? in_assets : -in_assets;
+        }
+        same("the accounts of the trial balance", std::ssize(quick), std::ssize(expected));
+        for (auto& [code, sum] : expected) {
             same("the debits of " + code, quick[code].debit, sum.debit);
             same("the credits of " + code, quick[code].credit, sum.credit);
-            if (code.starts_with("5.2")) running_costs += sum.debit - sum.credit;
         }
+        for (auto sheet = report("balance_general", to, to); auto& row : sheet.at("rows").as_array()) {
+            string account = at(row, "/1");
+            if (account.starts_with("Resultado acumulado")) same(account, earned, number(row, "/2"));
+            else if (isdigit(account[0])) same(account, balances[account], number(row, "/2")), balances.erase(account);
+        }
+        same("the accounts that only the trial balance has", std::ssize(balances), 0);
 
         auto sum = [&](string_view of, string_view rows) {
             return db.value<int64_t>(fmt::format("SELECT ifnull(sum({}), 0) FROM {} BETWEEN ?1 AND ?2", of, rows), from,
                                      to);
         };
-        auto balance = [&](const string& code) { return quick[code].debit - quick[code].credit; };
+        auto balance = [&](const string& code) { return moved[code].debit - moved[code].credit; };
         const char* sales = "sales WHERE commercial_state IN ('efectuada', 'cerrada') AND issue_date";
         const char* purchases = "purchases WHERE status = 'registrada' AND issue_date";
         const char* expenses = "expenses WHERE status = 'registrado' AND expense_date";

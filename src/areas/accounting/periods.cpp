@@ -58,8 +58,7 @@ vector<AccountingPeriod> accounting_periods(View& view) {
     string recent = period_of(add_days(view.today, -listed_days));
     string from = std::min(recent, always.front()) + "-01";
     // A clock that was put back can leave closed months ahead of today.
-    bool ahead = period_of(view.today) < always.back() || is_closed(view, view.today);
-    string to = ahead ? period_bounds(always.back()).last : view.today;
+    string to = period_bounds(always.back()).last;
 
     auto months = tally(view, from, to);
     for (auto& period : always) months.try_emplace(period);

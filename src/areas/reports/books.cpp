@@ -34,13 +34,45 @@ struct LedgerPage {
     vector<std::pair<const JournalEntry*, const JournalLine*>> moves;
 };
 
-// The accounts that come into the period with a balance.
+vector<AccountSum> sums_until_before(const ReportRequest& request, const string& first, const string& end) {
+    return first < end ? accounts_for_report(request.view, first, add_days(end, -1)) : vector<AccountSum>();
+}
+
+// The accounts that come into the period with a balance. Income and expenses begin anew each year.
 map<string, LedgerPage> pages_brought_forward(const ReportRequest& request) {
     map<string, LedgerPage> pages;
-    if (request.from == first_day_ever) return pages;
-    for (auto& sum : accounts_for_report(request.view, first_day_ever, add_days(request.from, -1)))
-        if (sum.balance_minor() != 0) pages[sum.account.code] = {sum.account.name, sum.balance_minor()};
+    auto bring = [&](const AccountSum& sum) {
+        pages.try_emplace(sum.account.code, sum.account.name).first->second.balance += sum.balance_minor();
+    };
+    string new_year = request.from.substr(0, 4) + "-01-01";
+    for (auto& sum : sums_until_before(request, first_day_ever, new_year))
+        if (!of_result(sum)) bring(sum);
+    for (auto& sum : sums_until_before(request, new_year, request.from)) bring(sum);
+    std::erase_if(pages, [](auto& page) { return page.second.balance == 0; });
     return pages;
+}
+
+// Each account of the balance sheet begins with its balance of the day before, as an opening entry books it. What was
+// earned until then is one amount.
+struct TrialSums {
+    map<string, AccountSum> accounts;
+    Wide earned_before = 0;
+};
+
+TrialSums trial_sums(const ReportRequest& request) {
+    TrialSums sums;
+    for (auto& sum : accounts_for_report(request.view, request.from, request.to))
+        sums.accounts.emplace(sum.account.code, sum);
+    for (auto& before : sums_until_before(request, first_day_ever, request.from)) {
+        Wide balance = before.balance_minor();
+        if (of_result(before)) sums.earned_before -= balance;
+        else if (balance != 0) {
+            auto& sum = sums.accounts.try_emplace(before.account.code, before.account).first->second;
+            sum.debit_minor += not_below_zero(balance);
+            sum.credit_minor += not_below_zero(-balance);
+        }
+    }
+    return sums;
 }
 
 enum class Heading { sales, cost, expenses, other_income, none };
@@ -110,7 +142,8 @@ void ledger_book(const ReportRequest& request, ReportResult& report) {
                        entry->link);
         }
     }
-    report.notes = {"Saldo positivo = deudor (debe mayor que haber); negativo = acreedor."};
+    report.notes = {"Saldo positivo = deudor (debe mayor que haber); negativo = acreedor.",
+                    "El saldo anterior de ingresos y gastos cuenta desde el 1 de enero."};
 }
 
 void trial_balance(const ReportRequest& request, ReportResult& report) {
@@ -125,14 +158,24 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
         report.add(std::move(row));
     };
     Wide unbalanced = 0, result = 0;
-    for (auto& sum : accounts_for_report(request.view, request.from, request.to)) {
+    auto add_sum = [&](ReportCell code, const AccountSum& sum) {
         auto& [account, debit, credit] = sum;
         Wide debtor = not_below_zero(debit - credit), creditor = not_below_zero(credit - debit);
-        if (of_result(sum)) add(account.code, account.name, {debit, credit, debtor, creditor, 0, 0, debtor, creditor});
-        else add(account.code, account.name, {debit, credit, debtor, creditor, debtor, creditor, 0, 0});
+        if (of_result(sum)) add(code, account.name, {debit, credit, debtor, creditor, 0, 0, debtor, creditor});
+        else add(code, account.name, {debit, credit, debtor, creditor, debtor, creditor, 0, 0});
         unbalanced += debit - credit;
         if (of_result(sum)) result += credit - debit;
-    }
+    };
+    auto [accounts, earned] = trial_sums(request);
+    for (auto& [code, sum] : accounts)
+        if (!of_result(sum)) add_sum(code, sum);
+    if (earned != 0)
+        add_sum({}, {{.name = "Resultado acumulado al " + dmy_date_text(add_days(request.from, -1)),
+                      .nature = AccountNature::patrimonio},
+                     not_below_zero(-earned),
+                     not_below_zero(earned)});
+    for (auto& [code, sum] : accounts)
+        if (of_result(sum)) add_sum(code, sum);
     // The result levels both pairs of columns.
     string outcome = result >= 0 ? "Utilidad del período" : "Pérdida del período";
     Wide profit = not_below_zero(result), loss = not_below_zero(-result);
@@ -140,7 +183,10 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
     report.total("Total", {"debitos", "creditos", "deudor", "acreedor", "activo", "pasivo", "perdidas", "ganancias"});
     report.kpis = {difference("Diferencia débitos − créditos", unbalanced),
                    figure(outcome, profit + loss, result >= 0)};
-    report.notes = {"Sumas del período elegido. Para el balance del año, elige «Este año»."};
+    report.notes = {
+        "Activo, pasivo y patrimonio parten con su saldo del día anterior al período,"
+        " y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período."
+        " Para el balance del año, elige «Este año»."};
 }
 
 void income_statement(const ReportRequest& request, ReportResult& report) {

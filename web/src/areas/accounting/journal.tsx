@@ -173,13 +173,14 @@ function Reversal({ entry, onSaved, onClose }: { entry: JournalEntry; onSaved():
   const toast = useToast();
   const save = async (reason: string) => {
     const reversal = await call("reverse_manual_entry", { uid: entry.key, reason });
-    toast("success", `Asiento ${reversal.reference} registrado como reversa.`);
+    toast("success", `Reversa ${reversal.reference} registrada con fecha ${formatDate(reversal.date)}.`);
     onSaved();
     onClose();
   };
   return (
     <ReasonDialog title={`Reversar ${entry.reference}`} action="Reversar" onSave={save} onClose={onClose}>
-      Se registra un asiento inverso con el mismo monto. El original queda marcado como reversado: nada se borra.
+      Se registra un asiento inverso con el mismo monto y la fecha {formatDate(entry.date)}, o la de hoy si ese mes está
+      cerrado. El original queda marcado como reversado: nada se borra.
     </ReasonDialog>
   );
 }

@@ -38,7 +38,13 @@ export function Periods() {
       width: "minmax(min-content, 1fr)",
       render: month => <Status month={month} current={month.period === thisMonth} />,
     },
-    { key: "entries", header: "Asientos", width: "6rem", align: "right", render: month => formatInt(month.entries) },
+    {
+      key: "entries",
+      header: "Asientos automáticos",
+      width: "11rem",
+      align: "right",
+      render: month => formatInt(month.entries),
+    },
     {
       key: "debit",
       header: "Total debe",

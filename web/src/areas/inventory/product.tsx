@@ -218,4 +218,10 @@ const kardexColumns = (warehouses: boolean, costs: boolean): Columns<KardexEntry
   { key: "qty", header: "Cantidad", align: "right", render: entry => <Moved qty_milli={entry.qty_milli} /> },
   costs && { key: "cost", header: "Costo", align: "right", render: entry => formatMoney(pesosOf(entry.unit_cost_e4)) },
   { key: "balance", header: "Saldo", align: "right", render: entry => formatQty(entry.balance_milli) },
+  costs && {
+    key: "average",
+    header: "Costo promedio",
+    align: "right",
+    render: entry => formatMoney(pesosOf(entry.avg_cost_after_e4)),
+  },
 ];

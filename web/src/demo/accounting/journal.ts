@@ -40,7 +40,7 @@ function periods(): AccountingPeriod[] {
   const recent = [...months.keys()].filter(month => month >= first && month <= last);
   const listed = [...new Set([...recent, ...Object.keys(books.closings), last])].sort().reverse();
   return listed.map(period => {
-    const current = (months.get(period) ?? []).filter(entry => entry.date <= clock.today);
+    const current = months.get(period) ?? [];
     const closing = closingOf(period);
     const entries = closing?.entries ?? current;
     return {

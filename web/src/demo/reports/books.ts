@@ -49,36 +49,61 @@ export const bookReports: Builders = {
   libro_mayor(table, { from, to }) {
     table.head(["cuenta", "Cuenta", "text"], ["fecha", "Fecha", "date"], ["documento", "Documento", "text"]);
     table.head(["glosa", "Glosa", "text"], ["debe", "Debe"], ["haber", "Haber"], ["saldo", "Saldo"]);
-    const earlier = accountSums("", addDays(from, -1));
-    for (const [place, { label, lines }] of accountSums(from, to).entries()) {
-      let { balance } = earlier[place]!;
+    // Income and expenses begin anew each year.
+    const newYear = `${from.slice(0, 4)}-01-01`;
+    const earlierYears = accountSums("", addDays(newYear, -1));
+    const thisYear = accountSums(newYear, addDays(from, -1));
+    for (const [place, account] of accountSums(from, to).entries()) {
+      const { label, lines } = account;
+      let balance = thisYear[place]!.balance + (ofResult(account) ? 0 : earlierYears[place]!.balance);
       if (balance !== 0 || lines.length > 0) table.add([label, null, null, "Saldo anterior", null, null, balance]);
       for (const { entry, ...line } of lines) {
         balance += line.debit_minor - line.credit_minor;
         table.add([label, entry.date, entry.reference, entry.description, ...sides(line), balance], entry.link);
       }
     }
-    table.notes = ["Saldo positivo = deudor (debe mayor que haber); negativo = acreedor."];
+    table.notes = [
+      "Saldo positivo = deudor (debe mayor que haber); negativo = acreedor.",
+      "El saldo anterior de ingresos y gastos cuenta desde el 1 de enero.",
+    ];
   },
 
   balance_comprobacion(table, { from, to }) {
     table.head(["codigo", "Código", "text"], ["cuenta", "Cuenta", "text"], ["debitos", "Débitos"]);
     table.head(["creditos", "Créditos"], ["deudor", "Saldo deudor"], ["acreedor", "Saldo acreedor"]);
     table.head(["activo", "Activo"], ["pasivo", "Pasivo"], ["perdidas", "Pérdidas"], ["ganancias", "Ganancias"]);
-    const sums = accountSums(from, to).filter(sum => sum.lines.length > 0);
-    for (const sum of sums) {
-      const { code, name, debit, credit, balance } = sum;
-      const placed = ofResult(sum) ? [0, balance] : [balance, 0];
+    // Each account of the balance sheet begins with its balance of the day before, as an opening entry books it.
+    const dayBefore = addDays(from, -1);
+    const before = accountSums("", dayBefore);
+    const sums = accountSums(from, to).flatMap((sum, place) => {
+      const opening = ofResult(sum) ? 0 : before[place]!.balance;
+      const [debit, credit] = [sum.debit + Math.max(opening, 0), sum.credit + Math.max(-opening, 0)];
+      return opening !== 0 || sum.lines.length > 0 ? [{ ...sum, debit, credit, balance: debit - credit }] : [];
+    });
+    const ofBalance = sums.filter(sum => !ofResult(sum));
+    const ofPeriod = sums.filter(ofResult);
+    const add = (code: string | null, name: string, debit: number, credit: number, inResult: boolean) => {
+      const balance = debit - credit;
+      const placed = inResult ? [0, balance] : [balance, 0];
       table.add([code, name, debit || null, credit || null, ...[balance, ...placed].flatMap(split)]);
-    }
+    };
+    for (const { code, name, debit, credit } of ofBalance) add(code, name, debit, credit, false);
+    const earned = creditBalance(before.filter(ofResult));
+    if (earned !== 0)
+      add(null, `Resultado acumulado al ${formatDate(dayBefore)}`, Math.max(-earned, 0), Math.max(earned, 0), false);
+    for (const { code, name, debit, credit } of ofPeriod) add(code, name, debit, credit, true);
     // The result levels both pairs of columns.
-    const result = creditBalance(sums.filter(ofResult));
+    const result = creditBalance(ofPeriod);
     const outcome = result >= 0 ? "Utilidad del período" : "Pérdida del período";
     table.add([null, outcome, ...[0, 0, -result, result].flatMap(split)]);
     table.total("Total", ...table.columns.slice(2).map(column => column.key));
     verdict(table, "Diferencia débitos − créditos", table.sum("debitos") - table.sum("creditos"));
     verdict(table, outcome, Math.abs(result), result >= 0);
-    table.notes = ["Sumas del período elegido. Para el balance del año, elige «Este año»."];
+    table.notes = [
+      "Activo, pasivo y patrimonio parten con su saldo del día anterior al período, " +
+        "y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período. " +
+        "Para el balance del año, elige «Este año».",
+    ];
   },
 
   estado_resultados(table, { from, to }) {
