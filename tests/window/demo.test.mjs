@@ -29,6 +29,15 @@ test("the demonstration opens, previews a paper, saves a file, and leaves no bus
   await window.shows("Reporte exportado a CSV.");
   assert.match(readFileSync(`${home.HOME}/clientes.csv`, "utf8"), /Cliente/);
 
+  // Its sign-in page has the way out too.
+  await window.run(() => (location.hash = "/config/usuarios"));
+  await window.click("Contraseña de Dueño");
+  await window.type("Nueva contraseña", "perro azul 1");
+  await window.type("Repetir contraseña", "perro azul 1");
+  await window.press("Enter");
+  await window.click("Usuario: Dueño");
+  await window.click("Cerrar sesión");
+  await window.shows("Inicia sesión para continuar.");
   await window.click("Salir de la demostración");
   await window.shows("Crea tu negocio");
   await window.close();

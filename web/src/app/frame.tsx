@@ -1,22 +1,16 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { findPage, useAreas } from "../core/area";
-import { backend, call } from "../core/backend";
-import { inProgram } from "../core/desktop";
+import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { navigate, useRoute, useVisit } from "../core/router";
 import { useSession } from "../core/session";
 import { applyAccent, useLoad } from "../ui";
+import { DemoStrip } from "./demo-strip";
 import { Guard } from "./guard";
 import { SearchPalette } from "./palette";
 import { Sidebar, useSidebar } from "./sidebar";
 import { TopBar } from "./top-bar";
 import { UnknownPage } from "./unknown-page";
-
-/** Only loading the page anew leaves the demonstration, and the program's window has no key for that. */
-function leaveDemo() {
-  history.replaceState(null, "", location.pathname);
-  location.reload();
-}
 
 /** The open business: sidebar, top bar, and the page that the address names. */
 export function AppFrame() {
@@ -39,16 +33,7 @@ export function AppFrame() {
 
   return (
     <div className="frame">
-      {backend.kind === "demo" && (
-        <p className="demo-strip no-print">
-          Demostración con datos ficticios · nada de lo que hagas aquí se guarda
-          {inProgram && (
-            <button type="button" onClick={leaveDemo}>
-              Salir de la demostración
-            </button>
-          )}
-        </p>
-      )}
+      <DemoStrip />
       <Sidebar {...sidebar} logo={logo} />
       <div className="frame-column">
         <TopBar onSearch={() => setSearching(true)} />

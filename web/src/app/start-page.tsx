@@ -1,5 +1,6 @@
 import type { LucideIcon } from "lucide-react";
 import type { ReactNode } from "react";
+import { DemoStrip } from "./demo-strip";
 import symbol from "./simbolo.svg";
 
 /** A card in the middle of the window, for what comes before the frame. */
@@ -16,6 +17,7 @@ export function StartPage({
 }) {
   return (
     <main className="start">
+      <DemoStrip />
       <section className={wide ? "start-card wide" : "start-card"}>
         <header>
           {Icon ? (

@@ -65,6 +65,11 @@ test.each(DAYS)("payroll and taxes open full on %s", async day => {
   });
   const declared = await call("f29", { period: month(2) });
   expect(declared.result.codes[91]).toBe(declared.declared!.declared_91);
+  const { series } = await call("dashboard", {});
+  const sales = declared.docs.filter(doc => doc.direction === "venta");
+  expect(sumOf(sales, doc => doc.net_minor + doc.tax_minor)).toBe(
+    series.find(one => one.month === month(2))!.sales_minor,
+  );
   expect(declared.docs.filter(doc => doc.tax_minor < 0)).toEqual([]);
   const { result } = await call("f22", { year: Number(month(4).slice(0, 4)) });
   expect(result.complete).toBe(true);
@@ -94,6 +99,13 @@ test("on every day of a month the shop has sold, earns, and does better than a m
     expect(home.month_profit_minor, date).toBeGreaterThan(0);
     expect(home.month_sales_minor, date).toBeGreaterThan(home.month_prev_same_minor);
   }
+});
+
+test("the business is saved without a rate of its own as often as the user likes", async () => {
+  openDemo();
+  const save = (tax_rate_user_ppm: number) => call("update_business", { patch: { tax_rate_user_ppm } });
+  expect((await save(0)).tax_rate_user_ppm).toBeNull();
+  await expect(save(1_000_000)).rejects.toThrow("La tasa debe estar entre 0 % y 100 %.");
 });
 
 test("a refusal leaves everything as it was, and an answer shares nothing with the state", async () => {

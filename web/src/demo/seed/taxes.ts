@@ -12,14 +12,16 @@ const PPM_RATE = 2500;
 /** Net sales, goods, wages, rent and other expenses of an ordinary month, by their codes in the yearly return. */
 const A_MONTH = { 1400: 10_400_000, 1409: 5_400_000, 1411: 2_840_000, 1415: 650_000, 1424: 480_000 };
 
-/** The purchases are whatever makes the draft come out at what was declared. */
+/** The sales are those of the chart at home, the purchases whatever makes the draft come out at what was declared. */
 function declare(period: string, declared91: number) {
   const vat = rule("IVA_TASA_GENERAL_PPM");
+  const sold = run.dashboard().series.find(one => one.month === period)!.sales_minor;
+  const net = mulDiv(sold, 1_000_000, 1_000_000 + vat);
   const sum = (direction: string, sii_type: number, doc_count: number, net_minor: number, tax_minor: number) => {
     const input = { direction, sii_type, doc_count, net_minor, tax_minor, counterpart_name: "Resumen del mes" };
     return run.add_tax_document({ period, input }).result.codes[91]!;
   };
-  const credit = sum("venta", 39, 412, A_MONTH[1400], atRate(A_MONTH[1400], vat)) - declared91;
+  const credit = sum("venta", 39, 412, net, sold - net) - declared91;
   sum("compra", 33, 14, mulDiv(credit, 1_000_000, vat), credit);
   run.mark_f29_declared({ period, declared77: 0, declared91, folio: "7000000123" });
 }
