@@ -85,8 +85,9 @@ optional<int64_t> unpaid_payable(const View& view, string_view source_type, int6
 
 vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id) {
     auto payments = view.rows<DocPayment>(
-        "SELECT p.number, p.payment_date, a.amount_minor, p.method FROM payables b"
+        "SELECT p.number, p.payment_date, a.amount_minor, p.method, m.name FROM payables b"
         " JOIN payment_allocations a ON a.payable_id = b.id JOIN valid_payments p ON p.id = a.payment_id"
+        " JOIN money_accounts m ON m.id = p.money_account_id"
         " WHERE b.source_type = ?1 AND b.source_id = ?2 ORDER BY p.payment_date, p.id",
         source_type, source_id);
     for (auto& payment : payments) payment.method = payment_method_label(payment.method);

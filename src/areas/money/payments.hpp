@@ -8,8 +8,8 @@ namespace orvane {
 struct DocPayment {  // as a document lists it
     string number, date;
     int64_t amount_minor;
-    string method;
-    RECORD(number, date, amount_minor, method)
+    string method, account;
+    RECORD(number, date, amount_minor, method, account)
 };
 
 // What the page sends ("Tarjeta de débito", "efectivo") as the stored method, and back as its label.

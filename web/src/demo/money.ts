@@ -14,7 +14,7 @@ import type { Path } from "../core/paths";
 import { byUid, change, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
 
-interface Payment extends DocPayment {
+interface Payment extends Omit<DocPayment, "account"> {
   kind: "cobro" | "pago";
   /** The sale, purchase, expense or import cost that it pays. */
   source_uid: string;
@@ -133,7 +133,13 @@ const paymentsFor = (source_uid: string, voidedToo = false) =>
 
 /** As a document lists them. */
 export const paymentsOf = (source_uid: string): DocPayment[] =>
-  paymentsFor(source_uid).map(({ number, date, amount_minor, method }) => ({ number, date, amount_minor, method }));
+  paymentsFor(source_uid).map(({ number, date, amount_minor, method, account_uid }) => ({
+    number,
+    date,
+    amount_minor,
+    method,
+    account: accountOf(account_uid).name,
+  }));
 
 /** A voided sale or purchase still tells what had been paid. */
 export const paidOf = (source_uid: string, voidedToo = false) =>

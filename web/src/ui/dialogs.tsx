@@ -33,7 +33,9 @@ function bringToFront(dialog: HTMLDialogElement) {
   const first = dialog.querySelector<HTMLElement>(
     ":scope .dialog-body :is(input, select, textarea, button):enabled, :scope footer button:enabled",
   );
-  (wanted ?? first ?? dialog).focus();
+  // Of a group of choices the one in force has the focus, or another would look chosen.
+  const chosen = first?.matches("[type=radio]") && first.closest("fieldset")?.querySelector<HTMLElement>(":checked");
+  (wanted ?? (chosen || first) ?? dialog).focus();
 }
 
 /** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */

@@ -57,7 +57,7 @@ export default function Currencies() {
             title="Tipos de cambio"
             subtitle={
               "Pesos chilenos por 1 unidad de la moneda. " +
-              "Se usa el más reciente en o antes de la fecha de cada documento."
+              "Los documentos en otra moneda proponen el último que anotaste: revísalo en cada uno."
             }
           >
             <div className="stack">

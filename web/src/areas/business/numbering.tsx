@@ -5,6 +5,9 @@ import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Button, Card, FormDialog, Loaded, Table, TextField, useLoad, useToast, WholeField } from "../../ui";
 
+/** The program numbers these; the others have a sequence and no document. */
+const MADE = "VEN FV COT PAG EGR GAS OC REC COM AJU TRA ING ENV IMP".split(" ");
+
 const sample = (prefix: string, next: number, width: number) => `${prefix}-${String(next).padStart(width, "0")}`;
 
 export default function Numbering() {
@@ -16,7 +19,7 @@ export default function Numbering() {
       <Loaded from={sequences}>
         {rows => (
           <Table
-            rows={rows}
+            rows={rows.filter(row => MADE.includes(row.doc_type))}
             rowKey={row => row.doc_type}
             columns={[
               { key: "name", header: "Documento", render: row => row.name },

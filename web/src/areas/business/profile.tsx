@@ -160,7 +160,10 @@ const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile
             stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
               ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."
               : "Verifica la tasa vigente en el sitio oficial del SII. " +
-                "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."
+                "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo." +
+                (stored.tax_rate_ppm === null
+                  ? " Tus precios se guardan sin IVA: al anotar la tasa, lo que paga el cliente sube en ese porcentaje."
+                  : "")
           }
         />
       )}

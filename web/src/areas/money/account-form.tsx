@@ -74,7 +74,7 @@ export function AccountForm({ account, onSaved, onClose }: AccountFormProps) {
           label="Saldo inicial"
           value={opening}
           onChange={setOpening}
-          hint="Lo que había en la cuenta en la fecha de inicio."
+          hint="Lo que había antes del primer movimiento que anotes en ORVANE, no lo que hay hoy."
         />
         <DateField label="Fecha del saldo inicial" value={openingDate} onChange={setOpeningDate} />
       </div>

@@ -46,7 +46,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
           title="Aún no tienes cuentas"
           action={add}
           text={
-            "Crea tu caja, tu cuenta del banco o tu billetera digital con lo que tienen hoy. " +
+            "Crea tu caja, tu cuenta del banco o tu billetera digital con lo que tenían antes de lo que anotes aquí. " +
             "Así sabrás siempre cuánto dinero hay y dónde está."
           }
         />
@@ -68,7 +68,8 @@ function AccountList({ accounts, onChange }: AccountListProps) {
           </div>
           <p className="muted small">
             El saldo se calcula con el saldo inicial más los cobros, pagos y traspasos registrados en ORVANE. Compáralo
-            con tu cartola: si no cuadra, falta registrar algo.
+            con tu cartola: si no cuadra, falta registrar algo. Si al contar la caja falta efectivo, regístralo como un
+            gasto en Efectivo, sin IVA; si sobra, busca la venta o el cobro que no anotaste.
           </p>
         </>
       )}

@@ -29,7 +29,7 @@ export function MonthTab({ period }: { period: string }) {
 
 function Nobody({ period }: { period: string }) {
   const { can } = useSession();
-  const add = () => navigate(`/remuneraciones?tab=personas&periodo=${period}&nueva=1`, true);
+  const add = (who: string) => navigate(`/remuneraciones?tab=personas&periodo=${period}&nueva=${who}`, true);
   return (
     <Card>
       <EmptyState
@@ -39,7 +39,16 @@ function Nobody({ period }: { period: string }) {
           "Si eres socio o dueño y te pagas un sueldo, regístralo como sueldo empresarial: " +
           "es gasto de la empresa y paga sus cotizaciones e impuesto único como cualquier sueldo."
         }
-        action={can("remuneraciones.editar") && <Button onClick={add}>Agregar al dueño o a un trabajador</Button>}
+        action={
+          can("remuneraciones.editar") && (
+            <div className="actions">
+              <Button onClick={() => add("dueno")}>Agregar al dueño</Button>
+              <Button variant="secondary" onClick={() => add("trabajador")}>
+                Agregar a un trabajador
+              </Button>
+            </div>
+          )
+        }
       />
     </Card>
   );

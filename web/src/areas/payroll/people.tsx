@@ -18,7 +18,9 @@ function People({ workers, onSaved }: { workers: Worker[]; onSaved(): void }) {
   const editable = useSession().can("remuneraciones.editar");
   const [query, setQuery] = useQuery();
   const noOwner = !workers.some(worker => worker.is_owner);
-  const [person, setPerson] = useState<Person | null>(editable && query.nueva ? newPerson(noOwner) : null);
+  const [person, setPerson] = useState<Person | null>(
+    editable && query.nueva ? newPerson(query.nueva === "dueno") : null,
+  );
   const close = () => {
     setPerson(null);
     setQuery({ nueva: null });

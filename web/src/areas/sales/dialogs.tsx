@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, choices, formatMoney, joined, todayIso } from "../../base";
+import { addDays, choices, formatMoney, groupBy, joined, sumOf, todayIso } from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -147,6 +147,14 @@ export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps)
   );
 }
 
+/** What each account gives back when the sale is voided. */
+function paidInto({ payments }: SaleDetail) {
+  const accounts = groupBy(payments, payment => payment.account);
+  return [...accounts]
+    .map(([account, some]) => `${formatMoney(sumOf(some, payment => payment.amount_minor))} de ${account}`)
+    .join(" y ");
+}
+
 export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const toast = useToast();
   async function annul(reason: string) {
@@ -164,6 +172,7 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       onClose={onClose}
     >
       {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
+      {sale.payments.length > 0 && `De tus cuentas sale lo cobrado: ${paidInto(sale)}. `}
       La venta no se borra: queda anulada, con su motivo, en la auditoría.
       {sale.documentation_state === "documentada" &&
         " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}

@@ -58,7 +58,8 @@ const columnsFor = (rate_ppm: number | null): LineColumn<Line>[] => [
   {
     kind: "money",
     field: "unit_price_minor",
-    header: "Precio unitario",
+    header: rate_ppm ? "Precio unitario sin IVA" : "Precio unitario",
+    label: "Precio unitario",
     finishes: true,
     width: "7rem",
     hint: line => !!rate_ppm && line.taxable && `${formatMoney(grossFromNet(line.unit_price_minor, rate_ppm))} con IVA`,

@@ -13,13 +13,13 @@ const countOf = (view: string) => call("list_sales", { filter: { view } }).then(
 
 export default function SalesList() {
   const { can } = useSession();
-  const { data: counts } = useLoad(() => Promise.all([countOf("por_cobrar"), countOf("pendientes_doc")]), []);
+  const { data: counts } = useLoad(() => Promise.all(["por_cobrar", "pendientes_doc", "borradores"].map(countOf)), []);
   const tabs = [
     { value: "ventas", label: "Ventas" },
     { value: "cotizaciones", label: "Cotizaciones" },
     { value: "por_cobrar", label: "Por cobrar", count: counts?.[0] ?? 0 },
     { value: "pendientes_doc", label: "Pendientes de documentación", count: counts?.[1] ?? 0 },
-    { value: "borradores", label: "Borradores" },
+    { value: "borradores", label: "Borradores", count: counts?.[2] ?? 0 },
   ];
   const actions = can("ventas.crear") && (
     <>

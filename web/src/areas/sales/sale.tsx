@@ -174,7 +174,10 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
   if (isDraft(sale))
     return (
       <Notice title="Borrador">
-        Todavía no mueve stock ni dinero. Cuando el cliente confirme, presiona “Venta efectuada”.
+        Todavía no mueve stock ni dinero.{" "}
+        {can("ventas.efectuar")
+          ? "Cuando el cliente confirme, presiona “Venta efectuada”."
+          : "Tu rol la guarda; quien puede marcar ventas como efectuadas la completa, y entonces se registra el cobro."}
       </Notice>
     );
   if (sale.documentation_state !== "pendiente" || later) return null;

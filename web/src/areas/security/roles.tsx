@@ -77,6 +77,7 @@ function RoleCard({
     { done: "Permisos guardados.", errorAsToast: true },
   );
   const changed = [...ticked].sort().join() !== role.permissions.join();
+  const onlyDrafts = ticked.includes("ventas.crear") && !ticked.includes("ventas.efectuar");
   useUnsaved(changed);
   return (
     <Card
@@ -85,7 +86,10 @@ function RoleCard({
       subtitle={
         holdsAll
           ? "Este rol siempre tiene todos los permisos."
-          : "Marca lo que este rol puede hacer. Afecta a todos los usuarios con este rol."
+          : "Marca lo que este rol puede hacer. Afecta a todos los usuarios con este rol." +
+            (onlyDrafts
+              ? " Hoy guarda ventas, pero no puede marcarlas como efectuadas: otra persona las completa."
+              : "")
       }
       actions={
         !holdsAll && (

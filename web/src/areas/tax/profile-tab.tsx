@@ -83,7 +83,10 @@ function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void 
           label="Proporción del IVA de uso común"
           optional
           exact
-          hint="Solo si tienes ventas afectas y exentas a la vez: la define tu contador"
+          hint={
+            "Solo si tienes ventas afectas y exentas a la vez: la define tu contador. " +
+            "No es tu tasa de IVA: esa se anota en Mi negocio."
+          }
           {...field(profile, change, "common_use_ppm")}
         />
       </fieldset>
