@@ -38,7 +38,7 @@ TEST(Payslips, NoneIsEmittedWhileAnythingIsMissing) {
                            " Falta la tasa de la AFP Modelo en los indicadores del mes. Faltan"));
     business.indicators("2025-01");
     EXPECT_THAT(emit(ana), HasSubstr("se están usando los de 2025-01."));
-    business.indicators("2025-03", R"({"afp":[{"name":" MODELO ","rate_ppm":105800}]})");
+    business.indicators("2025-03", R"({"afp":[{"name":" AFP MODELO ","rate_ppm":105800}]})");
     EXPECT_EQ(emit(beto),
               "Para emitir la liquidación falta:"
               " Falta la tasa de la AFP Modello en los indicadores del mes (revisa que el nombre coincida).");

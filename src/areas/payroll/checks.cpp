@@ -63,6 +63,7 @@ Terms checked_terms(Terms terms, bool is_owner) {
     if (!within(terms.region, 1, 16) || terms.disability > 3)
         refuse("revisa la región (1 a 16) y el código de discapacidad (0 a 3)");
     terms.afp = optional_text(terms.afp, 40, "el nombre de la AFP");
+    if (terms.afp) terms.afp = fund_name(*terms.afp);
     terms.health_name = optional_text(terms.health_name, 40, "el nombre de la Isapre");
     check_items(terms.items, "haber");
     check_items(terms.deductions, "descuento");
@@ -78,6 +79,11 @@ void check_month(const PayslipMonth& month) {
     check_items(month.deductions, "descuento");
     if (month.overtime_hours_e2 > most_overtime_hours * 100) out_of_range();
     check_figures(month);
+}
+
+string fund_name(string_view text) {
+    string name = trim(text);
+    return lower(name).starts_with("afp ") ? trim(string_view(name).substr(4)) : name;
 }
 
 void check_indicators(const Indicators& indicators) {

@@ -10,12 +10,7 @@ namespace {
 constexpr uint32_t fixed_bonus_column = 2111, variable_bonus_column = 2113;
 
 optional<int64_t> afp_rate(const optional<string>& name, const vector<AfpRate>& rates) {
-    auto plain = [](string_view text) {
-        string name = trim(text);
-        for (char& c : name)
-            if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-        return name;
-    };
+    auto plain = [](string_view text) { return lower(fund_name(text)); };
     if (!name) return nullopt;
     auto rate = std::ranges::find(rates, plain(*name), [&](auto& rate) { return plain(rate.name); });
     return rate == rates.end() ? nullopt : optional(rate->rate_ppm);

@@ -19,6 +19,7 @@ inline bool is_owed_payslip(const Worker& worker, const string& period) {
 Terms checked_terms(Terms terms, bool is_owner);
 void check_month(const PayslipMonth& month);
 void check_indicators(const Indicators& indicators);
+string fund_name(string_view text);  // "AFP Habitat" is Habitat
 void check_severance_form(const SeveranceForm& form);
 
 // settings.cpp

@@ -28,6 +28,7 @@ import {
   checkedItems,
   checkFigures,
   daysInService,
+  fundName,
   indicatorsOf,
   isOwedPayslip,
   workerOf,
@@ -68,7 +69,7 @@ const inputOfTerms = (person: Worker, period: string, { params, afp }: Indicator
     worker: {
       contract: terms.contract as ContractKind,
       owner_salary: is_owner,
-      afp_ppm: afp.find(fund => sameText(fund.name, terms.afp ?? ""))?.rate_ppm ?? null,
+      afp_ppm: afp.find(fund => sameText(fundName(fund.name) ?? "", terms.afp ?? ""))?.rate_ppm ?? null,
       afp_name: terms.afp,
       health: healthOf(terms),
       health_name: terms.health_name,

@@ -26,6 +26,9 @@ export const staff = part(() => ({
   employer: { ccaf: 0, mutual: null, region: null, comuna: null } as PayrollSettings,
 }));
 
+/** "AFP Habitat" is Habitat. */
+export const fundName = (name: string | null | undefined) => text(name?.replace(/^\s*afp /i, ""));
+
 export const workerOf = (id: number) => found(staff.workers[id - 1], "esa persona");
 export const allWorkers = () =>
   sorted(staff.workers, one => `${Number(!one.active)}${Number(!one.is_owner)}${one.name}`);
@@ -61,7 +64,7 @@ function checkedTerms(given: TermsInput, is_owner: boolean): Terms {
     ...noTerms(),
     ...given,
     ...checkedItems(given),
-    afp: text(given.afp),
+    afp: fundName(given.afp),
     health_name: text(given.health_name),
     apv: given.apv ? { amount_clp: null, amount_uf_e4: null, institution: null, ...given.apv } : null,
   };
