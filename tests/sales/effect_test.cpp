@@ -21,7 +21,7 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
     EXPECT_EQ(at(sale, "/lines/0/unit_cost_e4"), "12000000");
     EXPECT_EQ(
         json::serialize(sale.at("payments")),
-        R"([{"number":"PAG-000001","date":"2025-03-14","amount_minor":8925,"method":"Efectivo","account":"Banco"}])");
+        R"([{"number":"PAG-000001","date":"2025-03-14","amount_minor":8925,"method":"Efectivo","account":"banco"}])");
     EXPECT_EQ(shop.on_hand("Silla"), 7);
     EXPECT_THAT(history(sale),
                 ElementsAre("Creada como borrador", "Venta efectuada: se descontó stock y se fijaron costo y margen",
