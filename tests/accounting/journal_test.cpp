@@ -67,7 +67,7 @@ TEST_F(AccountingJournal, EveryDocumentOfTheTradeHasItsEntry) {
                             "VEN-000001 Venta a Cliente ocasional: 1.1.03 +2380, 4.1.01 -2000, 2.1.03 -380,"
                             " 5.1.01 +666, 1.1.05 -666",  // without the service's 400
                             "AJU-000001 Ajuste de inventario: Conteo: 1.1.05 +21, 4.2.01 -21, 5.1.02 +333, 1.1.05 -333",
-                            "PAG-000001 Cobro a sin nombre: 1.1.01 +2380, 1.1.03 -2380",
+                            "PAG-000001 Cobro a Cliente ocasional: 1.1.01 +2380, 1.1.03 -2380",
                             "Stock inicial Stock inicial de productos: 1.1.05 +833, 3.1.01 -833"));
     EXPECT_EQ(at(journal(), "/0/origin") + " " + at(journal(), "/1/origin"), "apertura automatico");
     EXPECT_EQ(refused("journal", R"({"from":"2025-02-01","to":"2025-01-31"})"),

@@ -147,7 +147,7 @@ TEST(Alerts, ImportsOnTheirWay) {
     shop.import("IMP-1", "ordenada");
     shop.import("IMP-2", "recibida", ago(9));
     EXPECT_EQ(shop.alert("importaciones"), (Lines{"info|1 importación en camino|1|-",
-                                                  "Aún sin fecha estimada de llegada.", "IMP-1 · ordenada|sin ETA"}));
+                                                  "Aún sin fecha estimada de llegada.", "IMP-1 · Ordenada|sin ETA"}));
     shop.import("IMP-3", "en_transito", ago(0));
     EXPECT_EQ(shop.alert("importaciones").at(1), "La próxima llega en 0 días (14-03-2025).");
     shop.import("IMP-4", "arribada", ago(1));

@@ -244,8 +244,8 @@ TEST(Reports, ImportsCountByTheirLocalDay) {
         "UPDATE imports SET fob_minor = 5000, currency_code = 'CLP' WHERE id = 2;"
         "INSERT INTO import_items (import_id, description, qty_milli, unit_price_minor) VALUES (1, 'Té', 3000, 1)");
     EXPECT_EQ(table(shop.report("importaciones")),
-              (Lines{"IMP-2|—|cotizacion|2025-03-14|-|CLP|500000|-|-|-",
-                     "IMP-1|—|en transito|2025-03-14|2025-04-01|USD|1234567|1000000|3000|333333",
+              (Lines{"IMP-2|—|Cotización|2025-03-14|-|CLP|500000|-|-|-",
+                     "IMP-1|—|En tránsito|2025-03-14|2025-04-01|USD|1234567|1000000|3000|333333",
                      "2 carpetas|-|-|-|-|-|-|1000000|-|-"}));
 }
 

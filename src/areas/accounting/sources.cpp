@@ -62,7 +62,8 @@ Concept cash_or_bank(Row& row) { return row.integer() ? caja : bancos; }
 
 #define PARTY                                                                                         \
     "ifnull(CASE d.party_type WHEN 'cliente' THEN (SELECT name FROM customers WHERE id = d.party_id)" \
-    " WHEN 'proveedor' THEN (SELECT name FROM suppliers WHERE id = d.party_id) END, 'sin nombre')"
+    " WHEN 'proveedor' THEN (SELECT name FROM suppliers WHERE id = d.party_id) END,"                  \
+    " iif(d.direction = 'entrada', 'Cliente ocasional', 'sin nombre'))"
 
 // clang-format off
 const Source opening_balances{

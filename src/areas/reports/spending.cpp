@@ -1,4 +1,5 @@
 // The reports of where the money went: purchases, expenses and imports.
+#include "areas/imports/terms.hpp"
 #include "areas/reports/catalogue.hpp"
 #include "areas/reports/wording.hpp"
 
@@ -22,7 +23,9 @@ struct CategoryExpenses {
 };
 
 struct ImportOfPeriod {
-    string uid, number, supplier, stage, date;
+    string uid, number, supplier;
+    ImportStage stage;
+    string date;
     optional<string> eta;
     string currency;
     optional<int64_t> fob_minor;
@@ -101,9 +104,9 @@ void imports_summary(const ReportRequest& request, ReportResult& report) {
                       {"unidades", "Unidades", qty},
                       {"unitario", "Costo por unidad", money}};
     for (auto& folder : imports)
-        report.add({folder.number, folder.supplier, stage_words(folder.stage), folder.date, folder.eta, folder.currency,
-                    folder.fob_e2(), folder.landed_clp, folder.units_milli, folder.unit_clp()},
-                   "/comex/importacion/" + folder.uid);
+        report.add({folder.number, folder.supplier, import_stage_label(folder.stage), folder.date, folder.eta,
+                    folder.currency, folder.fob_e2(), folder.landed_clp, folder.units_milli, folder.unit_clp()},
+                   request.costs_visible ? optional("/comex/importacion/" + folder.uid) : nullopt);  // it tells them
     report.total(counted(imports.size(), "carpeta", "carpetas"), {"costo"});
     report.kpis = {{"Carpetas", std::ssize(imports), count}};
     if (!request.costs_visible) return;

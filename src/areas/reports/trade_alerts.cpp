@@ -1,4 +1,5 @@
 // The alerts about those with whom the business trades: suppliers' prices, customers, imports and tax documents.
+#include "areas/imports/terms.hpp"
 #include "areas/reports/alert_rules.hpp"
 #include "areas/reports/insights.hpp"
 #include "areas/reports/report.hpp"
@@ -40,7 +41,8 @@ constexpr const char* risen_prices =
     " WHERE price * 100 > before * (100 + ?2) ORDER BY p.name COLLATE spanish";
 
 struct ImportOnTheWay {
-    string uid, number, stage;
+    string uid, number;
+    ImportStage stage;
     optional<string> eta;
     RECORD(uid, number, stage, eta)
 };
@@ -103,7 +105,7 @@ optional<Alert> imports_on_the_way(Facts& facts) {
                  .href = "/comex",
                  .action = "Ver importaciones",
                  .lines = examples(imports, [](auto& folder) -> AlertLine {
-                     return {folder.number + " · " + stage_words(folder.stage),
+                     return {folder.number + " · " + import_stage_label(folder.stage),
                              folder.eta ? dmy_date_text(*folder.eta) : "sin ETA", "/comex/importacion/" + folder.uid};
                  })};
 }

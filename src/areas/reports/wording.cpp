@@ -4,18 +4,11 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 namespace orvane {
 
 string percent_text(int64_t ppm) {
     int64_t tenths = std::abs(mul_div(ppm, 1, 1000, Rounding::even));
     return fmt::format("{}{},{} %", ppm < 0 ? "-" : "", tenths / 10, tenths % 10);
-}
-
-string stage_words(string code) {
-    std::ranges::replace(code, '_', ' ');
-    return code;
 }
 
 }  // namespace orvane

@@ -7,6 +7,5 @@ namespace orvane {
 
 inline string days_text(int64_t days) { return counted(days, "día", "días"); }
 string percent_text(int64_t ppm);
-string stage_words(string code);  // en_transito is "en transito"
 
 }  // namespace orvane

@@ -57,7 +57,10 @@ function go(path: string, replace: boolean) {
 export const goBack = (fallback: Path) => whenLeaving(() => (entry().depth > 0 ? history.back() : go(fallback, true)));
 
 /** To a list: as the user left it, when he came from there. */
-export const goToList = (list: Path) => (entry().from === parseRoute(list).path ? goBack(list) : navigate(list));
+export const goToList = (list: Path) => (cameFrom(parseRoute(list).path as Path) ? goBack(list) : navigate(list));
+
+/** Whether one step back leads there. */
+export const cameFrom = (path: Path) => entry().from === path;
 
 /** Drawn at an address that only stands for another. */
 export function Redirect({ to }: { to: Path }) {

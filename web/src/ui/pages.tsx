@@ -3,7 +3,7 @@ import { type ComponentProps, Fragment, type ReactNode, useEffect, useMemo, useR
 import { normalizeText } from "../base";
 import type { Right } from "../base/api";
 import type { Path } from "../core/paths";
-import { goBack, goToList, useQuery } from "../core/router";
+import { cameFrom, goBack, goToList, useQuery } from "../core/router";
 import { useSession } from "../core/session";
 import { whenLeaving } from "../core/unsaved";
 import { BackLink, Card, type Limit, LimitNote, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
@@ -59,6 +59,14 @@ export function ListPage<Value extends string = string>({
       <Fragment key={tab}>{forTab(children, tab)}</Fragment>
     </div>
   );
+}
+
+/** A choice that the address keeps, so that going back finds it as it was. The first one stands for none. */
+export function useChosen<Value extends string>(param: string, options: readonly { value: Value }[]) {
+  const [query, setQuery] = useQuery();
+  const first = options[0]!.value;
+  const value = options.find(option => option.value === query[param])?.value ?? first;
+  return [value, (value: Value) => setQuery({ [param]: value === first ? null : value })] as const;
 }
 
 export interface Search<Row> {
@@ -174,8 +182,12 @@ interface Back {
   /** The list that the label names. "Volver" goes there only when there is nothing to go back to. */
   to: Path;
 }
-const backLink = (back?: Back) =>
-  back && <BackLink onClick={() => (back.label === "Volver" ? goBack : goToList)(back.to)}>{back.label}</BackLink>;
+/** From a report the way back leads to it, as it was. */
+function backLink(back?: Back) {
+  if (!back) return;
+  if (cameFrom("/analisis")) return <BackLink onClick={() => goBack("/analisis")}>Análisis y reportes</BackLink>;
+  return <BackLink onClick={() => (back.label === "Volver" ? goBack : goToList)(back.to)}>{back.label}</BackLink>;
+}
 
 interface RecordPageProps {
   back?: Back;

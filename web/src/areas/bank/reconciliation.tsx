@@ -3,6 +3,7 @@ import { type ReactNode, useState } from "react";
 import { counted, formatDate, formatInt, formatMoney, joined, todayIso } from "../../base";
 import type { BankReconciliation, LineStatus, MoneyAccount, StatementSummary } from "../../base/api";
 import { backend, call } from "../../core/backend";
+import { useQuery } from "../../core/router";
 import {
   Card,
   EmptyState,
@@ -15,6 +16,7 @@ import {
   StatTile,
   TwoLines,
   useAction,
+  useChosen,
   useFirst,
   useLoad,
   useToast,
@@ -30,7 +32,13 @@ import "./bank.css";
 
 type Filter = LineStatus | "todos";
 
-const firstOf = (filter: Filter) => ({ status: filter === "todos" ? null : filter, most: 50 });
+const SHOWN_FIRST = 50;
+const FILTERS: { value: Filter }[] = [
+  { value: "pendiente" },
+  { value: "conciliado" },
+  { value: "ignorado" },
+  { value: "todos" },
+];
 const countsOf = ({ pending, reconciled, ignored }: BankReconciliation) => ({
   pendiente: pending,
   conciliado: reconciled,
@@ -40,10 +48,10 @@ const countsOf = ({ pending, reconciled, ignored }: BankReconciliation) => ({
 
 export default function ReconciliationTab({ changed }: { changed(): void }) {
   const all = useLoad(() => call("money_accounts"), []);
-  const [chosen, setChosen] = useState("");
+  const [query, setQuery] = useQuery();
   const accounts = activeAccounts(all.data ?? []);
   const account =
-    accounts.find(each => each.uid === chosen) ??
+    accounts.find(each => each.uid === query.banco) ??
     accounts.find(each => each.kind === "banco") ??
     accounts.find(each => each.kind !== "caja") ??
     accounts[0];
@@ -55,7 +63,7 @@ export default function ReconciliationTab({ changed }: { changed(): void }) {
             key={account.uid}
             account={account}
             accounts={accounts}
-            onAccount={setChosen}
+            onAccount={banco => setQuery({ banco })}
             changed={changed}
           />
         ) : (
@@ -81,10 +89,14 @@ interface ReconciliationProps {
 function Reconciliation({ account, accounts, onAccount, changed }: ReconciliationProps) {
   const toast = useToast();
   const accountUid = account.uid;
-  const [shown, setShown] = useState(() => firstOf("pendiente"));
-  const view = useLoad(() => call("bank_reconciliation", { accountUid, shown }), [accountUid, shown]);
-  const filter = shown.status ?? "todos";
-  const setFilter = (filter: Filter) => setShown(firstOf(filter));
+  const [filter, chooseFilter] = useChosen("estado", FILTERS);
+  const [most, setMost] = useState(SHOWN_FIRST);
+  const shown = { status: filter === "todos" ? null : filter, most };
+  const view = useLoad(() => call("bank_reconciliation", { accountUid, shown }), [accountUid, filter, most]);
+  const setFilter = (filter: Filter) => {
+    setMost(SHOWN_FIRST);
+    chooseFilter(filter);
+  };
   const [read, setRead] = useState<ReadStatement | null>(null);
   const pending = view.data?.pending ?? 0;
 
@@ -137,7 +149,7 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
                   empty={filter === "pendiente" ? "No queda nada por revisar. ¡Listo!" : "Sin movimientos."}
                   others={accounts.filter(other => other !== account)}
                   count={countsOf(data)[filter]}
-                  onMore={() => setShown({ ...shown, most: shown.most + 100 })}
+                  onMore={() => setMost(most + 100)}
                   onSettle={settle}
                 />
               </>

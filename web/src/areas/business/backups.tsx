@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { counted, formatBytes } from "../../base";
 import type { BackupResult, RestoredCompany, WorkStep } from "../../base/api";
-import { backend, call, type Place } from "../../core/backend";
+import { backend, call, errorText, type Place } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Button, Card, Meter, Notice, Problem, submits, TextField, useAction, useShown, useToast } from "../../ui";
 
@@ -17,7 +17,10 @@ export default function BackupsSection() {
   const work = useAction(async (next: typeof kind, task: Task) => {
     setKind(next);
     setDone(null);
-    const outcome = await task();
+    const outcome = await task().catch(problem => {
+      if (here.current) throw problem;
+      throw new Error(`${next === "create" ? "No se creó" : "No se restauró"} el respaldo: ${errorText(problem)}`);
+    });
     if (here.current) setDone(outcome);
     else toast(outcome.tone, outcome.text);
   });
@@ -62,7 +65,10 @@ const NAMED_AT_MOST = 30;
 function backupOutcome({ file_name, size_bytes, manifest, lost_documents: lost }: BackupResult): Outcome {
   const customers = counted(manifest.counts.customers ?? 0, "cliente", "clientes");
   const backup = `${file_name} (${formatBytes(size_bytes)}), ${customers}.`;
-  if (lost.length === 0) return { tone: "success", text: `Respaldo verificado ✓ — ${backup}` };
+  if (lost.length === 0) {
+    const advice = "Está en este computador: cópialo también a otro lugar, como un pendrive.";
+    return { tone: "success", text: `Respaldo verificado ✓ — ${backup} ${advice}` };
+  }
   return {
     tone: "warning",
     text:

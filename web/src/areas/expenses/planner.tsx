@@ -1,4 +1,4 @@
-import { atRate, counted, formatDays, formatInt, formatMoney, formatPpm, joined, sumOf } from "../../base";
+import { atRate, counted, formatDays, formatMoney, formatPpm, joined, sumOf } from "../../base";
 import type { ExpenseInsights } from "../../base/api";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -198,7 +198,7 @@ function Goal({ insights, plan, goal, margin }: Planning) {
           value={formatMoney(goal.perDay)}
           hint={
             salesCount
-              ? `≈ ${formatInt(salesCount)} ventas al mes de ${formatMoney(insights.avg_ticket_minor!)}`
+              ? `≈ ${counted(salesCount, "venta", "ventas")} al mes de ${formatMoney(insights.avg_ticket_minor!)}`
               : `${formatDays(plan.daysOpen)} al mes`
           }
         />

@@ -13,6 +13,7 @@ import {
   SearchList,
   Segmented,
   SelectField,
+  useChosen,
   useLoad,
   useSearch,
 } from "../../ui";
@@ -63,7 +64,7 @@ const COLUMNS: Column<ExpenseSummary>[] = [
 export function Register({ changed }: { changed(): void }) {
   const { can } = useSession();
   const [address, setAddress] = useQuery();
-  const [period, setPeriod] = useState<Period>("mes");
+  const [period, setPeriod] = useChosen("periodo", PERIODS);
   const [include_void, setIncludeVoid] = useState(false);
   const category_id = Number(address.categoria) || null;
   const categories = useLoad(() => call("expense_categories_all"), []);

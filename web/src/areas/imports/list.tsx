@@ -1,11 +1,21 @@
 import { Plus, Ship } from "lucide-react";
-import { useState } from "react";
 import { choices, formatDate, formatMoney, joined } from "../../base";
 import type { ImportSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Badge, Button, type Columns, EmptyState, ListPage, Notice, SearchList, Segmented, useSearch } from "../../ui";
+import {
+  Badge,
+  Button,
+  type Columns,
+  EmptyState,
+  ListPage,
+  Notice,
+  SearchList,
+  Segmented,
+  useChosen,
+  useSearch,
+} from "../../ui";
 import { Calculator } from "./calculator";
 import { ExportSimulation } from "./export";
 import { IncotermsGuide } from "./incoterms";
@@ -109,7 +119,7 @@ const VIEWS = choices({ en_curso: "En curso", cotizaciones: "Cotizaciones", cerr
 
 function Imports() {
   const { can } = useSession();
-  const [view, setView] = useState(VIEWS[0]!.value);
+  const [view, setView] = useChosen("etapas", VIEWS);
   const search = useSearch(query => call("list_imports", { view, query }), [view]);
   return (
     <>

@@ -27,8 +27,8 @@ export function AccountForm({ account, onSaved, onClose }: AccountFormProps) {
     const input = {
       kind,
       name,
-      bank_name: bank,
-      account_label: label,
+      bank_name: kind === "caja" ? "" : bank,
+      account_label: kind === "caja" ? "" : label,
       opening_minor: opening ?? 0,
       opening_date: openingDate,
     };

@@ -1,11 +1,22 @@
 import { CalendarCheck } from "lucide-react";
-import { useState } from "react";
 import { formatDate, formatMoney, groupBy, sumOf, todayIso } from "../../base";
 import type { CalendarItem, CalendarKind } from "../../base/api";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link } from "../../core/router";
-import { Badge, Card, EmptyState, Loaded, Row, Segmented, type Tone, TwoLines, useFirst, useLoad } from "../../ui";
+import {
+  Badge,
+  Card,
+  EmptyState,
+  Loaded,
+  Row,
+  Segmented,
+  type Tone,
+  TwoLines,
+  useChosen,
+  useFirst,
+  useLoad,
+} from "../../ui";
 import { Flow } from "./amounts";
 
 const KINDS: Record<CalendarKind, { text: string; tone: Tone; sign: 1 | -1 }> = {
@@ -17,7 +28,7 @@ const KINDS: Record<CalendarKind, { text: string; tone: Tone; sign: 1 | -1 }> = 
 const PERIODS = ["30", "60", "90"].map(value => ({ value, label: `${value} días` }));
 
 export default function CalendarTab() {
-  const [days, setDays] = useState("30");
+  const [days, setDays] = useChosen("dias", PERIODS);
   const calendar = useLoad(() => call("money_calendar", { days: Number(days) }), [days]);
   const total = (sign: number) =>
     formatMoney(sumOf(calendar.data ?? [], item => (KINDS[item.kind].sign === sign ? item.amount_minor : 0)));

@@ -82,7 +82,7 @@ const sales = () =>
 function collection(sale_uid: string, place: Concept, amount: number) {
   const { customer_uid } = saleOf(sale_uid);
   return {
-    description: `Cobro a ${customer_uid ? customerOf(customer_uid).name : "sin nombre"}`,
+    description: `Cobro a ${customer_uid ? customerOf(customer_uid).name : "Cliente ocasional"}`,
     source_type: "PAG",
     lines: move(amount, place, "clientes"),
   };

@@ -1,4 +1,5 @@
 // What needs the owner today. Nothing is kept but his settings: every call looks afresh.
+import { STAGES } from "../../areas/imports/terms";
 import { addDays, counted, daysBetween, formatDate, formatPesos, formatQty, groupBy, sumOf } from "../../base";
 import type { Alert, AlertLine, Right } from "../../base/api";
 import { ALERT_KINDS } from "../../base/tables";
@@ -237,7 +238,7 @@ const RULES: Record<string, () => Finding> = {
       href: "/comex",
       action: "Ver importaciones",
       lines: folders.map(({ uid, number, stage, eta }) => ({
-        label: `${number} · ${stage.replaceAll("_", " ")}`,
+        label: `${number} · ${STAGES[stage].label}`,
         value: eta ? formatDate(eta) : "sin ETA",
         href: `/comex/importacion/${uid}`,
       })),

@@ -1,4 +1,5 @@
 // The reports of where the money went: purchases, expenses, stock and imports.
+import { STAGES } from "../../areas/imports/terms";
 import { counted, daysBetween, groupBy, mulDiv, sumOf } from "../../base";
 import { productView } from "../catalog";
 import { supplierOf } from "../customers";
@@ -87,7 +88,7 @@ export const spendingReports: Builders = {
     for (const folder of sorted(folders, dayOf).reverse()) {
       const { number, supplier_uid, stage, eta, currency_code, fob_minor, landed_total_clp: landed } = folder;
       const units = sumOf(folder.items, item => item.qty_milli);
-      const names = [number, supplier_uid ? supplierOf(supplier_uid).name : "—", stage.replaceAll("_", " ")];
+      const names = [number, supplier_uid ? supplierOf(supplier_uid).name : "—", STAGES[stage].label];
       const fob_e2 = fob_minor && mulDiv(fob_minor, 100, 10 ** folder.currency_decimals);
       table.add(
         [
@@ -100,7 +101,7 @@ export const spendingReports: Builders = {
           units,
           landed ? scaled(landed, 1000, units) : null,
         ],
-        `/comex/importacion/${folder.uid}`,
+        can("costos.ver") ? `/comex/importacion/${folder.uid}` : null,
       );
     }
     table.total(counted(folders.length, "carpeta", "carpetas"), "costo");
