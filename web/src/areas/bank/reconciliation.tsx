@@ -163,7 +163,10 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
         <Preview
           statement={read}
           account={accountUid}
-          onUploaded={() => setFilter("pendiente")}
+          onUploaded={() => {
+            setFilter("pendiente");
+            view.reload();
+          }}
           onClose={() => setRead(null)}
         />
       )}
