@@ -31,6 +31,13 @@ YearMonth period_year_month(string_view period) {
 
 PeriodBounds period_bounds(string_view period) { return {day_of_month(period, 1), day_of_month(period, 31)}; }
 
+string month_name(string_view period) {
+    constexpr string_view names[] = {"enero", "febrero", "marzo",      "abril",   "mayo",      "junio",
+                                     "julio", "agosto",  "septiembre", "octubre", "noviembre", "diciembre"};
+    auto [year, month] = period_year_month(period);
+    return fmt::format("{} {}", names[month - 1], year);
+}
+
 string add_months(string_view period, int months) {
     return period_of(date_text((month_of(period) + std::chrono::months(months)) / 1));
 }

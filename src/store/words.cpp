@@ -1,11 +1,31 @@
 #include "store/words.hpp"
 
+#include "base/text.hpp"
+
+#include <sqlite3.h>
+
 namespace orvane {
+
+bool is_boleta(string_view kind) {
+    string said = " " + fold(kind) + " ";
+    auto says = [&](string_view word) { return said.contains(word); };
+    return says("boleta") && !says("credito") && !says(" nc ") && !says("debito") && !says(" nd ") && !says("guia");
+}
 
 // No view joins tables, so each may stand anywhere in a query, also behind a LEFT JOIN, and finds its table's indexes.
 void define_words(Database& db) {
+    auto function = [](sqlite3_context* call, int, sqlite3_value** kind) {
+        auto* text = reinterpret_cast<const char*>(sqlite3_value_text(*kind));
+        sqlite3_result_int(call, text && is_boleta(text));
+    };
+    sqlite3_create_function(db.handle(), "is_boleta", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
+                            nullptr);
     db.script(R"sql(
 CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
+
+-- With the VAT that is a credit. The rest of it is a cost.
+CREATE TEMP VIEW counted_purchases AS SELECT *, iif(is_boleta(supplier_doc_kind), 0, tax_minor) AS credit_minor
+ FROM purchases WHERE status = 'registrada';
 
 -- With its sign, and with the sale or the debt that it settled.
 CREATE TEMP VIEW signed_payments AS SELECT p.*,

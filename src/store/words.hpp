@@ -8,4 +8,7 @@ namespace orvane {
 // a view. They belong to the connection, so a business's file never holds an old meaning.
 void define_words(Database& db);
 
+// Whether a document's kind, as the user noted it, says boleta. Its VAT gives whoever buys no credit.
+bool is_boleta(string_view kind);
+
 }  // namespace orvane

@@ -24,12 +24,13 @@ const DrawnCases months("f29", 400, [](Draw& draw) {
                               draw.maybe(80, PurchaseKind(draw.between(0, 5))), draw.chance(20)});
     for (uint32_t code : {48, 151, 49, 155, 50, 153, 156, 62})
         if (draw.chance(20)) input.manual[code] = pesos(draw);
-    if (draw.chance(80))
-        input.ppm = {draw.between(0, 100'000), draw.maybe(20, pesos(draw)), rarely(draw), draw.chance(10)};
+    input.ppm = {draw.maybe(80, draw.between(0, 100'000)), draw.maybe(20, pesos(draw)), rarely(draw), draw.chance(10)};
     auto utm = [&] {
         return draw.chance(85) ? draw.between(60'000, 75'000) : draw.one_of<int64_t>({0, 1, 10'000'000});
     };
-    if (draw.chance(70)) input.remnant = {pesos(draw), utm(), utm(), draw.maybe(60, uint32_t(draw.between(0, 6)))};
+    if (draw.chance(70))
+        input.remnant = {fmt::format("2024-{:02}", draw.between(1, 12)), pesos(draw), utm(), utm(),
+                         draw.maybe(60, uint32_t(draw.between(0, 6)))};
     return drawn(input, f29_calculate(input));
 });
 
@@ -66,7 +67,9 @@ const DrawnCases years("f22", 300, [](Draw& draw) {
 string cell(Draw& draw, const RcvHeader& header) {
     using enum RcvColumn;
     auto one_of = [&](std::initializer_list<const char*> texts) { return string(draw.one_of(texts)); };
-    if (draw.chance(4)) return one_of({"\"a\"\"b;c,d\"", "\"abierto", " ", "\u00a0x\u0085", "\ufeff7", "-", "ç1,5"});
+    if (draw.chance(4))
+        return one_of({"\"a\"\"b;c,d\"", " \"Ñu,;\" ", "\"abierto", "S.A. \"Los", "\"a\"b", " ", "\u00a0x\u0085",
+                       "\ufeff7", "-", "ç1,5"});
     if (draw.chance(1) && draw.chance(20)) return one_of({"0", "31/02/2024", "1-1-12024", "99999999999999999999999"});
     if (header.amount)
         return draw.chance(30)
@@ -99,6 +102,7 @@ string drawn_register(Draw& draw) {
             if (!goes_on) cells[at] = cell(draw, columns[at]);
             else if (columns[at].amount || columns[at].column == RcvColumn::number) cells[at] = "";
         text += line_end + join(cells, separator);
+        if (draw.chance(1)) text.resize(text.rfind(separator));
     }
     return text;
 }

@@ -1,3 +1,4 @@
+#include "base/clock.hpp"
 #include "taxpayer.hpp"
 
 namespace orvane {
@@ -107,6 +108,8 @@ TEST(F29, ARefusedRegisterLeavesTheEarlierOne) {
              {shop.with_register("compra", good + "33;3;31/02/2025;1;0"), "Revisa la línea 3 del archivo: la fecha"},
              {shop.with_register("compra", good + "33;3;;1;99999999999999999999"),
               "Revisa la línea 3 del archivo: el monto"},
+             {shop.with_register("compra", good + "33;3;01/03/2025;500000"),
+              "Revisa la línea 3 del archivo: termina antes de sus montos"},
              {shop.with_register("compra", good + string(20'000'000, ' ')), "El archivo es demasiado grande"},
              {shop.march(R"("direction":"compra","text":"PK\u0003\u0004")"), "No parece un registro"}}) {
         EXPECT_THAT(shop.refused("import_rcv", args), StartsWith(message));
@@ -148,6 +151,9 @@ TEST(F29, ADeclaredMonthIsLockedAndHandsOnItsRemnant) {
               R"({"profile":{"regime":"14d3","ppm_rate_ppm":10000,"due_day":20,"utm_decimals":2}})");
     shop.call("add_tax_document", shop.march(R"("input":{"direction":"compra","sii_type":33,"tax_minor":690})"));
     shop.document(shop.sell(1000), "Factura");
+    EXPECT_EQ(shop.refused("mark_f29_declared", shop.march(R"("declared77":500,"declared91":4)")),
+              "Solo se declaran meses ya terminados");
+    stop_clock(*parse_time("2025-04-01T15:00:00Z"));
     auto march = shop.call("mark_f29_declared", shop.march(R"("declared77":500,"declared91":4,"folio":" 8812 ")"));
     EXPECT_EQ(at(march, "/status") + " " + at(march, "/declared/folio") + " " + at(march, "/due_date"),
               "declarado 8812 2025-04-20");
@@ -182,6 +188,81 @@ TEST(F29, ADeclaredMonthIsLockedAndHandsOnItsRemnant) {
     EXPECT_EQ(at(shop.f29("2025-04"), "/remnant_suggested"), "null");
 }
 
+TEST(F29, ADeclaredMonthStaysAsItWasDeclared) {
+    Taxpayer shop;
+    auto october = [&](string_view more = "") { return shop.of_month("2024-10", more); };
+    auto set_rate = [&](int rate_ppm) {
+        shop.call("save_tax_profile",
+                  fmt::format(R"({{"profile":{{"regime":"14d3","ppm_rate_ppm":{},"utm_decimals":2}}}})", rate_ppm));
+    };
+    auto figures = [](const json::value& month) {
+        return fmt::format("{} {} {}", at(month, "/result/codes/91"), at(month, "/profile/ppm_rate_ppm"),
+                           month.at("declared").is_null() ? "-" : at(month, "/declared/codes/91"));
+    };
+    set_rate(2500);
+    shop.call("add_tax_document",
+              october(R"("input":{"direction":"venta","sii_type":39,"net_minor":83949600,"tax_minor":4403200})"));
+    shop.call("mark_f29_declared", october(R"("declared77":0,"declared91":4613074)"));
+    set_rate(1250);
+    EXPECT_EQ(figures(shop.f29("2024-10")), "4613074 2500 4613074");
+
+    // One that was declared before its profile was kept.
+    shop.db().script(
+        "UPDATE f29_periods SET status = 'borrador';"
+        "UPDATE f29_periods SET inputs_json = json_remove(inputs_json, '$.kept_profile');"
+        "UPDATE f29_periods SET status = 'declarado'");
+    EXPECT_EQ(figures(shop.f29("2024-10")), "4613074 2500 4613074");
+
+    // The records go on, and what the form said stays.
+    shop.document(shop.sell(1'000'000, "2024-10-05"), "Factura");
+    EXPECT_EQ(figures(shop.f29("2024-10")), "4805574 2500 4613074");
+
+    auto reopened = shop.call("reopen_f29", october(R"("reason":"rectifico")"));
+    EXPECT_EQ(figures(reopened), "4805574 2500 -");
+    auto inputs = reopened.at("inputs").as_object();
+    inputs["kept_profile"] = nullptr;
+    EXPECT_EQ(figures(shop.ask("save_f29_inputs", {{"period", "2024-10"}, {"inputs", inputs}})), "4699387 1250 -");
+}
+
+TEST(F29, TheRemnantIsReadjustedByTheMonthsInWhichItWasDeclared) {
+    Taxpayer shop;
+    auto november = [&](string_view inputs) {
+        return shop.call("save_f29_inputs", shop.of_month("2024-11", fmt::format(R"("inputs":{{{}}})", inputs)));
+    };
+    EXPECT_THAT(listed(november(R"("remnant_amount":10000000,"utm_prev":66628)").at("result").at("notes"), {"text"}),
+                ElementsAre("Falta la UTM de noviembre 2024 o la de diciembre 2024 para reajustar el remanente."));
+    EXPECT_EQ(at(november(R"("remnant_amount":10000000,"utm_prev":66628,"utm_cur":67294)"), "/result/codes/504"),
+              "10099958");
+}
+
+TEST(F29, WhatNoRegisterHoldsIsAskedFor) {
+    Taxpayer shop;
+    shop.document(shop.sell(1000), "Boleta");
+    shop.document(shop.sell(2000), "Boleta");
+    shop.document(shop.sell(4000), "Factura");
+    shop.spend(400'000, false, "Honorarios");
+    const auto lacks_boletas = StartsWith(
+        "aviso El registro de ventas no trae boletas, y en ORVANE hay 2"
+        " documentada(s) con $570 de IVA");
+    const auto lacks_fees = StartsWith("aviso Hay 1 gasto(s) de Honorarios este mes por $400.000");
+    EXPECT_THAT(checks(shop.f29()), ElementsAre(own_data, lacks_fees));
+    auto imported = shop.call("import_rcv", shop.with_register("venta", "33;1;01/03/2025;4000;760")).at("view");
+    EXPECT_THAT(checks(imported), ElementsAre(lacks_boletas, own_data, lacks_fees));
+    shop.call("save_f29_inputs", shop.march(R"("inputs":{"manual":{"151":61000}})"));
+    auto whole =
+        shop.call("add_tax_document",
+                  shop.march(R"("input":{"direction":"venta","sii_type":39,"net_minor":3000,"tax_minor":570})"));
+    EXPECT_THAT(checks(whole), ElementsAre(own_data));
+}
+
+TEST(F29, ASaleWithoutDocumentCanStillBeGivenOne) {
+    Taxpayer shop;
+    string sale = shop.sell(1000);
+    shop.call("set_documentation_not_applicable", Shop::of(sale));
+    shop.document(sale, "Factura");
+    EXPECT_THAT(documents(shop.f29()), ElementsAre("orvane venta 33 190 VEN-000001"));
+}
+
 TEST(F29, WhatIsTypedIsChecked) {
     Taxpayer shop;
     auto profile = [](string_view members) { return fmt::format(R"({{"profile":{{"regime":{}}}}})", members); };
@@ -201,12 +282,16 @@ TEST(F29, WhatIsTypedIsChecked) {
              {"save_f29_inputs", inputs(R"("manual":{"49b":1})"), "Código 49b no válido"},
              {"save_f29_inputs", inputs(R"("manual":{"50":-1,"100":1})"), "El código 100 no se ingresa a mano"},
              {"save_f29_inputs", inputs(R"("manual":{"151":-1})"), "Revisa el monto del código 151"},
-             {"mark_f29_declared", shop.march(R"("declared77":-1,"declared91":0)"), "Revisa los montos declarados"},
+             {"save_f29_inputs", inputs(R"("kept_profile":{"regime":"14a","due_day":29})"), "Revisa los decimales"},
+             {"mark_f29_declared", shop.of_month("2025-02", R"("declared77":-1,"declared91":0)"),
+              "Revisa los montos declarados"},
              {"reopen_f29", shop.march(R"("reason":" ")"), "Indica por qué se reabre"},
              {"add_tax_document", document("1000"), "Revisa el tipo de documento"},
              {"add_tax_document", document(R"(33,"purchase_kind":"Giro")"), "Clasificación de compra no válida"},
              {"add_tax_document", document(R"(33,"doc_count":0)"), "Revisa la cantidad y los montos"},
              {"add_tax_document", document(R"(33,"tax_minor":-1000000000001)"), "Revisa la cantidad y los montos"},
+             {"add_tax_document", document(R"(61,"net_minor":-100000,"tax_minor":-19000)"),
+              "Escribe los montos de la nota de crédito sin signo menos"},
              {"add_tax_document", document(R"(33,"issue_date":" ")"), "La fecha no es una fecha válida"}})
         EXPECT_THAT(shop.refused(command, args), StartsWith(message)) << args;
 }

@@ -49,6 +49,33 @@ TEST(F22, CountsWhatWasCollectedAndPaidInTheYearWithoutItsVat) {
     EXPECT_THAT(checks(year), Contains(StartsWith("aviso 1 cobro(s) o pago(s) en moneda extranjera")));
 }
 
+// Today's screen takes the VAT off a boleta's lines; an older one may be stored with it.
+TEST(F22, TheVatOfABoletaIsACostEverywhere) {
+    for (auto [kind, credit, cost] : {std::tuple("Boleta", 0, 119'000), {"Factura", 19'000, 100'000}}) {
+        Taxpayer shop;
+        string uid =
+            at(shop.call("register_purchase",
+                         fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-05",)"
+                                     R"("doc_kind":"{}","receive_stock":true,"paid_method":"Efectivo","lines":[)"
+                                     R"({{"product_uid":"{}","description":"Silla","qty_milli":100000,)"
+                                     R"("unit_cost_minor":1000,"taxable":true}}]}}}})",
+                                     shop.supplier, kind, shop.value<string>("SELECT uid FROM products"))),
+               "/uid");
+        SCOPED_TRACE(kind);
+        EXPECT_EQ(at(shop.f29(), "/result/codes/537"), std::to_string(credit));
+        EXPECT_THAT(derived(shop.f22()), ElementsAre(fmt::format("1409 {} 1 pagos de compras", cost)));
+        map<string, int64_t> booked;
+        for (auto journal = shop.call("journal", R"({"from":"2025-03-05","to":"2025-03-05"})");
+             auto& entry : journal.as_array())
+            for (auto& line : entry.at("lines").as_array())
+                if (entry.at("source_type") == "COM")
+                    booked[at(line, "/account_name")] += line.at("debit_minor").as_int64();
+        EXPECT_EQ(booked["IVA crédito fiscal"], credit);
+        EXPECT_EQ(booked["Mercaderías"], 100'000);
+        EXPECT_EQ(at(shop.call("dashboard"), "/tax_estimate_minor"), std::to_string(-credit));
+    }
+}
+
 TEST(F22, ThePpmIsTheOneFrozenWhenItsMonthWasDeclared) {
     Taxpayer shop;
     shop.call("save_tax_profile", R"({"profile":{"regime":"14a","ppm_rate_ppm":10000}})");

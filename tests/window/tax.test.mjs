@@ -71,9 +71,9 @@ test("a month is drafted, taken from the registers and declared, and its remnant
   assert.doesNotMatch(await window.text(), /Reemplazar archivo/);
 
   await window.click("Mes siguiente");
-  await window.shows("Falta la UTM del mes anterior");
-  await window.type("UTM del mes anterior", "70.000");
-  await window.type("UTM de este mes", "71.000");
+  await window.shows(`Falta la UTM de diciembre ${year}`);
+  await window.type(`UTM de diciembre ${year}`, "70.000");
+  await window.type(`UTM de enero ${year + 1}`, "71.000");
   await window.click("Guardar");
   await window.shows("$76.000 ÷ $70.000 × $71.000 = $77.086 reajustado.");
 

@@ -165,17 +165,17 @@ const Source payments{
 };
 
 const Source purchases{
-    .rows = "purchases d WHERE d.status = 'registrada' AND d.issue_date BETWEEN ?1 AND ?2",
+    .rows = "counted_purchases d WHERE d.issue_date BETWEEN ?1 AND ?2",
     .date = "d.issue_date",
-    .figures = RATE ", d.total_minor, d.tax_minor,"
+    .figures = RATE ", d.total_minor, d.credit_minor,"
                " (SELECT ifnull(sum(i.net_minor), 0) FROM purchase_items i JOIN products p ON p.id = i.product_id"
                "  WHERE i.purchase_id = d.id AND p.track_stock = 1)",
     .post = [](Row& row, Posting& entry) {
-        auto [total, tax, of_goods] = in_pesos<3>(row);
-        int64_t net = total - tax, goods = std::clamp<int64_t>(of_goods, 0, not_below_zero(net));
+        auto [total, credit, of_goods] = in_pesos<3>(row);
+        int64_t net = total - credit, goods = std::clamp<int64_t>(of_goods, 0, not_below_zero(net));
         entry.debit(mercaderias, goods);
         entry.debit(compras_otros, net - goods);
-        entry.debit(iva_credito, tax);
+        entry.debit(iva_credito, credit);
         entry.credit(proveedores, total);
     },
     .key = "'COM:' || d.id",

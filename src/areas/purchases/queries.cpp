@@ -53,13 +53,13 @@ vector<PriceHistoryEntry> price_history(View& view, const string& product_uid) {
     int64_t product = found(view.row<int64_t>("SELECT id FROM products WHERE uid = ?1", product_uid), "el producto");
     // Within a day, what was invoiced is later news than what was ordered.
     return view.rows<PriceHistoryEntry>(
-        "SELECT uid, name, day, number, unit_price_minor, qty_milli FROM ("
-        " SELECT s.uid, s.name, c.issue_date AS day, c.number, i.unit_price_minor, i.qty_milli,"
-        "  1 AS invoiced, c.id, i.line_no"
+        "SELECT uid, name, day, number, kind, unit_price_minor, qty_milli FROM ("
+        " SELECT s.uid, s.name, c.issue_date AS day, c.number, c.supplier_doc_kind AS kind,"
+        "  i.unit_price_minor, i.qty_milli, 1 AS invoiced, c.id, i.line_no"
         " FROM purchase_items i JOIN purchases c ON c.id = i.purchase_id JOIN suppliers s ON s.id = c.supplier_id"
         " WHERE i.product_id = ?1 AND c.status = 'registrada'"
         " UNION ALL"
-        " SELECT s.uid, s.name, o.order_date, o.number, i.unit_price_minor, i.qty_milli, 0, o.id, i.line_no"
+        " SELECT s.uid, s.name, o.order_date, o.number, NULL, i.unit_price_minor, i.qty_milli, 0, o.id, i.line_no"
         " FROM purchase_order_items i JOIN purchase_orders o ON o.id = i.purchase_order_id"
         " JOIN suppliers s ON s.id = o.supplier_id"
         " WHERE i.product_id = ?1 AND o.status NOT IN ('borrador', 'anulada')"

@@ -142,8 +142,9 @@ struct PurchaseOrderDetail {
 
 struct PriceHistoryEntry {
     string supplier_uid, supplier_name, date, document;
+    optional<string> doc_kind;  // that of a boleta holds its VAT in the price
     int64_t unit_price_minor, qty_milli;
-    RECORD(supplier_uid, supplier_name, date, document, unit_price_minor, qty_milli)
+    RECORD(supplier_uid, supplier_name, date, document, doc_kind, unit_price_minor, qty_milli)
 };
 
 struct NewSupplier {

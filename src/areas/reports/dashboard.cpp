@@ -64,8 +64,8 @@ HomeDashboard dashboard(View& view) {
     const SalesDays sales{sees_sales ? daily_sales(view, months.front() + "-01", for_ever) : vector<SalesSum>()};
     const SalesSum today = sales.between(view.today, view.today), month = sales.between(month_start, for_ever);
     const auto purchases = view.value<Spent>(
-        "SELECT ifnull(sum(net_minor + exempt_minor), 0), ifnull(sum(tax_minor), 0)"
-        " FROM purchases WHERE status = 'registrada' AND issue_date >= ?1",
+        "SELECT ifnull(sum(total_minor - credit_minor), 0), ifnull(sum(credit_minor), 0)"
+        " FROM counted_purchases WHERE issue_date >= ?1",
         month_start);
     const auto expenses = view.value<Spent>(
         "SELECT ifnull(sum(net_minor), 0), ifnull(sum(tax_minor), 0)"

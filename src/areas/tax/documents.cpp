@@ -44,6 +44,9 @@ F29View add_tax_document(Change& change, const string& month, const TaxDocInput&
     if (!within(input.doc_count, 1, 1'000'000) || !within_pesos(input.exempt_minor) || !within_pesos(input.net_minor) ||
         !within_pesos(input.tax_minor))
         refuse("revisa la cantidad y los montos");
+    if (std::ranges::count(f29_form().credit_notes, input.sii_type) &&
+        std::min({input.exempt_minor, input.net_minor, input.tax_minor}) < 0)
+        refuse("escribe los montos de la nota de crédito sin signo menos: el F29 ya los resta");
     auto issue_date = optional_date("la fecha", input.issue_date);
     auto folio = optional_text(input.folio, 20, "el folio");
     auto rut = optional_text(input.counterpart_rut, 12, "el RUT");

@@ -1,4 +1,5 @@
 #include "areas/tax/f29.hpp"
+#include "base/month.hpp"
 
 namespace orvane {
 namespace {
@@ -17,7 +18,7 @@ const F29Route* route_of(const F29Doc& doc) {
 }
 
 optional<Wide> readjusted(const F29Remnant& remnant) {
-    auto [amount, utm_prev, utm_cur, decimals] = remnant;
+    auto& [period, amount, utm_prev, utm_cur, decimals] = remnant;
     if (utm_prev <= 0 || utm_cur <= 0) return nullopt;
     Wide pesos = div_round(Wide(amount) * utm_cur, utm_prev);
     if (decimals) {
@@ -44,6 +45,7 @@ struct Draft {
         }
         box[route->count_code] += doc.count;
         box[route->amount_code] += route->takes == F29Takes::tax ? tax : route->takes == F29Takes::base ? base : -base;
+        if (route->exempt_code) box[route->exempt_code] += doc.exempt_minor;
         if (!doc.not_of_business) ppm_base += route->ppm_sign * base;
     }
 
@@ -88,7 +90,10 @@ struct Draft {
 
     void add_remnant(const F29Remnant& remnant) {
         if (auto pesos = readjusted(remnant)) box[504] = *pesos;
-        else result.said.falta("Falta la UTM del mes anterior o la de este mes para reajustar el remanente.", 504);
+        else
+            result.said.falta(fmt::format("Falta la UTM de {} o la de {} para reajustar el remanente.",
+                                          month_name(remnant.period), month_name(add_months(remnant.period, 1))),
+                              504);
     }
 
     void settle_vat() {
@@ -98,19 +103,17 @@ struct Draft {
         box[89] = not_below_zero(box[538] - box[537]);
     }
 
-    void add_ppm(const optional<F29Ppm>& ppm) {
-        if (!ppm) {
-            if (ppm_base > 0)
-                result.said.falta("Falta la tasa de PPM de la empresa (la ves en sii.cl o te la indica tu contador).",
-                                  62);
-        } else if (ppm->ppm_loss) {
+    void add_ppm(const F29Ppm& ppm) {
+        if (ppm.ppm_loss) {
             box[30] = 1;
             result.said.info("Pérdida tributaria declarada: el PPM queda suspendido este mes.", 62);
-        } else {
-            box[563] = not_below_zero(ppm->ppm_base_override ? *ppm->ppm_base_override : ppm_base);
-            box[115] = ppm->ppm_rate_ppm;
-            box[68] = not_below_zero(ppm->ppm_credit);
-            box[62] = not_below_zero(at_rate(box[563], ppm->ppm_rate_ppm) - ppm->ppm_credit);
+        } else if (ppm.ppm_rate_ppm) {
+            box[563] = not_below_zero(ppm.ppm_base_override ? *ppm.ppm_base_override : ppm_base);
+            box[115] = *ppm.ppm_rate_ppm;
+            box[68] = not_below_zero(ppm.ppm_credit);
+            box[62] = not_below_zero(at_rate(box[563], *ppm.ppm_rate_ppm) - ppm.ppm_credit);
+        } else if (ppm_base > 0) {
+            result.said.falta("Falta la tasa de PPM de la empresa (la ves en sii.cl o te la indica tu contador).", 62);
         }
     }
 

@@ -22,26 +22,28 @@ struct F29Doc {
 };
 
 struct F29Ppm {
-    int64_t ppm_rate_ppm;
+    optional<int64_t> ppm_rate_ppm;
     optional<int64_t> ppm_base_override;
     int64_t ppm_credit = 0;
     bool ppm_loss = false;
     RECORD(ppm_rate_ppm, ppm_base_override, (may_miss, ppm_credit), (may_miss, ppm_loss))
 };
 
+// What the last month left became UTM in this one, when it was declared, and becomes pesos again in the next.
 struct F29Remnant {
-    int64_t remnant_amount, utm_prev, utm_cur;  // a UTM that was not given is 0
+    string period;                              // this month
+    int64_t remnant_amount, utm_prev, utm_cur;  // the UTM of this month and of the next; one that was not given is 0
     optional<uint32_t> utm_decimals;
-    RECORD(remnant_amount, utm_prev, utm_cur, utm_decimals)
+    RECORD(period, remnant_amount, utm_prev, utm_cur, utm_decimals)
 };
 
 struct F29CalcInput {
     vector<F29Doc> docs;
     Codes manual;
     optional<int64_t> common_use_ppm;
-    optional<F29Ppm> ppm;
+    F29Ppm ppm;
     optional<F29Remnant> remnant;
-    RECORD((may_miss, docs), (may_miss, manual), common_use_ppm, ppm, remnant)
+    RECORD((may_miss, docs), (may_miss, manual), common_use_ppm, (may_miss, ppm), remnant)
 };
 
 struct F29Result {
@@ -79,7 +81,8 @@ struct F29Route {
     uint32_t count_code, amount_code;
     F29Takes takes;
     int ppm_sign = 0;
-    RECORD(direction, types, only, count_code, amount_code, takes, ppm_sign)
+    uint32_t exempt_code = 0;  // what the exempt part of a taxed document adds to
+    RECORD(direction, types, only, count_code, amount_code, takes, ppm_sign, exempt_code)
 };
 
 struct F29Form {
@@ -87,7 +90,8 @@ struct F29Form {
     vector<F29Route> routes;
     vector<uint32_t> manual_codes;
     map<uint32_t, string> document_types;
-    RECORD(sections, routes, manual_codes, document_types)
+    vector<uint32_t> credit_notes;  // of these types; their amounts are positive and the form subtracts them
+    RECORD(sections, routes, manual_codes, document_types, credit_notes)
 };
 
 const F29Form& f29_form();

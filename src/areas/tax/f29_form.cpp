@@ -76,12 +76,12 @@ vector<F29Route> routes() {
     using enum TaxDirection;
     using enum F29Takes;
     return {
-        {venta, {30, 33}, "no_giro", 716, 717, tax},
-        {venta, {30, 33}, "", 503, 502, tax, +1},
+        {venta, {30, 33}, "no_giro", 716, 717, tax, 0, 715},
+        {venta, {30, 33}, "", 503, 502, tax, +1, 142},
         {venta, {32, 34, 38, 41}, "no_giro", 714, 715, base},
         {venta, {32, 34, 38, 41}, "", 586, 142, base, +1},
-        {venta, {35, 39}, "", 110, 111, tax, +1},
-        {venta, {48}, "", 758, 759, tax, +1},
+        {venta, {35, 39}, "", 110, 111, tax, +1, 142},
+        {venta, {48}, "", 758, 759, tax, +1, 142},
         {venta, {55, 56}, "", 512, 513, tax, +1},
         {venta, {60, 61}, "no_giro", 733, 734, tax},
         {venta, {60, 61}, "", 509, 510, tax, -1},
@@ -131,7 +131,7 @@ const PageTable form_for_page("F29_FORM", f29_form);
 }  // namespace
 
 const F29Form& f29_form() {
-    static const F29Form form{sections(), routes(), {48, 151, 49, 155, 50, 153, 156}, document_types()};
+    static const F29Form form{sections(), routes(), {48, 151, 49, 155, 50, 153, 156}, document_types(), {60, 61, 112}};
     return form;
 }
 

@@ -17,11 +17,32 @@ struct F29DeclaredSnapshot {
     RECORD(codes, sources)
 };
 
+struct SpentOn {
+    string category;
+    int64_t total_minor;
+    RECORD(category, total_minor)
+};
+
 optional<F29Declared> declaration_of(const View& view, const string& period) {
-    return view.row<F29Declared>(
-        "SELECT declared_77, declared_91, declared_folio, declared_at FROM f29_periods"
-        " WHERE period = ?1 AND status = 'declarado'",
-        period);
+    constexpr auto which = " FROM f29_periods WHERE period = ?1 AND status = 'declarado'";
+    auto declared = view.row<F29Declared>(
+        fmt::format("SELECT declared_77, declared_91, declared_folio, declared_at{}", which), period);
+    if (declared)
+        declared->codes = stored_or_default<F29DeclaredSnapshot>(
+                              view.value<optional<string>>(fmt::format("SELECT result_json{}", which), period))
+                              .codes;
+    return declared;
+}
+
+// Months that were declared before their profile was kept tell its rate alone.
+void keep_profile(F29View& month) {
+    auto& kept = month.inputs.kept_profile;
+    if (month.declared && !kept && !month.declared->codes.empty()) {
+        auto& codes = month.declared->codes;
+        kept = month.profile;
+        kept->ppm_rate_ppm = codes.contains(115) ? optional(codes[115]) : nullopt;
+    }
+    if (kept) month.profile = *kept;
 }
 
 F29Source source_of(const View& view, const string& period, TaxDirection direction) {
@@ -44,6 +65,7 @@ void gather_documents(const View& view, F29View& month) {
     bool own_sales = month.sources[0].source == TaxOrigin::orvane,
          own_purchases = month.sources[1].source == TaxOrigin::orvane;
     if (own_sales) add_own_sales(view, month);
+    else check_boletas(view, month);
     if (own_purchases) add_own_purchases(view, month);
     if (own_sales || own_purchases)
         month.checks.push_back({nullopt, info,
@@ -73,16 +95,34 @@ void add_payroll_tax(const View& view, F29View& month, Codes& manual) {
                          format_clp(withheld))});
 }
 
+// Fee notes are in no register, and whoever pays one keeps a part of it back for the authority.
+void check_fees(const View& view, F29View& month, const Codes& manual) {
+    if (manual.contains(151) && manual.at(151) > 0) return;
+    auto [first, last] = period_bounds(month.period);
+    int64_t count = 0;
+    Wide total = 0;
+    for (auto& [category, amount] : view.rows<SpentOn>(
+             "SELECT c.name, e.total_minor FROM expenses e JOIN expense_categories c ON c.id = e.category_id"
+             " WHERE e.status = 'registrado' AND e.expense_date BETWEEN ?1 AND ?2",
+             first, last))
+        if (fold(category).contains("honorario")) ++count, total += amount;
+    if (count > 0)
+        month.checks.push_back(
+            {151, aviso,
+             fmt::format("Hay {} gasto(s) de Honorarios este mes por {} y ninguna retención en el código 151:"
+                         " si la boleta de honorarios la llevaba, anótala ahí.",
+                         count, format_clp(capped(total)))});
+}
+
 F29CalcInput calc_input(const F29View& month) {
     auto& typed = month.inputs;
     auto& profile = month.profile;
     F29CalcInput input{.manual = by_code(typed.manual),
                        .common_use_ppm = typed.common_use_ppm ? typed.common_use_ppm : profile.common_use_ppm};
     for (auto& line : month.docs) input.docs.push_back(line.doc);
-    if (profile.ppm_rate_ppm)
-        input.ppm = {*profile.ppm_rate_ppm, typed.ppm_base_override, typed.ppm_credit, typed.ppm_loss};
-    input.remnant = {typed.remnant_amount.value_or(month.remnant_suggested.value_or(0)), typed.utm_prev.value_or(0),
-                     typed.utm_cur.value_or(0), profile.utm_decimals};
+    input.ppm = {profile.ppm_rate_ppm, typed.ppm_base_override, typed.ppm_credit, typed.ppm_loss};
+    input.remnant = {month.period, typed.remnant_amount.value_or(month.remnant_suggested.value_or(0)),
+                     typed.utm_prev.value_or(0), typed.utm_cur.value_or(0), profile.utm_decimals};
     return input;
 }
 
@@ -98,6 +138,14 @@ void check_inputs(const F29Inputs& inputs) {
         if (!std::ranges::count(f29_form().manual_codes, *code)) refuse("el código {} no se ingresa a mano", *code);
         if (!within(amount, 0, most_pesos)) refuse("revisa el monto del código {}", *code);
     }
+    if (inputs.kept_profile) check_profile(*inputs.kept_profile);
+}
+
+void store_inputs(Change& change, const string& period, const F29Inputs& inputs) {
+    change.run(
+        "INSERT INTO f29_periods (period, inputs_json, updated_at) VALUES (?1, ?2, ?3)"
+        " ON CONFLICT(period) DO UPDATE SET inputs_json = excluded.inputs_json, updated_at = excluded.updated_at",
+        period, to_json(inputs), change.now);
 }
 
 }  // namespace
@@ -109,6 +157,7 @@ F29View f29_view(const View& view, const string& month_text) {
     month.declared = declaration_of(view, month.period);
     month.status = month.declared ? TaxFormStatus::declarado : TaxFormStatus::borrador;
     month.due_date = day_of_next_month(month.profile.due_day, month.period);
+    keep_profile(month);
     month.periods = view.rows<F29PeriodSummary>(
         "SELECT period, status, iif(status = 'declarado', declared_91, NULL) FROM f29_periods ORDER BY period DESC");
     string previous = add_months(month.period, -1);
@@ -119,7 +168,9 @@ F29View f29_view(const View& view, const string& month_text) {
     gather_documents(view, month);
     F29CalcInput input = calc_input(month);
     add_payroll_tax(view, month, input.manual);
+    check_fees(view, month, input.manual);
     month.result = f29_calculate(input);
+    if (month.declared && month.declared->codes.empty()) month.declared->codes = month.result.codes;
     return month;
 }
 
@@ -132,10 +183,7 @@ string open_month(const Change& change, const string& month) {
 F29View save_f29_inputs(Change& change, const string& month, const F29Inputs& inputs) {
     string period = open_month(change, month);
     check_inputs(inputs);
-    change.run(
-        "INSERT INTO f29_periods (period, inputs_json, updated_at) VALUES (?1, ?2, ?3)"
-        " ON CONFLICT(period) DO UPDATE SET inputs_json = excluded.inputs_json, updated_at = excluded.updated_at",
-        period, to_json(inputs), change.now);
+    store_inputs(change, period, inputs);
     change.note("f29.datos", "f29", period, "Actualizó los datos del borrador del F29");
     return f29_view(change, period);
 }
@@ -143,12 +191,13 @@ F29View save_f29_inputs(Change& change, const string& month, const F29Inputs& in
 F29View mark_f29_declared(Change& change, const string& month, int64_t declared_77, int64_t declared_91,
                           const optional<string>& folio) {
     string period = open_month(change, month);
+    if (period_bounds(period).last >= change.today) refuse("solo se declaran meses ya terminados");
     if (!within(declared_77, 0, most_pesos) || !within(declared_91, 0, most_pesos))
         refuse("revisa los montos declarados");
     auto filed_as = optional_text(folio, 30, "el folio");
     F29View draft = f29_view(change, period);
-    change.run("INSERT INTO f29_periods (period, inputs_json, updated_at) VALUES (?1, ?2, ?3) ON CONFLICT DO NOTHING",
-               period, to_json(draft.inputs), change.now);
+    draft.inputs.kept_profile = draft.profile;
+    store_inputs(change, period, draft.inputs);
     change.run(
         "UPDATE f29_periods SET status = 'declarado', result_json = ?2, declared_77 = ?3, declared_91 = ?4,"
         " declared_folio = ?5, declared_at = ?6, declared_by = ?7, updated_at = ?6 WHERE period = ?1",
@@ -165,8 +214,11 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
 F29View reopen_f29(Change& change, const string& month, const string& reason) {
     string period = parse_period(month), why = trim(reason);
     if (why.empty()) refuse("indica por qué se reabre");
-    change.run("UPDATE f29_periods SET status = 'borrador', declared_at = NULL, updated_at = ?2 WHERE period = ?1",
-               period, change.now);
+    F29Inputs inputs = f29_view(change, period).inputs;
+    if (inputs.kept_profile && !inputs.kept_profile->ppm_rate_ppm) inputs.kept_profile.reset();  // it lacked its rate
+    if (change.run("UPDATE f29_periods SET status = 'borrador', declared_at = NULL, updated_at = ?2 WHERE period = ?1",
+                   period, change.now) > 0)
+        store_inputs(change, period, inputs);
     change.note("f29.reabrir", "f29", period, "Reabrió el F29", why);
     return f29_view(change, period);
 }

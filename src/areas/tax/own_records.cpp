@@ -2,6 +2,7 @@
 #include "areas/tax/tax.hpp"
 #include "base/month.hpp"
 #include "base/text.hpp"
+#include "store/words.hpp"
 
 namespace orvane {
 namespace {
@@ -32,11 +33,12 @@ struct OwnSale {
 
 struct ImportVat {
     int64_t cost_id;
+    bool of_customs;
     string import_number;
-    optional<string> declaration;
+    optional<string> reference, supplier;
     string date;
     bool estimate, recoverable;
-    RECORD(cost_id, import_number, declaration, date, estimate, recoverable)
+    RECORD(cost_id, of_customs, import_number, reference, supplier, date, estimate, recoverable)
 };
 
 struct Tally {
@@ -122,32 +124,44 @@ void add_expenses(const View& view, F29View& month) {
               expenses.size());
 }
 
-// The costs that name one import declaration make one document.
+// The costs that name one import declaration make one document. The VAT of the agent and other services stands on an
+// invoice of its own.
 void add_import_vat(const View& view, F29View& month) {
     auto [first, last] = period_bounds(month.period);
     map<string, F29DocView> declarations;
     int estimates = 0;
     for (auto& vat : view.rows<ImportVat>(
-             "SELECT c.id, i.number, c.document_ref, c.cost_date, c.is_estimate, c.recoverable_tax"
-             " FROM import_costs c JOIN imports i ON i.id = c.import_id"
-             " WHERE c.kind = 'iva_importacion' AND c.status = 'vigente' AND i.is_scenario = 0 AND i.stage <> 'anulada'"
-             " AND c.cost_date BETWEEN ?1 AND ?2 ORDER BY c.cost_date, i.number, c.id",
+             "SELECT c.id, c.kind = 'iva_importacion', i.number, c.document_ref,"
+             " (SELECT name FROM suppliers WHERE id = c.supplier_id), c.day, c.is_estimate, c.recoverable_tax"
+             " FROM (SELECT *, ifnull(cost_date, date(created_at, 'localtime')) AS day FROM import_costs) c"
+             " JOIN imports i ON i.id = c.import_id"
+             " WHERE (c.kind = 'iva_importacion' OR c.recoverable_tax) AND c.status = 'vigente' AND i.is_scenario = 0"
+             " AND i.stage <> 'anulada' AND c.day BETWEEN ?1 AND ?2 ORDER BY c.day, i.number, c.id",
              first, last)) {
-        estimates += vat.estimate;
+        estimates += vat.estimate && vat.of_customs;
         int64_t pesos = vat.estimate ? 0 : import_cost_clp(view, vat.cost_id);
         if (pesos == 0) continue;
-        if (!vat.declaration)
+        if (!vat.of_customs) {
+            month.docs.push_back(
+                {.folio = vat.reference,
+                 .issue_date = vat.date,
+                 .counterpart = vat.supplier,
+                 .doc = {.direction = compra, .sii_type = 33, .tax_minor = pesos, .kind = PurchaseKind::giro},
+                 .reference = vat.import_number});
+            continue;
+        }
+        if (!vat.reference)
             check(month, aviso,
                   "El IVA de importación de {} no tiene número de declaración de ingreso: agrégalo en la carpeta.",
                   vat.import_number);
-        F29DocView opened{.folio = vat.declaration,
+        F29DocView opened{.folio = vat.reference,
                           .issue_date = vat.date,
                           .counterpart = "Servicio Nacional de Aduanas",
                           .doc = {.direction = compra,
                                   .sii_type = 914,
                                   .kind = vat.recoverable ? PurchaseKind::giro : PurchaseKind::sin_derecho},
                           .reference = vat.import_number};
-        auto& doc = declarations.try_emplace(vat.declaration.value_or(vat.import_number + "·" + vat.date), opened)
+        auto& doc = declarations.try_emplace(vat.reference.value_or(vat.import_number + "·" + vat.date), opened)
                         .first->second.doc;
         int64_t& tax = vat.recoverable ? doc.tax_minor : doc.tax_non_rec_minor;
         tax = capped(Wide(tax) + pesos);
@@ -164,11 +178,11 @@ void add_import_vat(const View& view, F29View& month) {
 }  // namespace
 
 optional<uint32_t> classify_sii_doc_type(const optional<string>& kind, int64_t tax, int64_t exempt) {
+    if (is_boleta(kind.value_or(""))) return tax > 0 ? 39 : 41;
     string said = " " + fold(kind.value_or("")) + " ";
     if (said.contains("credito") || said.contains(" nc ")) return 61;
     if (said.contains("debito") || said.contains(" nd ")) return 56;
     if (said.contains("guia")) return nullopt;
-    if (said.contains("boleta")) return tax > 0 ? 39 : 41;
     if (said.contains("export")) return 110;
     if (said.contains("comprobante") || said.contains("voucher")) return 48;
     return said.contains("exent") || (exempt > 0 && tax <= 0) ? 34 : 33;
@@ -203,6 +217,25 @@ void add_own_sales(const View& view, F29View& month) {
               "{} venta(s) del mes con IVA por {} tienen su documentación como «no aplica»: no entran al borrador."
               " Si emitiste factura o boleta, anótala en la venta o importa el registro de ventas del SII.",
               without_document.count, without_document.pesos());
+}
+
+void check_boletas(const View& view, F29View& month) {
+    constexpr uint32_t boletas[] = {35, 38, 39, 41};
+    auto among = [&](const F29Doc& doc) { return std::ranges::count(boletas, doc.sii_type) > 0; };
+    if (std::ranges::any_of(month.docs, [&](auto& line) { return line.doc.direction == venta && among(line.doc); }))
+        return;
+    int64_t count = 0;
+    Wide tax = 0;
+    for (auto& sale : sales_of(view, month.period)) {
+        if (sale.voided || sale.documentation != "documentada") continue;
+        auto line = line_of(month, sale.document, venta, sale.returned);
+        if (line && among(line->doc)) ++count, tax += line->doc.tax_minor;
+    }
+    if (count > 0)
+        check(month, aviso,
+              "El registro de ventas no trae boletas, y en ORVANE hay {} documentada(s) con {} de IVA:"
+              " agrégalas a mano como un resumen del mes.",
+              count, format_clp(capped(tax)));
 }
 
 void add_own_purchases(const View& view, F29View& month) {

@@ -34,16 +34,32 @@ char separator_of(string_view header) {
     return best;
 }
 
-vector<string> split_rcv_fields(string_view line, char separator) {
-    vector<string> fields(1);
-    bool quoted = false;
-    for (size_t at = 0; at < line.size(); ++at) {
-        if (quoted && line.substr(at, 2) == "\"\"") fields.back() += line[at++];
-        else if (line[at] == '"') quoted = !quoted;
-        else if (line[at] == separator && !quoted) fields.emplace_back();
-        else fields.back() += line[at];
+// What stands in quotes at the beginning of `rest`, and where its field ends. Quotes that do not hold a whole field are
+// text: one that is never closed would swallow the fields after it.
+optional<std::pair<string, size_t>> quoted_field(string_view rest, char separator) {
+    auto after_blanks = [&](size_t at) { return std::min(rest.find_first_not_of(" \r", at), rest.size()); };
+    size_t at = after_blanks(0);
+    if (!rest.substr(at).starts_with('"')) return nullopt;
+    string inside;
+    while (++at < rest.size()) {
+        if (rest[at] == '"' && !rest.substr(++at).starts_with('"')) {
+            size_t end = after_blanks(at);
+            return end == rest.size() || rest[end] == separator ? optional(std::pair(inside, end)) : nullopt;
+        }
+        inside += rest[at];
     }
-    for (auto& field : fields) field = trim(field);
+    return nullopt;
+}
+
+vector<string> split_rcv_fields(string_view line, char separator) {
+    vector<string> fields;
+    for (size_t at = 0; at <= line.size(); ++at) {
+        string_view rest = line.substr(at);
+        auto quoted = quoted_field(rest, separator);
+        size_t end = quoted ? quoted->second : std::min(rest.find(separator), rest.size());
+        fields.push_back(trim(quoted ? quoted->first : rest.substr(0, end)));
+        at += end;
+    }
     return fields;
 }
 
@@ -64,6 +80,7 @@ optional<size_t> find_rcv_column(const vector<string>& headers, const vector<str
 struct Layout {
     char separator;
     map<RcvColumn, size_t> places;
+    size_t amounts_end = 0;  // the place after the last of the amounts that each document has
 };
 
 Layout read_header(string_view line) {
@@ -77,6 +94,9 @@ Layout read_header(string_view line) {
     };
     if (!layout.places.contains(type)) lacks("Tipo Doc");
     if (!layout.places.contains(net) && !layout.places.contains(exempt)) lacks("Monto Neto");
+    for (auto column : {exempt, net, tax})
+        if (auto at = layout.places.find(column); at != layout.places.end())
+            layout.amounts_end = std::max(layout.amounts_end, at->second + 1);
     return layout;
 }
 
@@ -150,6 +170,8 @@ struct Line {
     }
 
     RcvRow document(uint32_t sii_type) const {
+        if (fields.size() < layout.amounts_end)
+            refuse("revisa la línea {} del archivo: termina antes de sus montos", place);
         RcvRow row{sii_type,
                    text(folio),
                    text(rut),

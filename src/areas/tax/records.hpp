@@ -20,9 +20,10 @@ struct F29Inputs {
     bool ppm_loss = false;
     int64_t ppm_credit = 0;
     optional<int64_t> ppm_base_override, common_use_ppm;
-    map<string, int64_t> manual;  // by code
+    map<string, int64_t> manual;        // by code
+    optional<TaxProfile> kept_profile;  // the one that the month was declared with, in place of today's
     RECORD(remnant_amount, utm_prev, utm_cur, (may_miss, ppm_loss), (may_miss, ppm_credit), ppm_base_override,
-           common_use_ppm, (may_miss, manual))
+           common_use_ppm, (may_miss, manual), kept_profile)
 };
 
 struct TaxDocInput {
@@ -61,7 +62,8 @@ struct F29DocView {
 struct F29Declared {
     int64_t declared_77, declared_91;
     optional<string> folio, at;
-    RECORD(declared_77, declared_91, folio, at)
+    Codes codes;  // the draft of that day
+    RECORD(declared_77, declared_91, folio, at, codes)
 };
 
 struct F29PeriodSummary {

@@ -9,8 +9,9 @@ namespace orvane {
 // profile.cpp
 TaxProfile tax_profile(const View& view);
 TaxProfile save_tax_profile(Change& change, const TaxProfile& profile);
+void check_profile(const TaxProfile& profile);
 
-// month.cpp: the draft is made afresh every time, for a declared month too.
+// month.cpp: the draft is made afresh every time. That of a declared month tells whether its records have changed.
 F29View f29_view(const View& view, const string& month);
 F29View save_f29_inputs(Change& change, const string& month, const F29Inputs& inputs);
 F29View mark_f29_declared(Change& change, const string& month, int64_t declared_77, int64_t declared_91,
@@ -21,6 +22,7 @@ string open_month(const Change& change, const string& month);  // its period; re
 // own_records.cpp: what stands in for a register that was not imported. They add documents and checks.
 void add_own_sales(const View& view, F29View& month);
 void add_own_purchases(const View& view, F29View& month);
+void check_boletas(const View& view, F29View& month);  // those that an imported register of sales lacks
 // None for a dispatch guide.
 optional<uint32_t> classify_sii_doc_type(const optional<string>& kind, int64_t tax, int64_t exempt);
 

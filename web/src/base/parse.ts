@@ -60,6 +60,12 @@ export function parsePercent(text: string): number | null {
   return ppm !== null && ppm <= 1_000_000 ? ppm : null;
 }
 
+/** A factor near 1, in millionths. Points are always decimal marks here: 1.008 is no thousand. */
+export function parseFactor(text: string): number | null {
+  const plain = text.trim().replace(",", ".");
+  return /^\d+(\.\d{0,6})?$/.test(plain) ? scaled(plain, 6) : null;
+}
+
 /** Pesos for one unit of another currency, in millionths. */
 export function parseRate(text: string): number | null {
   const plain = decimalPoint(text.trim());

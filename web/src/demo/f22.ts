@@ -12,7 +12,7 @@ import { change, type Operations, refuse, sorted, warning, within } from "./oper
 import { taxDateOf } from "./own-documents";
 import { emittedPayslips } from "./payslips";
 import { f29Months } from "./periods";
-import { livePurchases } from "./purchases";
+import { creditOf, livePurchases } from "./purchases";
 import { liveSales } from "./sales";
 import { clock, part } from "./state";
 
@@ -49,8 +49,9 @@ function addCollections(facts: F22Facts) {
 }
 
 function addPayments(facts: F22Facts) {
-  for (const { uid, totals, issue_date } of livePurchases()) {
-    const amount = settled(facts, uid, totals);
+  for (const purchase of livePurchases()) {
+    const { uid, totals, issue_date } = purchase;
+    const amount = settled(facts, uid, { ...totals, tax_minor: creditOf(purchase) });
     if (amount !== null) record(facts, issue_date < `${facts.year}` ? 1818 : 1409, amount, "pagos de compras");
   }
   // Recoverable VAT is a credit, not a cost.
@@ -96,7 +97,7 @@ function f22Of(year: number) {
     status: "borrador",
     inputs: years.inputs[year] ?? noF22Inputs(),
     recorded: {},
-    declared_ppm: Object.fromEntries(declared.map(([period, month]) => [period, month.ppm])),
+    declared_ppm: Object.fromEntries(declared.map(([period, month]) => [period, month.declared!.codes[62] ?? 0])),
     checks: [],
   };
   addCollections(facts);

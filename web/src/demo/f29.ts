@@ -3,15 +3,25 @@ import { byCode, MOST_PESOS } from "../areas/tax/codes";
 import { calculateF29 } from "../areas/tax/f29";
 import { KIND_OPTIONS, REGIME_LABELS } from "../areas/tax/labels";
 import { parseRcv } from "../areas/tax/rcv";
-import { addMonths, formatPesos, sumOf } from "../base";
-import type { F29DocView, F29Inputs, F29Source, F29View, Note, TaxDirection, TaxProfile } from "../base/api";
+import { addMonths, formatPesos, lastDayOf, normalizeText, sumOf } from "../base";
+import type {
+  F29DocView,
+  F29Inputs,
+  F29Source,
+  F29View,
+  Note,
+  TaxDirection,
+  TaxProfile,
+  TaxProfileInput,
+} from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { errorText } from "../core/backend";
+import { expenseCategoryOf, liveExpenses } from "./expenses";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
-import { addOwnPurchases, addOwnSales, taxDocument } from "./own-documents";
+import { addOwnPurchases, addOwnSales, checkBoletas, taxDocument } from "./own-documents";
 import { emittedPayslips } from "./payslips";
 import { checkedPeriod, dueDate, f29Months, openPeriod } from "./periods";
-import { now, part } from "./state";
+import { clock, now, part } from "./state";
 
 const DIRECTIONS: TaxDirection[] = ["venta", "compra"];
 const NO_PROFILE = { regime: "14d3", ppm_rate_ppm: null, utm_decimals: null, due_day: null, common_use_ppm: null };
@@ -32,9 +42,10 @@ const noInputs = (): F29Inputs => ({
   ppm_base_override: null,
   common_use_ppm: null,
   manual: {},
+  kept_profile: null,
 });
 
-const monthOf = (period: string) => f29Months.byPeriod[period] ?? { inputs: noInputs(), declared: null, ppm: 0 };
+const monthOf = (period: string) => f29Months.byPeriod[period] ?? { inputs: noInputs(), declared: null };
 
 const sourceOf = (period: string, direction: TaxDirection): F29Source =>
   taxes.registers.find(one => one.period === period && one.source.direction === direction)?.source ?? {
@@ -53,6 +64,7 @@ function documentsOf(period: string) {
   const month = { period, sources, docs: sorted(stored, place), checks: [] as Note[] };
   const [ownSales, ownPurchases] = sources.map(({ source }) => source === "orvane");
   if (ownSales) addOwnSales(month);
+  else checkBoletas(month);
   if (ownPurchases) addOwnPurchases(month);
   if (ownSales || ownPurchases)
     month.checks.push({
@@ -80,18 +92,33 @@ function payrollTax(period: string, typed: number | undefined, checks: Note[]) {
   return { payslips: paid.length, amount, applied: typed === undefined };
 }
 
+/** Fee notes are in no register, and whoever pays one keeps a part of it back for the authority. */
+function checkFees(period: string, withheld: number | undefined, checks: Note[]) {
+  const fees = liveExpenses().filter(
+    one => one.date.startsWith(period) && /honorario/.test(normalizeText(expenseCategoryOf(one.category_id).name)),
+  );
+  if (withheld || fees.length === 0) return;
+  const text =
+    `Hay ${fees.length} gasto(s) de Honorarios este mes por ${formatPesos(sumOf(fees, one => one.total_minor))} ` +
+    "y ninguna retención en el código 151: si la boleta de honorarios la llevaba, anótala ahí.";
+  checks.push({ ...warning(text), code: 151 });
+}
+
 function f29Of(period: string): F29View {
-  const [{ inputs, declared }, { profile }, month] = [monthOf(checkedPeriod(period)), taxes, documentsOf(period)];
+  const [{ inputs, declared }, month] = [monthOf(checkedPeriod(period)), documentsOf(period)];
+  const profile = inputs.kept_profile ?? taxes.profile;
   const previous = addMonths(period, -1);
   const remnant_suggested = monthOf(previous).declared?.declared_77 ?? null;
   const manual = byCode(inputs.manual);
   const payroll_tax = payrollTax(period, manual[48], month.checks);
+  checkFees(period, manual[151], month.checks);
   const result = calculateF29({
     docs: month.docs,
     manual: { 48: payroll_tax?.amount ?? 0, ...manual },
     common_use_ppm: inputs.common_use_ppm ?? profile.common_use_ppm,
-    ppm: profile.ppm_rate_ppm === null ? null : { ...inputs, ppm_rate_ppm: profile.ppm_rate_ppm },
+    ppm: { ...inputs, ppm_rate_ppm: profile.ppm_rate_ppm },
     remnant: {
+      period,
       remnant_amount: inputs.remnant_amount ?? remnant_suggested ?? 0,
       utm_prev: inputs.utm_prev ?? 0,
       utm_cur: inputs.utm_cur ?? 0,
@@ -113,7 +140,7 @@ function f29Of(period: string): F29View {
     remnant_from: remnant_suggested === null ? null : previous,
     result,
     declared,
-    due_date: dueDate(period, profile.due_day),
+    due_date: dueDate(period, taxes.profile.due_day),
     periods: stored.map(one => summaryOf(one)),
     payroll_tax,
   };
@@ -152,16 +179,18 @@ function readRegister(content: string) {
   }
 }
 
+function checkedProfile(given: TaxProfileInput): TaxProfile {
+  const profile = { ...NO_PROFILE, ...given };
+  if (!Object.hasOwn(REGIME_LABELS, profile.regime)) refuse("Régimen tributario no válido.");
+  if (!within(profile.ppm_rate_ppm, 0, 100_000)) refuse("La tasa de PPM debe estar entre 0 % y 10 %.");
+  if (!within(profile.utm_decimals, 0, 6) || !within(profile.due_day, 1, 28))
+    refuse("Revisa los decimales de UTM (0 a 6) y el día de vencimiento (1 a 28).");
+  return profile;
+}
+
 export const f29Operations = {
   tax_profile: () => taxes.profile,
-  save_tax_profile: change("impuestos.perfil", ({ profile }) => {
-    if (!Object.hasOwn(REGIME_LABELS, profile.regime)) refuse("Régimen tributario no válido.");
-    if (!within(profile.ppm_rate_ppm, 0, 100_000)) refuse("La tasa de PPM debe estar entre 0 % y 10 %.");
-    if (!within(profile.utm_decimals, 0, 6) || !within(profile.due_day, 1, 28))
-      refuse("Revisa los decimales de UTM (0 a 6) y el día de vencimiento (1 a 28).");
-    taxes.profile = { ...NO_PROFILE, ...profile };
-    return taxes.profile;
-  }),
+  save_tax_profile: change("impuestos.perfil", ({ profile }) => (taxes.profile = checkedProfile(profile))),
 
   f29: ({ period }) => f29Of(period),
   save_f29_inputs: change("f29.datos", ({ period, inputs: given }) => {
@@ -177,20 +206,25 @@ export const f29Operations = {
     const utms = [inputs.utm_prev, inputs.utm_cur];
     if (!amounts.every(amount => within(amount, 0, MOST_PESOS)) || !utms.every(utm => within(utm, 1, 10_000_000)))
       refuse("Revisa los montos ingresados.", "monto");
-    f29Months.byPeriod[period] = { ...month, inputs };
+    const kept_profile = inputs.kept_profile && checkedProfile(inputs.kept_profile);
+    f29Months.byPeriod[period] = { ...month, inputs: { ...inputs, kept_profile } };
     return f29Of(period);
   }),
   mark_f29_declared: change("f29.declarar", ({ period, declared77, declared91, folio }) => {
-    const { inputs, result } = f29Of(openPeriod(period));
+    const { inputs, profile, result } = f29Of(openPeriod(period));
+    if (lastDayOf(period) >= clock.today) refuse("Solo se declaran meses ya terminados.", "mes");
     if (!within(declared77, 0, MOST_PESOS) || !within(declared91, 0, MOST_PESOS))
       refuse("Revisa los montos declarados.", "monto");
-    const declared = { declared_77: declared77, declared_91: declared91, folio: text(folio), at: now() };
-    f29Months.byPeriod[period] = { inputs, declared, ppm: result.codes[62] ?? 0 };
+    const { codes } = result;
+    const declared = { declared_77: declared77, declared_91: declared91, folio: text(folio), at: now(), codes };
+    f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared };
     return f29Of(period);
   }),
   reopen_f29: change("f29.reabrir", ({ period, reason }) => {
     required(reason, "Indica por qué se reabre.", "motivo");
-    monthOf(period).declared = null;
+    const month = monthOf(period);
+    if (month.inputs.kept_profile?.ppm_rate_ppm === null) month.inputs.kept_profile = null;
+    month.declared = null;
     return f29Of(period);
   }),
 
@@ -200,6 +234,8 @@ export const f29Operations = {
     const count = input.doc_count ?? 1;
     if (!within(count, 1, 1_000_000) || [exempt_minor, net_minor, tax_minor].some(one => Math.abs(one) > MOST_PESOS))
       refuse("Revisa la cantidad y los montos.", "monto");
+    if (F29_FORM.credit_notes.includes(sii_type) && Math.min(exempt_minor, net_minor, tax_minor) < 0)
+      refuse("Escribe los montos de la nota de crédito sin signo menos: el F29 ya los resta.", "monto");
     const doc = taxDocument(directionOf(input.direction), sii_type, {
       origin: "manual",
       folio: text(input.folio),

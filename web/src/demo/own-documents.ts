@@ -1,4 +1,5 @@
 // The business's own records as the tax documents of a month, for as long as no register is imported.
+import { isBoleta } from "../areas/documents/kinds";
 import { costAmountClp } from "../areas/imports/landed-cost";
 import { formatPesos, groupBy, normalizeText, sumOf } from "../base";
 import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
@@ -34,11 +35,11 @@ export const taxDocument = (direction: TaxDirection, sii_type: number, given: Pa
 
 /** None for a dispatch guide. */
 function typeOf(kind: string | null, { tax_minor, exempt_minor }: Amounts) {
+  if (isBoleta(kind)) return tax_minor > 0 ? 39 : 41;
   const said = ` ${normalizeText(kind ?? "")} `;
   if (/credito| nc /.test(said)) return 61;
   if (/debito| nd /.test(said)) return 56;
   if (/guia/.test(said)) return null;
-  if (/boleta/.test(said)) return tax_minor > 0 ? 39 : 41;
   if (/export/.test(said)) return 110;
   if (/comprobante|voucher/.test(said)) return 48;
   return /exent/.test(said) || (exempt_minor > 0 && tax_minor <= 0) ? 34 : 33;
@@ -94,6 +95,26 @@ export function addOwnSales(month: Month) {
   );
 }
 
+const BOLETAS = [35, 38, 39, 41];
+
+/** Those that an imported register of sales lacks. */
+export function checkBoletas(month: Month) {
+  if (month.docs.some(doc => doc.direction === "venta" && BOLETAS.includes(doc.sii_type))) return;
+  const own = inMonth(month, liveSales(), taxDateOf).filter(
+    sale =>
+      sale.documentation_state === "documentada" &&
+      BOLETAS.includes(typeOf(sale.external_ref?.doc_kind ?? null, sale.totals) ?? 0),
+  );
+  if (own.length === 0) return;
+  const tax = formatPesos(sumOf(own, sale => sale.totals.tax_minor));
+  month.checks.push(
+    warning(
+      `El registro de ventas no trae boletas, y en ORVANE hay ${own.length} documentada(s) con ${tax} de IVA: ` +
+        "agrégalas a mano como un resumen del mes.",
+    ),
+  );
+}
+
 function addExpenses(month: Month) {
   const expenses = inMonth(month, liveExpenses(), one => one.date).filter(one => one.tax_minor > 0);
   for (const { number: reference, date: issue_date, supplier_uid, description, net_minor, tax_minor } of expenses) {
@@ -108,26 +129,41 @@ function addExpenses(month: Month) {
   );
 }
 
-/** The costs that name one import declaration make one document. */
+/** The costs that name one import declaration make one document. A service's VAT stands on an invoice of its own. */
 function addImportVat(month: Month) {
   const all = importing.imports
     .filter(folder => folder.stage !== "anulada")
     .flatMap(folder =>
       folder.costs.map(cost => ({ ...cost, number: folder.number, pesos: costAmountClp(cost, folder) })),
     )
-    .filter(cost => cost.kind === "iva_importacion" && cost.status === "vigente");
-  const costs = inMonth(month, all, cost => cost.cost_date ?? "");
+    .filter(cost => cost.status === "vigente");
+  const dated = inMonth(month, all, cost => cost.cost_date ?? cost.created_at.slice(0, 10));
+  const costs = dated.filter(cost => cost.kind === "iva_importacion");
+  for (const cost of dated)
+    if (cost.kind !== "iva_importacion" && cost.recoverable_tax && !cost.is_estimate && cost.pesos !== 0)
+      month.docs.push(
+        taxDocument("compra", 33, {
+          folio: cost.document_ref,
+          issue_date: cost.cost_date ?? cost.created_at.slice(0, 10),
+          counterpart: cost.supplier_uid && supplierOf(cost.supplier_uid).name,
+          tax_minor: cost.pesos,
+          reference: cost.number,
+        }),
+      );
   const real = costs.filter(cost => !cost.is_estimate && cost.pesos !== 0);
   for (const { number } of real.filter(cost => !cost.document_ref))
     month.checks.push(
       warning(`El IVA de importación de ${number} no tiene número de declaración de ingreso: agrégalo en la carpeta.`),
     );
-  const declarations = groupBy(real, cost => cost.document_ref ?? `${cost.number}·${cost.cost_date}`);
+  const declarations = groupBy(
+    real,
+    cost => cost.document_ref ?? `${cost.number}·${cost.cost_date ?? cost.created_at.slice(0, 10)}`,
+  );
   for (const [, parts] of sorted([...declarations], ([name]) => name))
     month.docs.push(
       taxDocument("compra", 914, {
         folio: parts[0]!.document_ref,
-        issue_date: parts[0]!.cost_date,
+        issue_date: parts[0]!.cost_date ?? parts[0]!.created_at.slice(0, 10),
         reference: parts[0]!.number,
         counterpart: "Servicio Nacional de Aduanas",
         tax_minor: sumOf(parts, cost => (cost.recoverable_tax ? cost.pesos : 0)),

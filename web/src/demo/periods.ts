@@ -7,8 +7,6 @@ import { part } from "./state";
 interface F29Month {
   inputs: F29Inputs;
   declared: F29Declared | null;
-  /** Code 62 of the draft when it was declared. */
-  ppm: number;
 }
 
 export const f29Months = part(() => ({ byPeriod: {} as Record<string, F29Month> }));

@@ -1,3 +1,4 @@
+import { isBoleta } from "../areas/documents/kinds";
 import { addDays, joined, sumOf } from "../base";
 import type {
   PurchaseDetail,
@@ -39,6 +40,9 @@ const isIssued = (order: Order) => order.status !== "borrador" && order.status !
 
 const orderOf = (uid: string) => found(byUid(buying.orders, uid), "esa orden de compra");
 const purchaseOf = (uid: string) => found(byUid(buying.purchases, uid), "ese documento de compra");
+
+/** The VAT that is a credit. The rest of it is a cost. */
+export const creditOf = ({ doc_kind, totals }: Purchase) => (isBoleta(doc_kind) ? 0 : totals.tax_minor);
 
 /** "Factura 4471", or our own number for one without. */
 export const documentName = ({ doc_kind, doc_number, number }: Purchase) =>
@@ -311,7 +315,7 @@ export const purchaseOperations = {
   }),
   price_history({ productUid }) {
     const prices = newestFirst([...buying.orders.filter(isIssued), ...livePurchases()]).flatMap(
-      ({ supplier_uid, issue_date, number, lines }) =>
+      ({ supplier_uid, issue_date, number, lines, ...document }) =>
         lines
           .filter(line => line.product_uid === productUid)
           .map(({ unit_cost_minor, qty_milli }) => ({
@@ -319,6 +323,7 @@ export const purchaseOperations = {
             supplier_name: supplierOf(supplier_uid).name,
             date: issue_date,
             document: number,
+            doc_kind: "doc_kind" in document ? document.doc_kind : null,
             unit_price_minor: unit_cost_minor,
             qty_milli,
           })),

@@ -20,10 +20,12 @@ async function sell(call: Call, issue_date: string, doc_kind?: string) {
 async function buy(call: Call) {
   const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Distribuidora" } });
   const lines = [{ ...line, unit_cost_minor: 100_000 }];
-  const document = { supplier_uid, issue_date: "2026-01-09", doc_kind: "Factura", doc_number: "88" };
-  await call("register_purchase", { input: { ...document, lines, receive_stock: false, paid_method: "Efectivo" } });
+  for (const doc_kind of ["Factura", "Boleta"]) {
+    const document = { supplier_uid, issue_date: "2026-01-09", doc_kind, doc_number: "88" };
+    await call("register_purchase", { input: { ...document, lines, receive_stock: false, paid_method: "Efectivo" } });
+  }
   const spent = { date: "2026-01-05", description: "Gasto", total_minor: 119_000, paid_method: "Efectivo" };
-  for (const category_id of [1, 7, 15])
+  for (const category_id of [1, 7, 8, 15])
     await call("register_expense", { input: { ...spent, category_id, tax_included: category_id === 15 } });
 
   const items = [{ description: "Focos", qty_milli: 10_000, unit_price_minor: 5000 }];
@@ -36,6 +38,7 @@ async function buy(call: Call) {
     { ...vat, recoverable_tax: false },
     { ...vat, currency_code: "USD", amount_minor: 1234 },
     { ...vat, is_estimate: true },
+    { ...vat, kind: "agente_aduana", amount_minor: 38_000, document_ref: "Factura 9" },
     { ...vat, document_ref: null, payment: "pagado", paid_method: "Efectivo" },
     {
       ...cost,
@@ -58,6 +61,8 @@ test("a month is drafted from own records and from a register, declared, and car
     await buy(call);
     await call("f29", { period });
     await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 1250, due_day: 20 } });
+    const note = { direction: "venta", sii_type: 61, net_minor: -1000, tax_minor: -190 };
+    await refused(call("add_tax_document", { period, input: note }));
     const typed = { direction: "compra", sii_type: 33, net_minor: 1000, tax_minor: 190 };
     const { docs } = await call("add_tax_document", { period, input: typed });
 
@@ -68,6 +73,7 @@ test("a month is drafted from own records and from a register, declared, and car
       ";Total",
     ].join("\r\n");
     await call("import_rcv", { period, direction: "venta", text: register });
+    await refused(call("import_rcv", { period, direction: "venta", text: `${register}\r\n3;33;Del Giro;1-9` }));
     await call("clear_rcv", { period, direction: "venta" });
     const { view } = await call("import_rcv", { period, direction: "compra", fileName: "c.csv", text: register });
     await refused(call("import_rcv", { period, direction: "compra", text: "otra cosa" }));
@@ -78,6 +84,9 @@ test("a month is drafted from own records and from a register, declared, and car
     const { result } = await call("save_f29_inputs", { period, inputs: { common_use_ppm: 5e5, manual: { 151: 9 } } });
     await call("mark_f29_declared", { period, declared77: result.codes[77]!, declared91: 1259, folio: "7001" });
     await refused(call("clear_rcv", { period, direction: "compra" }));
+    await refused(call("mark_f29_declared", { period: "2026-03", declared77: 0, declared91: 0 }));
+    await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 2500, utm_decimals: 2, due_day: 12 } });
+    await call("f29", { period });
     await call("f29", { period: "2026-02" });
     await call("save_f29_inputs", { period: "2026-02", inputs: { utm_prev: 70_000, utm_cur: 71_000 } });
 
@@ -85,4 +94,6 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("save_f22_inputs", { year: 2026, inputs: { ...inputs, extra: [{ code: 1424, amount: 5 }] } });
     await refused(call("save_f22_inputs", { year: 2026, inputs: { overrides: { 20: 1 } } }));
     await call("f22", { year: 2025 });
+    const { inputs: kept } = await call("reopen_f29", { period, reason: "Rectificación" });
+    await call("save_f29_inputs", { period, inputs: { ...kept, kept_profile: null } });
   }));

@@ -19,4 +19,4 @@ export * from "./tables";
 export * from "./theme";
 export * from "./toasts";
 export * from "./typed";
-export { markWritten, writes } from "./written";
+export { markWritten, useUnreadable, writes } from "./written";

@@ -30,7 +30,7 @@ import {
   plainDecimal,
   todayIso,
 } from "../base";
-import { isDoubtfulAmount, isFinerThan, parseWhole } from "../base/parse";
+import { isDoubtfulAmount, isFinerThan, parseFactor, parseWhole } from "../base/parse";
 import { classes, IconButton } from "./controls";
 import { useDropdown } from "./dropdown";
 import { TextField } from "./fields";
@@ -285,6 +285,15 @@ export function DecimalField({
   const grouped = (value: number) => notation.typed(value).replace(/\d+/, whole => groupDigits(Number(whole)));
   return <NumberField notation={{ ...notation, shown: shown ?? grouped }} {...props} />;
 }
+
+const READJUSTMENT = decimalNotation(
+  6,
+  text => within(parseFactor(text), 500_000, 2_000_000),
+  "Entre 0,5 y 2 (ej. 1,008)",
+);
+
+/** What an amount of an earlier month is multiplied with, in millionths. */
+export const ReadjustmentField = (props: NumberFieldProps) => <NumberField notation={READJUSTMENT} {...props} />;
 
 /** Pesos for one unit of another currency, in millionths. */
 export const RateField = (props: NumberFieldProps) => <NumberField notation={RATE} {...props} />;

@@ -1,4 +1,4 @@
-import { type MouseEvent, type RefObject, useEffect, useRef } from "react";
+import { type MouseEvent, type RefObject, useEffect, useRef, useState } from "react";
 
 const WRITTEN = "orvane:written";
 
@@ -18,6 +18,16 @@ export function onWriting(listener: (event: Event) => void, capture = false) {
   return () => {
     for (const name of events) removeEventListener(name, listener, capture);
   };
+}
+
+/** Whether a field in `fields` holds a text that cannot be read. */
+export function useUnreadable(fields: RefObject<HTMLElement | null>) {
+  const [unreadable, setUnreadable] = useState(false);
+  useEffect(() => {
+    const look = () => setUnreadable(!!fields.current?.querySelector("input:invalid"));
+    return onWriting(() => setTimeout(look)); // by then the field has judged it
+  }, [fields]);
+  return unreadable;
 }
 
 /** Whether anything in `fields` was changed. Searches, other dialogs and what is under `data-instant` don't count. */

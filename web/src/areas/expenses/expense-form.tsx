@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, choices, formatMoney, mulDiv, todayIso } from "../../base";
+import { addDays, choices, formatMoney, mulDiv, normalizeText, todayIso } from "../../base";
 import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -182,7 +182,13 @@ function CategoryField({ categories, category, onChoose, onAdded }: CategoryFiel
     <SelectField
       label="Categoría"
       autoFocus={creating === false}
-      hint={category?.behavior === "fijo" ? "Gasto fijo: se repite cada mes" : "Gasto variable"}
+      hint={
+        normalizeText(category?.name ?? "").includes("honorario")
+          ? "Anota el total bruto de la boleta. Lo que le retuviste va en el F29, código 151."
+          : category?.behavior === "fijo"
+            ? "Gasto fijo: se repite cada mes"
+            : "Gasto variable"
+      }
       value={String(category?.id ?? "")}
       onChange={id => (id === "nueva" ? setCreating(true) : onChoose(Number(id)))}
       options={[

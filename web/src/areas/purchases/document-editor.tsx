@@ -21,11 +21,11 @@ import {
   useToast,
 } from "../../ui";
 import { useVatRate } from "../business/vat";
-import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
+import { isBoleta, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { type PaidWith, PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
-import { asInput, editable, LinesCard, SummaryCard } from "./lines";
+import { asInput, editable, LinesCard, SummaryCard, written } from "./lines";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
 interface Opened {
@@ -77,6 +77,11 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
   const [atOnce, setAtOnce] = useState<AtOnce>({ receives: true, pays: false, paid: USUAL_PAYMENT });
 
   const mayReceive = !order && can("compras.recibir");
+  const boleta = isBoleta(form.kind);
+  const change = (next: Partial<Form>) => {
+    if (next.kind) setLines(lines.map(line => written(line, isBoleta(next.kind!), rate_ppm ?? 0)));
+    set(next);
+  };
 
   async function save() {
     const saved = await call("register_purchase", {
@@ -109,16 +114,18 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
       onSave={save}
       side={
         <>
-          <SummaryCard lines={lines} rate_ppm={rate_ppm} />
+          <SummaryCard lines={lines} rate_ppm={boleta ? null : rate_ppm} />
           <AtOnceCard mayReceive={mayReceive} value={atOnce} onChange={setAtOnce} />
         </>
       }
     >
-      <Head order={order} form={form} set={set} />
+      <Head order={order} form={form} set={change} />
       <LinesCard
         lines={lines}
         setLines={setLines}
         supplierUid={form.supplier?.uid}
+        rate_ppm={rate_ppm}
+        boleta={boleta}
         above={earlier.length > 0 && <Earlier documents={earlier} />}
       />
       <Card>
@@ -166,7 +173,12 @@ function Head({ order, form, set }: HeadProps) {
           </div>
         </div>
         <div className="columns">
-          <SelectField label="Tipo de documento" {...field(form, set, "kind")} options={TAX_DOCUMENT_KINDS} />
+          <SelectField
+            label="Tipo de documento"
+            hint={isBoleta(form.kind) && "Escribe los precios tal como salen impresos, con IVA: no da crédito fiscal"}
+            {...field(form, set, "kind")}
+            options={TAX_DOCUMENT_KINDS}
+          />
           <TextField
             label="Número"
             optional

@@ -1,5 +1,16 @@
 import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useRef } from "react";
-import { counted, documentTotals, formatDate, formatMoney, lineAmounts, newKey, sumOf, unitsText } from "../../base";
+import {
+  atRate,
+  counted,
+  documentTotals,
+  formatDate,
+  formatMoney,
+  lineAmounts,
+  mulDiv,
+  newKey,
+  sumOf,
+  unitsText,
+} from "../../base";
 import type { BuyLineInput, DocTotals, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -16,6 +27,7 @@ import {
 import { type DocumentLine, withPicked } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
+import { isBoleta } from "../documents/kinds";
 import { TypedTotals } from "../documents/typed-totals";
 import "./purchases.css";
 
@@ -23,6 +35,21 @@ import "./purchases.css";
 export interface Line extends DocumentLine {
   /** What was paid the last time. */
   hint?: string;
+  /** It stands in a boleta: its price holds the VAT that it would have beside it on an invoice. */
+  printed?: boolean;
+}
+
+const withVat = (price: number, rate_ppm: number) => atRate(price, 1_000_000 + rate_ppm);
+const withoutVat = (price: number, rate_ppm: number) => mulDiv(price, 1_000_000, 1_000_000 + rate_ppm);
+
+/** The line as a boleta prints it, or back as an invoice does. */
+export function written(line: Line, boleta: boolean, rate_ppm: number): Line {
+  const price = line.unit_price_minor;
+  if (boleta && line.taxable)
+    return { ...line, taxable: false, printed: true, unit_price_minor: withVat(price, rate_ppm) };
+  if (!boleta && line.printed)
+    return { ...line, taxable: true, printed: false, unit_price_minor: withoutVat(price, rate_ppm) };
+  return line;
 }
 
 export const editable = ({
@@ -50,6 +77,15 @@ export const asInput = (lines: readonly Line[]): BuyLineInput[] =>
     taxable,
   }));
 
+const VAT: LineColumn<Line> = {
+  key: "taxable",
+  header: "IVA",
+  width: "3rem",
+  align: "center",
+  render: (line, change) => (
+    <Checkbox label={<span className="sr-only">Afecto a IVA</span>} {...field(line, change, "taxable")} />
+  ),
+};
 const COLUMNS: LineColumn<Line>[] = [
   { kind: "text", field: "description", header: "Descripción", hint: line => line.hint },
   {
@@ -61,15 +97,7 @@ const COLUMNS: LineColumn<Line>[] = [
     wrong: line => line.qty_milli <= 0,
   },
   { kind: "money", field: "unit_price_minor", header: "Costo unitario", width: "7.5rem", finishes: true },
-  {
-    key: "taxable",
-    header: "IVA",
-    width: "3rem",
-    align: "center",
-    render: (line, change) => (
-      <Checkbox label={<span className="sr-only">Afecto a IVA</span>} {...field(line, change, "taxable")} />
-    ),
-  },
+  VAT,
   { key: "total", header: "Total", width: "5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
 
@@ -78,10 +106,13 @@ interface LinesCardProps {
   setLines: Dispatch<SetStateAction<Line[]>>;
   /** Whose prices are proposed first. */
   supplierUid: string | undefined;
+  rate_ppm: number | null;
+  boleta?: boolean;
   above?: ReactNode;
 }
 
-export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProps) {
+export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = false, above }: LinesCardProps) {
+  const rate = rate_ppm ?? 0;
   const { can } = useSession();
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
@@ -95,9 +126,9 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
 
   function add(product: ProductSummary | null, text: string) {
     const { line, isNew, lines: next } = withPicked(lines, product, text, pesosOf(product?.cost_e4 ?? 0));
-    setLines(next);
+    setLines(next.map(one => written(one, boleta, rate)));
     editor.current?.focus(line.key, "qty_milli");
-    if (product && isNew && can("compras.ver")) propose(line, product.uid);
+    if (product && isNew && can("compras.ver")) propose(written(line, boleta, rate), product.uid);
   }
 
   /** The last price that this supplier asked, or else any; a cost that was typed meanwhile stays. */
@@ -105,12 +136,13 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
     const prices = await call("price_history", { productUid }).catch(() => []);
     const last = prices.find(price => price.supplier_uid === supplierUid) ?? prices[0];
     if (!last) return;
+    const convert = isBoleta(last.doc_kind) === boleta || !(line.taxable || line.printed) ? null : boleta;
+    const price =
+      convert === null ? last.unit_price_minor : (convert ? withVat : withoutVat)(last.unit_price_minor, rate);
     const entries = prices.length > 1 ? ` (${prices.length} registros)` : "";
     const hint =
-      `Último precio: ${formatMoney(last.unit_price_minor)} · ${last.supplier_name} · ` +
-      `${formatDate(last.date)}${entries}`;
-    const proposed = (old: Line) =>
-      old.unit_price_minor === line.unit_price_minor ? last.unit_price_minor : old.unit_price_minor;
+      `Último precio: ${formatMoney(price)} · ${last.supplier_name} · ` + `${formatDate(last.date)}${entries}`;
+    const proposed = (old: Line) => (old.unit_price_minor === line.unit_price_minor ? price : old.unit_price_minor);
     completeLine<Line>(setLines, line.key, old => ({ hint, unit_price_minor: proposed(old) }));
   }
 
@@ -120,7 +152,7 @@ export function LinesCard({ lines, setLines, supplierUid, above }: LinesCardProp
       <LineEditor
         ref={editor}
         label="Productos y servicios"
-        columns={COLUMNS}
+        columns={boleta ? COLUMNS.filter(column => column !== VAT) : COLUMNS}
         lines={lines}
         onChange={setLines}
         lineName={line => line.description}

@@ -73,7 +73,7 @@ function OrderEditor({ order, supplier: known }: Opened) {
           </div>
         </div>
       </Card>
-      <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} />
+      <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} rate_ppm={rate_ppm} />
       <Card>
         <TextArea
           label="Observaciones"

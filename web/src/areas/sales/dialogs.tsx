@@ -114,7 +114,7 @@ export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps
 export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const [kind, setKind] = useState("Factura");
   const [number, setNumber] = useState("");
-  const [date, setDate] = useState<string | null>(todayIso());
+  const [date, setDate] = useState<string | null>(sale.issue_date);
   const [observation, setObservation] = useState("");
   const toast = useToast();
 

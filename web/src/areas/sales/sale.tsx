@@ -288,9 +288,13 @@ function DocumentationCard({ sale, onDocument }: DocumentingProps) {
             !!reference.observation && { label: "Observación", value: reference.observation },
           ]}
         />
-      ) : sale.documentation_state === "pendiente" && isEffected(sale) ? (
+      ) : isEffected(sale) ? (
         <div className="line">
-          <Badge tone="warning">Pendiente</Badge>
+          {sale.documentation_state === "pendiente" ? (
+            <Badge tone="warning">Pendiente</Badge>
+          ) : (
+            <Badge>No aplica</Badge>
+          )}
           {can("ventas.documentar") && (
             <Button size="sm" variant="secondary" onClick={onDocument}>
               Marcar como documentada

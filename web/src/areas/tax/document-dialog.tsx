@@ -1,4 +1,7 @@
+import { useRef } from "react";
+import { atRate } from "../../base";
 import type { PurchaseKind, TaxDirection } from "../../base/api";
+import { F29_FORM } from "../../base/tables";
 import { call } from "../../core/backend";
 import {
   Checkbox,
@@ -12,6 +15,7 @@ import {
   useFields,
   WholeField,
 } from "../../ui";
+import { useVatRate } from "../business/vat";
 import type { Month } from "./drafts";
 import { documentTypeName } from "./f29";
 import { KIND_OPTIONS, SIDES } from "./labels";
@@ -25,7 +29,8 @@ const blank = (direction: TaxDirection) => ({
   counterpart_rut: "",
   net_minor: 0,
   exempt_minor: 0,
-  tax_minor: 0,
+  /** Only when it was typed. */
+  tax_minor: null as number | null,
   purchase_kind: (direction === "compra" ? "giro" : null) as PurchaseKind | null,
   not_of_business: false,
 });
@@ -38,12 +43,18 @@ interface DocumentDialogProps extends Month {
 export function DocumentDialog({ view, show, direction, onClose }: DocumentDialogProps) {
   const side = SIDES[direction];
   const [form, change] = useFields(blank(direction));
-  const amount = (key: "net_minor" | "exempt_minor" | "tax_minor") => ({
-    placeholder: "$0",
-    ...figure(form, change, key),
-  });
+  const rate_ppm = useVatRate();
+  const asked = useRef<typeof form>(null);
+  const taxed = F29_FORM.routes.some(
+    route => route.direction === "venta" && route.takes === "tax" && route.types.includes(form.sii_type),
+  );
+  const tax_minor = form.tax_minor ?? (taxed ? atRate(form.net_minor, rate_ppm ?? 0) : 0);
   const save = async () => {
-    show(await call("add_tax_document", { period: view.period, input: { ...form, direction } }));
+    if (taxed && form.net_minor !== 0 && tax_minor === 0 && asked.current !== form) {
+      asked.current = form;
+      throw new Error("El IVA está en $0. ¿Es así? Entonces presiona «Agregar» otra vez.");
+    }
+    show(await call("add_tax_document", { period: view.period, input: { ...form, tax_minor, direction } }));
     onClose();
   };
   return (
@@ -83,9 +94,14 @@ export function DocumentDialog({ view, show, direction, onClose }: DocumentDialo
         <TextField label="RUT" maxLength={12} optional {...field(form, change, "counterpart_rut")} />
       </div>
       <div className="tax-trio">
-        <MoneyField label="Neto" {...amount("net_minor")} />
-        <MoneyField label="Exento" {...amount("exempt_minor")} />
-        <MoneyField label="IVA" {...amount("tax_minor")} />
+        <MoneyField label="Neto" placeholder="$0" {...figure(form, change, "net_minor")} />
+        <MoneyField label="Exento" placeholder="$0" {...figure(form, change, "exempt_minor")} />
+        <MoneyField
+          label="IVA"
+          placeholder="$0"
+          value={form.tax_minor ?? (tax_minor || null)}
+          onChange={tax_minor => change({ tax_minor })}
+        />
       </div>
       {form.purchase_kind ? (
         <SelectField label="Crédito fiscal" options={KIND_OPTIONS} {...field(form, change, "purchase_kind")} />

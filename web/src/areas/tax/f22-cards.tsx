@@ -5,10 +5,10 @@ import {
   Badge,
   Button,
   Card,
-  DecimalField,
   figure,
   IconButton,
   MoneyField,
+  ReadjustmentField,
   SelectField,
   Table,
   TextField,
@@ -216,15 +216,9 @@ export function PpmCard({ view, change }: Year) {
             align: "right",
             width: "7rem",
             render: month => (
-              <DecimalField
+              <ReadjustmentField
                 aria-label={`Factor de ${name(month)}`}
-                decimals={6}
                 placeholder="1,000"
-                error={
-                  month.factor_e6 !== null &&
-                  (month.factor_e6 < 500_000 || month.factor_e6 > 2_000_000) &&
-                  "Entre 0,5 y 2"
-                }
                 {...typed("ppm_factors", month)}
               />
             ),

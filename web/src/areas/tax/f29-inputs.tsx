@@ -2,9 +2,10 @@ import { formatMoney, formatMonth, formatPpm } from "../../base";
 import type { F29Inputs, F29View } from "../../base/api";
 import { call } from "../../core/backend";
 import { Link } from "../../core/router";
-import { Checkbox, field, figure, MoneyField, SettingsSection, useToast } from "../../ui";
+import { Button, Checkbox, field, figure, MoneyField, SettingsSection, useToast } from "../../ui";
 import { withAmount } from "./codes";
 import type { Month, Typed } from "./drafts";
+import { formCodes, utmMonths } from "./f29";
 
 const OTHER_WITHHOLDINGS = [
   { code: 49, label: "Retención 3 % préstamo tasa 0, trabajadores (49)" },
@@ -43,7 +44,8 @@ export function InputsCard({ view, show, editable, typed }: Month & { typed: Typ
 function Remnant({ view, inputs, change }: Fields) {
   const { remnant_suggested, remnant_from, inputs: saved } = view;
   const carried = saved.remnant_amount ?? remnant_suggested;
-  const readjusted = view.result.codes[504];
+  const readjusted = formCodes(view)[504];
+  const [own, next] = utmMonths(view.period);
   return (
     <>
       <h3 className="tax-section">Remanente de crédito fiscal del mes anterior</h3>
@@ -59,11 +61,15 @@ function Remnant({ view, inputs, change }: Fields) {
           {...field(inputs, change, "remnant_amount")}
         />
         <MoneyField
-          label="UTM del mes anterior"
+          label={`UTM de ${own}`}
           hint="En sii.cl: Valores y fechas → UTM"
           {...field(inputs, change, "utm_prev")}
         />
-        <MoneyField label="UTM de este mes" hint="Para reajustar el remanente" {...field(inputs, change, "utm_cur")} />
+        <MoneyField
+          label={`UTM de ${next}`}
+          hint="La del mes en que declaras este F29"
+          {...field(inputs, change, "utm_cur")}
+        />
       </div>
       {readjusted !== undefined && (
         <p className="box small">
@@ -114,7 +120,8 @@ function Withholdings({ view: { payroll_tax, inputs: saved }, inputs, change }: 
   );
 }
 
-function Ppm({ view: { profile, period }, inputs, change }: Fields) {
+function Ppm({ view: { profile, period, inputs: saved, declared }, inputs, change }: Fields) {
+  const rate = profile.ppm_rate_ppm === null ? "sin ingresar" : formatPpm(profile.ppm_rate_ppm, 3);
   return (
     <>
       <h3 className="tax-section">PPM</h3>
@@ -131,10 +138,22 @@ function Ppm({ view: { profile, period }, inputs, change }: Fields) {
         />
       </div>
       <p className="small muted">
-        Tasa de PPM:{" "}
-        <strong>{profile.ppm_rate_ppm === null ? "sin ingresar" : formatPpm(profile.ppm_rate_ppm, 3)}</strong> ·{" "}
-        <Link to={`/contabilidad?tab=configuracion&periodo=${period}`}>cambiar</Link>
+        Tasa de PPM: <strong>{rate}</strong> ·{" "}
+        {!saved.kept_profile ? (
+          <Link to={`/contabilidad?tab=configuracion&periodo=${period}`}>cambiar</Link>
+        ) : inputs.kept_profile ? (
+          "la que tenías al declarar este mes"
+        ) : (
+          "al guardar se usa tu configuración de hoy"
+        )}
       </p>
+      {inputs.kept_profile && !declared && (
+        <div>
+          <Button size="sm" variant="secondary" onClick={() => change({ kept_profile: null })}>
+            Usar la configuración tributaria de hoy
+          </Button>
+        </div>
+      )}
     </>
   );
 }

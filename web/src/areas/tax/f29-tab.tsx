@@ -1,11 +1,11 @@
-import { Fragment } from "react";
+import { Fragment, useRef } from "react";
 import { formatLocalDate, formatMoney, formatMonth, formatPpm, groupDigits, joined, plainDecimal } from "../../base";
 import type { F29Box, F29Source, F29View } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
 import { Link, navigate } from "../../core/router";
-import { Badge, Button, Card } from "../../ui";
+import { Badge, Button, Card, useUnreadable } from "../../ui";
 import { CodeLine, CopyCodes, explanations, type Month, NoteList, useTyped, Warnings } from "./drafts";
-import { F29_BOXES } from "./f29";
+import { F29_BOXES, formCodes } from "./f29";
 import { InputsCard } from "./f29-inputs";
 import { TotalCard } from "./f29-total";
 import { RegisterButtons } from "./register-tab";
@@ -13,6 +13,11 @@ import { RegisterButtons } from "./register-tab";
 export function F29Tab(month: Month) {
   const { view } = month;
   const typed = useTyped(view.inputs);
+  const fields = useRef<HTMLDivElement>(null);
+  const unreadable = useUnreadable(fields);
+  const unsaved = unreadable
+    ? "Corrige primero el dato que no se puede leer."
+    : typed.changed && "Tienes cambios sin guardar.";
   const notes = [...view.result.notes, ...view.checks];
   return (
     <>
@@ -20,7 +25,7 @@ export function F29Tab(month: Month) {
         title={view.result.complete ? "Revisa antes de declarar" : "Falta información para completar el borrador"}
         notes={notes}
         actions={
-          view.profile.ppm_rate_ppm === null && (
+          notes.some(note => note.code === 62 && note.severity === "falta") && (
             <Button
               size="sm"
               variant="secondary"
@@ -32,13 +37,13 @@ export function F29Tab(month: Month) {
         }
       />
       <div className="with-side tax-form">
-        <div className="stack">
+        <div ref={fields} className="stack">
           <SourcesCard {...month} />
           <FormCard view={view} />
           <InputsCard {...month} typed={typed} />
         </div>
         <aside className="stack">
-          <TotalCard {...month} changed={month.editable && typed.changed} />
+          <TotalCard {...month} unsaved={unsaved} />
           <Card title="Cómo se calcula">
             <div className="stack tight small muted">
               <p>
@@ -73,6 +78,7 @@ function sourceText({ direction, source, rows, file_name, imported_at }: F29Sour
       `${groupDigits(rows)} documento(s)`,
       file_name,
       imported_at && `importado el ${formatLocalDate(imported_at)}`,
+      "lo que anotes después en ORVANE no entra aquí",
     );
   return direction === "venta"
     ? "Ventas documentadas en ORVANE (factura, boleta, nota de crédito)."
@@ -124,8 +130,9 @@ function boxText({ kind }: F29Box, value: number) {
   return kind === "count" ? groupDigits(value) : formatMoney(value);
 }
 
-function FormCard({ view: { period, result } }: { view: F29View }) {
-  const { codes } = result;
+function FormCard({ view }: { view: F29View }) {
+  const { period } = view;
+  const codes = formCodes(view);
   const sections = F29_FORM.sections
     .map(({ title, boxes }) => ({ title, boxes: boxes.filter(box => box.code in codes) }))
     .filter(({ title, boxes }) => title && boxes.length > 0);

@@ -1,16 +1,20 @@
 import { CheckCircle2, LockOpen } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoney } from "../../base";
+import { currentMonth, formatDate, formatMoney } from "../../base";
 import type { F29Declared } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Badge, Button, Card, FormDialog, MoneyField, ReasonDialog, TextField, Totals, useToast } from "../../ui";
 import type { Month } from "./drafts";
+import { formCodes } from "./f29";
 
-export function TotalCard({ changed, ...month }: Month & { changed: boolean }) {
+/** `unsaved` tells what must be settled before the month can be declared. */
+export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | false }) {
   const [declaring, setDeclaring] = useState(false);
-  const { result, declared, due_date } = month.view;
-  const box = (code: number) => result.codes[code] ?? 0;
+  const { period, result, declared, due_date } = month.view;
+  const codes = formCodes(month.view);
+  const box = (code: number) => codes[code] ?? 0;
+  const waits = period >= currentMonth() ? "Podrás marcarlo como declarado cuando termine el mes." : unsaved;
   const badge = declared ? (
     <Badge tone="success">Declarado</Badge>
   ) : result.complete ? (
@@ -21,7 +25,7 @@ export function TotalCard({ changed, ...month }: Month & { changed: boolean }) {
   return (
     <Card title={<span className="line">Total a pagar {badge}</span>}>
       <div className="stack">
-        <p className="tax-result">{formatMoney(box(91))}</p>
+        <p className="tax-result">{formatMoney(declared?.declared_91 ?? box(91))}</p>
         <Totals
           items={[
             { label: "IVA débito", value: formatMoney(box(538)) },
@@ -37,11 +41,11 @@ export function TotalCard({ changed, ...month }: Month & { changed: boolean }) {
         )}
         {declared && <Declared {...month} declared={declared} />}
         {month.editable && (
-          <Button icon={CheckCircle2} disabled={changed} onClick={() => setDeclaring(true)}>
+          <Button icon={CheckCircle2} disabled={!!waits} onClick={() => setDeclaring(true)}>
             Ya lo declaré en sii.cl
           </Button>
         )}
-        {changed && <small className="text-warning">Tienes cambios sin guardar.</small>}
+        {month.editable && waits && <small className="text-warning">{waits}</small>}
       </div>
       {declaring && <DeclareDialog {...month} onClose={() => setDeclaring(false)} />}
     </Card>
@@ -51,7 +55,10 @@ export function TotalCard({ changed, ...month }: Month & { changed: boolean }) {
 function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   const { can } = useSession();
   const [reopening, setReopening] = useState(false);
-  const difference = declared.declared_91 - (view.result.codes[91] ?? 0);
+  const differences = [
+    { of: "Difiere", amount: declared.declared_91 - (view.result.codes[91] ?? 0) },
+    { of: "El remanente difiere", amount: declared.declared_77 - (view.result.codes[77] ?? 0) },
+  ];
   return (
     <>
       <div className="box stack tight small">
@@ -62,7 +69,14 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
         <p className="muted">
           Remanente declarado: {formatMoney(declared.declared_77)}. Se propone en el F29 del mes siguiente.
         </p>
-        {difference !== 0 && <p className="text-warning">Difiere del borrador en {formatMoney(difference)}.</p>}
+        {differences.map(
+          ({ of, amount }) =>
+            amount !== 0 && (
+              <p key={of} className="text-warning">
+                {of} del borrador en {formatMoney(amount)}.
+              </p>
+            ),
+        )}
       </div>
       {can("contabilidad.editar") && (
         <Button variant="secondary" icon={LockOpen} onClick={() => setReopening(true)}>

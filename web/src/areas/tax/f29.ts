@@ -1,5 +1,5 @@
-import { atRate, mulDiv } from "../../base";
-import type { F29DocView, F29Result } from "../../base/api";
+import { addMonths, atRate, formatMonth, mulDiv } from "../../base";
+import type { F29DocView, F29Result, F29View } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
 import { type Codes, MOST_PESOS, Sheet } from "./codes";
 
@@ -11,12 +11,28 @@ export interface F29CalcInput {
   docs: readonly F29Doc[];
   manual: Codes;
   common_use_ppm: number | null;
-  ppm: { ppm_rate_ppm: number; ppm_base_override: number | null; ppm_credit: number; ppm_loss: boolean } | null;
-  /** A UTM that was not given is 0. */
-  remnant: { remnant_amount: number; utm_prev: number; utm_cur: number; utm_decimals: number | null } | null;
+  ppm: { ppm_rate_ppm: number | null; ppm_base_override: number | null; ppm_credit: number; ppm_loss: boolean };
+  /** The UTM of the form's own month and of the next; one that was not given is 0. */
+  remnant: {
+    period: string;
+    remnant_amount: number;
+    utm_prev: number;
+    utm_cur: number;
+    utm_decimals: number | null;
+  } | null;
 }
 
 export const F29_BOXES = F29_FORM.sections.flatMap(section => section.boxes);
+
+/** As the form adds it up: a credit note's amounts are positive, and subtracted. */
+export const signed = (sii_type: number, amount: number) =>
+  F29_FORM.credit_notes.includes(sii_type) ? -amount : amount;
+
+/** The UTM that readjust a remnant: what was left became UTM in the month that follows, and is pesos again after it. */
+export const utmMonths = (period: string) => [formatMonth(period), formatMonth(addMonths(period, 1))] as const;
+
+/** What the form shows: once it is declared, what it said that day. */
+export const formCodes = ({ declared, result }: F29View) => declared?.codes ?? result.codes;
 
 export const documentTypeName = (sii_type: number) => F29_FORM.document_types[sii_type] ?? "Otro";
 
@@ -63,6 +79,7 @@ class Draft extends Sheet {
     if (!route) return this.leftOut.add(doc.sii_type, doc.count);
     this.add(route.count_code, doc.count);
     this.add(route.amount_code, { tax, base, less_base: -base }[route.takes]);
+    if (route.exempt_code) this.add(route.exempt_code, doc.exempt_minor);
     if (!doc.not_of_business) this.ppmBase += route.ppm_sign * base;
   }
 
@@ -109,8 +126,9 @@ class Draft extends Sheet {
 
   addRemnant(remnant: NonNullable<F29CalcInput["remnant"]>) {
     const pesos = readjusted(remnant);
+    const [own, next] = utmMonths(remnant.period);
     if (pesos !== null) this.add(504, pesos);
-    else this.note("falta", 504, "Falta la UTM del mes anterior o la de este mes para reajustar el remanente.");
+    else this.note("falta", 504, `Falta la UTM de ${own} o la de ${next} para reajustar el remanente.`);
   }
 
   settleVat() {
@@ -125,16 +143,15 @@ class Draft extends Sheet {
   }
 
   addPpm(ppm: F29CalcInput["ppm"]) {
-    if (!ppm) {
-      if (this.ppmBase > 0)
-        this.note("falta", 62, "Falta la tasa de PPM de la empresa (la ves en sii.cl o te la indica tu contador).");
-    } else if (ppm.ppm_loss) {
+    if (ppm.ppm_loss) {
       this.add(30, 1);
       this.note("info", 62, "Pérdida tributaria declarada: el PPM queda suspendido este mes.");
-    } else {
+    } else if (ppm.ppm_rate_ppm !== null) {
       const base = Math.max(ppm.ppm_base_override ?? this.ppmBase, 0);
       const owed = Math.max(atRate(base, ppm.ppm_rate_ppm) - ppm.ppm_credit, 0);
       this.setUnlessZero({ 563: base, 115: ppm.ppm_rate_ppm, 68: Math.max(ppm.ppm_credit, 0), 62: owed });
+    } else if (this.ppmBase > 0) {
+      this.note("falta", 62, "Falta la tasa de PPM de la empresa (la ves en sii.cl o te la indica tu contador).");
     }
   }
 

@@ -50,7 +50,7 @@ test("the F29 as worked by hand", () => {
       docs: docs.map(doc => ({ ...blank, ...doc })),
       manual,
       common_use_ppm,
-      ppm: ppm ? { ...ppm, ppm_credit: ppm.ppm_credit ?? 0 } : null,
+      ppm: { ppm_rate_ppm: null, ppm_base_override: null, ppm_credit: 0, ppm_loss: false, ...ppm },
       remnant: remnant ? { ...remnant, utm_decimals: remnant.utm_decimals ?? null } : null,
     };
     expectAsWorked(calculateF29(input), worked);

@@ -23,7 +23,7 @@ export function parseRcv(text: string) {
     .map((written, before) => ({ written, place: before + 1 }))
     .filter(({ written }) => trim(written));
   if (!header) throw new Error("el archivo está vacío");
-  const { separator, places } = readHeader(header.written);
+  const { separator, places, amountsEnd } = readHeader(header.written);
   const rows: RcvRow[] = [];
   const skipped: string[] = [];
   for (const { written, place } of lines) {
@@ -31,7 +31,10 @@ export function parseRcv(text: string) {
     const cell = (column: RcvColumn) => fields[places.get(column) ?? -1] ?? "";
     const sii_type = unsigned(/\d+/.exec(cell("type"))?.[0]);
     if (sii_type === null) skipped.push(`Línea ${place}: sin tipo de documento («${cell("type")}»)`);
-    else if (!continues(cell, sii_type, rows.at(-1))) rows.push(documentOf(cell, sii_type, place));
+    else if (continues(cell, sii_type, rows.at(-1))) continue;
+    else if (fields.length < amountsEnd)
+      throw new Error(`revisa la línea ${place} del archivo: termina antes de sus montos`);
+    else rows.push(documentOf(cell, sii_type, place));
   }
   return { rows, skipped };
 }
@@ -57,16 +60,16 @@ const normalize = (text: string) =>
 
 const unsigned = (text = "") => (/^\+?\d+$/.test(text) && Number(text) < 2 ** 32 ? Number(text) : null);
 
+/** Quotes that do not hold a whole field are text: one that is never closed would swallow the fields after it. */
 function splitFields(line: string, separator: string) {
-  const fields = [""];
-  let quoted = false;
-  for (let at = 0; at < line.length; at++) {
-    if (quoted && line.startsWith('""', at)) fields[fields.length - 1] += line[at++]!;
-    else if (line[at] === '"') quoted = !quoted;
-    else if (line[at] === separator && !quoted) fields.push("");
-    else fields[fields.length - 1] += line[at]!;
+  const field = new RegExp(`[ \\r]*"([^"]*(?:""[^"]*)*)"[ \\r]*(?=${separator}|$)|([^${separator}]*)`, "y");
+  const fields: string[] = [];
+  for (let at = 0; at <= line.length; at = field.lastIndex + 1) {
+    field.lastIndex = at;
+    const [, quoted, plain] = field.exec(line)!;
+    fields.push(trim(quoted?.replaceAll('""', '"') ?? plain!));
   }
-  return fields.map(trim);
+  return fields;
 }
 
 function readHeader(line: string) {
@@ -84,7 +87,8 @@ function readHeader(line: string) {
   }
   const lacking = !places.has("type") ? "Tipo Doc" : !places.has("net") && !places.has("exempt") && "Monto Neto";
   if (lacking) throw new Error(`no parece un registro de compras o ventas del SII: falta la columna «${lacking}»`);
-  return { separator, places };
+  const amounts = (["exempt", "net", "tax"] as const).map(column => places.get(column) ?? -1);
+  return { separator, places, amountsEnd: Math.max(...amounts) + 1 };
 }
 
 /** 15/03/2024 or 2024-03-15, perhaps with its time. */

@@ -18,7 +18,7 @@ import {
 } from "../../ui";
 import { DocumentDialog } from "./document-dialog";
 import type { Month } from "./drafts";
-import { documentTypeName } from "./f29";
+import { documentTypeName, signed } from "./f29";
 import { KIND_LABELS, KIND_OPTIONS, SIDES } from "./labels";
 import { decodeRegister, sideOfRegister } from "./rcv";
 
@@ -60,7 +60,8 @@ export function RegisterTab(month: Month) {
       {!isImported(view, direction) && (
         <Notice>
           Estos son los documentos registrados en ORVANE. Para que el F29 coincida con el SII, descarga el detalle del
-          Registro de {side.title} del mes en sii.cl e impórtalo aquí.
+          Registro de {side.title} del mes en sii.cl e impórtalo aquí
+          {view.declared ? "; como este F29 ya está declarado, primero reábrelo." : "."}
         </Notice>
       )}
       <div className="stack tight tax-register">
@@ -75,8 +76,8 @@ export function RegisterTab(month: Month) {
         />
         <small className="muted right">
           {groupDigits(docs.length)} fila(s) · neto + exento{" "}
-          {formatMoney(sumOf(docs, doc => doc.net_minor + doc.exempt_minor))} · IVA{" "}
-          {formatMoney(sumOf(docs, doc => doc.tax_minor))}
+          {formatMoney(sumOf(docs, doc => signed(doc.sii_type, doc.net_minor + doc.exempt_minor)))} · IVA{" "}
+          {formatMoney(sumOf(docs, doc => signed(doc.sii_type, doc.tax_minor)))}
         </small>
       </div>
       {adding && <DocumentDialog {...month} direction={direction} onClose={() => setAdding(false)} />}
@@ -184,7 +185,7 @@ export function RegisterButtons({ view, show, direction, size }: Month & { direc
     done: `Se quitó el registro de ${plural}: se usan los datos de ORVANE.`,
     errorAsToast: true,
   });
-  const pick = () => backend.pickFile(".csv,.txt,text/csv").then(file => file && read.run(file));
+  const pick = () => backend.pickFile(".csv,.txt,text/csv,text/plain").then(file => file && read.run(file));
   const busy = read.busy || clear.busy;
   return (
     <>

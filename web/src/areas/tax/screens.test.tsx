@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import type { F29View, Right } from "../../base/api";
 import { backend } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
-import { button, click, draw, field, labelled, settle, type } from "../../ui/testing";
+import { button, click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import { draftF22, noF22Inputs } from "./f22";
 import { calculateF29 } from "./f29";
 import TaxPage from "./tax";
@@ -22,6 +22,7 @@ const month = (period: string, more: Partial<F29View> = {}): F29View => ({
     ppm_base_override: null,
     common_use_ppm: null,
     manual: { 151: 900 },
+    kept_profile: null,
   },
   remnant_suggested: null,
   remnant_from: null,
@@ -50,15 +51,17 @@ async function open(query: string, rights: Right[] = ["contabilidad.editar"]) {
 const shown = (selector: string) => document.querySelector(selector)?.textContent;
 
 test("a declared month is only read and copied, and reopened by who may", async () => {
-  const declared = { declared_77: 0, declared_91: 5, folio: null, at: null };
+  const declared = { declared_77: 7, declared_91: 5, folio: null, at: null, codes: { 89: 0, 91: 5, 115: 2500 } };
   fakeBackend({ f29: ({ period }) => month(period, { status: "declarado", declared }) });
   const copy = vi.spyOn(backend, "copy");
   await open("periodo=2025-03", []);
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual([]);
-  expect(labelled("UTM de este mes").matches(":disabled")).toBe(true);
+  expect(labelled("UTM de abril 2025").matches(":disabled")).toBe(true);
+  expect(shown(".tax-result")).toBe("$5");
+  expect(document.body.textContent).toContain("Difiere del borrador en $5.El remanente difiere del borrador en $7.");
   await click("Copiar códigos");
   expect(copy).toHaveBeenCalledWith(
-    "F29 2025-03\n89\tIVA determinado\t0\n91\tTotal a pagar dentro del plazo\t0\n115\tTasa del PPM\t0,125",
+    "F29 2025-03\n89\tIVA determinado\t0\n91\tTotal a pagar dentro del plazo\t5\n115\tTasa del PPM\t0,25",
   );
   await open("periodo=2025-03");
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual(["Reabrir"]);
@@ -73,6 +76,13 @@ test("what is typed is neither declared nor left without a word, and a late answ
   await open("periodo=2025-03");
   await type(labelled("Retención de honorarios (151)"), "");
   expect(button("Ya lo declaré").disabled).toBe(true);
+  await type(labelled("Retención de honorarios (151)"), "900");
+  expect(button("Ya lo declaré").disabled).toBe(false);
+  await type(labelled("UTM de marzo 2025"), "67.294 pesos");
+  await settle();
+  expect(button("Ya lo declaré").disabled).toBe(true);
+  await type(labelled("UTM de marzo 2025"), "");
+  await type(labelled("Retención de honorarios (151)"), "");
   await click("Renta anual");
   await click("Cancelar");
   await click("Guardar");
@@ -99,13 +109,46 @@ test("a cleared override gives the line back to the records, and the PPM to the 
     undefined,
     true,
   ]);
+  await type(field("Factor de enero"), "1.008");
+  expect(shown(".tax-result")).toBe("$899");
   await type(field("Usado en el código 1400"), "");
   await type(field("PPM pagado en enero"), "");
   expect([shown(".tax-result"), shown(".tax-table .badge"), shown(".adjusted")]).toEqual([
-    "$300",
+    "$298", // 500 − 200 × 1,008
     "F29 declarado",
     undefined,
   ]);
+});
+
+test("credit notes are subtracted from a month's sum, and the VAT of what is typed in is proposed", async () => {
+  const docs = [
+    [33, 1_000_000, 190_000],
+    [61, 100_000, 19_000],
+  ].map(([sii_type, net_minor, tax_minor], id) => ({
+    ...{ origin: "manual", id, folio: null, issue_date: null, counterpart: null, reference: null, direction: "venta" },
+    ...{ sii_type, count: 1, exempt_minor: 0, net_minor, tax_minor, tax_non_rec_minor: 0, common_use_tax_minor: 0 },
+    ...{ kind: null, not_of_business: false },
+  })) as F29View["docs"];
+  const { calls } = fakeBackend({
+    f29: ({ period }) => month(period, { docs }),
+    business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000 }) as never,
+    add_tax_document: ({ period }) => month(period),
+  });
+  await open("periodo=2025-03&tab=registro");
+  expect(document.body.textContent).toContain("neto + exento $900.000 · IVA $171.000");
+
+  const added = () => calls.flatMap(([name, args]) => (name === "add_tax_document" ? [args] : []));
+  for (const tax of ["", "0"]) {
+    await click("Agregar a mano");
+    await settle();
+    await type(labelled("Neto"), "33.800.000");
+    if (tax) await type(labelled("IVA"), tax);
+    await press("Enter");
+  }
+  expect(added()).toMatchObject([{ input: { sii_type: 39, tax_minor: 6_422_000 } }]);
+  expect(document.body.textContent).toContain("El IVA está en $0. ¿Es así?");
+  await press("Enter");
+  expect(added()[1]).toMatchObject({ input: { tax_minor: 0 } });
 });
 
 test("a due day that not every month has is refused, not saved as none", async () => {

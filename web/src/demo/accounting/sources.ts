@@ -8,7 +8,7 @@ import { inventory } from "../inventory";
 import { accountOf, money } from "../money";
 import { byUid } from "../operation";
 import { emittedPayslips } from "../payslips";
-import { documentName, livePurchases } from "../purchases";
+import { creditOf, documentName, livePurchases } from "../purchases";
 import { customerName, liveSales, saleOf } from "../sales";
 import { goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
 import { type Concept, conceptAccount, groupAccount } from "./chart";
@@ -113,7 +113,7 @@ const payments = () =>
 
 const purchases = () =>
   livePurchases().map<Posting>(purchase => {
-    const { total_minor, tax_minor } = purchase.totals;
+    const [{ total_minor }, credit_minor] = [purchase.totals, creditOf(purchase)];
     const goods = sumOf(purchase.lines, line => (goodOf(line.product_uid) ? line.net_minor : 0));
     return {
       key: `COM:${purchase.uid}`,
@@ -124,8 +124,8 @@ const purchases = () =>
       link: `/compras/doc/${purchase.uid}`,
       lines: [
         ...debit("mercaderias", goods),
-        ...debit("compras_otros", total_minor - tax_minor - goods),
-        ...debit("iva_credito", tax_minor),
+        ...debit("compras_otros", total_minor - credit_minor - goods),
+        ...debit("iva_credito", credit_minor),
         ...credit("proveedores", total_minor),
       ],
     };

@@ -5,6 +5,7 @@ import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
 import { cash, overdue, pendingOf } from "../money-ahead";
 import { sorted } from "../operation";
+import { creditOf } from "../purchases";
 import { clock, part } from "../state";
 import { goodsByName, onHand } from "../stock";
 import { can } from "../users";
@@ -60,9 +61,9 @@ export function dashboard(): HomeDashboard {
   const [before, start] = [months[10]!, months[11]!.from];
   const todays = sales(clock.today, clock.today);
   const [today, month] = [sumSales(todays), sumSales(sales(start, FOR_EVER))];
-  const [purchases, expenses] = [purchasesIn(start, FOR_EVER).map(one => one.totals), expensesIn(start, FOR_EVER)];
+  const [purchases, expenses] = [purchasesIn(start, FOR_EVER), expensesIn(start, FOR_EVER)];
   const month_expenses_minor = seesMoney ? sumOf(expenses, one => one.net_minor) : 0;
-  const vatPaid = sumOf([...purchases, ...expenses], one => one.tax_minor);
+  const vatPaid = sumOf(purchases, creditOf) + sumOf(expenses, one => one.tax_minor);
   return {
     today_sales_minor: today.total,
     today_sales_count: today.count,
@@ -73,7 +74,7 @@ export function dashboard(): HomeDashboard {
     month_margin_ppm: seesMargins ? truncatedPpm(month.margin, month.net) : null,
     month_expenses_minor,
     month_profit_minor: seesMargins ? month.margin - month_expenses_minor : 0,
-    month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.net_minor + one.exempt_minor) : 0,
+    month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.totals.total_minor - creditOf(one)) : 0,
     month_prev_sales_minor: sumSales(sales(before.from, before.to)).total,
     month_prev_same_minor: sumSales(sales(before.from, before.month + clock.today.slice(7))).total,
     tax_estimate_minor: seesSales && seesMoney && vatRate() ? month.tax - vatPaid : null,

@@ -2,6 +2,7 @@
 import { addDays, daysBetween, sumOf } from "../../base";
 import { type Due, payables, receivables } from "../dues";
 import { money } from "../money";
+import { creditOf } from "../purchases";
 import { clock } from "../state";
 import { dated, expensesIn, monthsOf, purchasesIn, salesIn, sumSales } from "./facts";
 import type { Builders, Cell, Table } from "./table";
@@ -71,7 +72,7 @@ export const moneyReports: Builders = {
     table.head(["credito_g", "IVA gastos (crédito)"], ["resultado", "Resultado"]);
     for (const { month, from, to } of monthsOf(request.from, request.to)) {
       const sold = sumSales(salesIn(from, to)).tax;
-      const bought = sumOf(purchasesIn(from, to), one => one.totals.tax_minor);
+      const bought = sumOf(purchasesIn(from, to), creditOf);
       const spent = sumOf(expensesIn(from, to), one => one.tax_minor);
       table.add([month, sold, bought, spent, sold - bought - spent]);
     }
