@@ -10,9 +10,11 @@ import { desktop, inProgram } from "./core/desktop";
 import { loadPrefs, PrefsProvider } from "./core/prefs";
 import { ToastProvider } from "./ui";
 import { steadyHand } from "./ui/hand";
+import { followTextZoom } from "./ui/text-zoom";
 import "./app/app.css";
 
 steadyHand();
+followTextZoom();
 const root = createRoot(document.getElementById("root")!);
 
 /** Starts afresh on this back end. */

@@ -46,7 +46,7 @@ export function OwnerDashboard() {
   const home = useLoad(() => call("dashboard"), []);
   const now = new Date();
   return (
-    <div className="stack home">
+    <div className="stack">
       <PageHeader
         title={greeting(now.getHours())}
         subtitle={`Así va ${session.company.name} hoy, ${longDate.format(now).replace(",", "")}.`}
