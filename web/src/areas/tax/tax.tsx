@@ -29,7 +29,7 @@ export default function TaxPage() {
       </div>
       <Loaded from={f29}>
         {view => (
-          <div key={view.period} className="stack">
+          <div key={`${view.period} ${view.status}`} className="stack">
             {content({ view, show: f29.set, editable: can("contabilidad.editar") && view.status === "borrador" })}
           </div>
         )}
