@@ -38,13 +38,7 @@ export function Periods() {
       width: "minmax(min-content, 1fr)",
       render: month => <Status month={month} current={month.period === thisMonth} />,
     },
-    {
-      key: "entries",
-      header: "Asientos automáticos",
-      width: "11rem",
-      align: "right",
-      render: month => formatInt(month.entries),
-    },
+    { key: "entries", header: "Asientos", width: "6rem", align: "right", render: month => formatInt(month.entries) },
     {
       key: "debit",
       header: "Total debe",
@@ -81,7 +75,7 @@ export function Periods() {
       <Notice>
         Al cerrar un mes, sus asientos quedan guardados tal como están y no se pueden agregar asientos manuales con esa
         fecha. Si después registras un documento con fecha de un mes cerrado, aquí verás el aviso para reabrirlo y
-        volver a cerrarlo.
+        volver a cerrarlo. Aquí se cuentan solo los asientos automáticos.
       </Notice>
       <Loaded from={periods}>
         {months => <DataTable label="Meses" columns={columns} rows={months} rowKey={month => month.period} />}

@@ -209,18 +209,22 @@ const kardexColumns = (warehouses: boolean, costs: boolean): Columns<KardexEntry
     key: "document",
     header: "Documento",
     render: entry => (
-      <span className="nowrap">
-        <DocumentLink entry={entry} />
-      </span>
+      <TwoLines
+        main={
+          <span className="nowrap">
+            <DocumentLink entry={entry} />
+          </span>
+        }
+        sub={warehouses && entry.warehouse_name}
+      />
     ),
   },
-  warehouses && { key: "warehouse", header: "Bodega", render: entry => entry.warehouse_name },
   { key: "qty", header: "Cantidad", align: "right", render: entry => <Moved qty_milli={entry.qty_milli} /> },
   costs && { key: "cost", header: "Costo", align: "right", render: entry => formatMoney(pesosOf(entry.unit_cost_e4)) },
   { key: "balance", header: "Saldo", align: "right", render: entry => formatQty(entry.balance_milli) },
   costs && {
     key: "average",
-    header: "Costo promedio",
+    header: "Promedio",
     align: "right",
     render: entry => formatMoney(pesosOf(entry.avg_cost_after_e4)),
   },
