@@ -99,6 +99,61 @@ TEST(F22, ThePpmIsTheOneFrozenWhenItsMonthWasDeclared) {
                 ElementsAre(StartsWith("aviso 9 mes(es) sin PPM"), StartsWith("falta Por ahora ORVANE prepara")));
 }
 
+TEST(F22, ALossLowersTheCapitalOnceInItsOwnYear) {
+    struct Case {
+        int64_t opening, income, spent, carried;
+        string capital_and_rai;  // 1545 and 1500
+        string notes;
+    };
+    Taxpayer shop;
+    for (auto& [opening, income, spent, carried, capital_and_rai, notes] :
+         vector<Case>{{15'000'000, 0, 6'000'000, 0, "9000000 4000000", "La pérdida del año"},
+                      {9'000'000, 10'000'000, 0, 6'000'000, "19000000 14000000", "La pérdida de años anteriores"},
+                      {9'000'000, 2'000'000, 0, 6'000'000, "11000000 6000000", "La pérdida de años anteriores"},
+                      {9'000'000, 0, 1'000'000, 5'000'000, "8000000 3000000",
+                       "La pérdida del año La pérdida de años anteriores"},
+                      {15'000'000, 4'000'000, 1'000'000, 0, "18000000 13000000", ""}}) {
+        auto year = shop.call(
+            "save_f22_inputs",
+            fmt::format(R"({{"year":2024,"inputs":{{"registers":{{"cpts_initial":{},"capital_historic":5000000}},)"
+                        R"("params":{{"idpc_rate_ppm":125000}},"overrides":{{"1400":{},"1424":{},"1426":{}}}}}}})",
+                        opening, income, spent, carried));
+        EXPECT_EQ(at(year, "/result/codes/1545") + " " + at(year, "/result/codes/1500"), capital_and_rai);
+        string told;
+        for (auto& note : year.at("result").at("notes").as_array())
+            for (string beginning : {"La pérdida del año", "La pérdida de años anteriores"})
+                if (at(note, "/text").starts_with(beginning)) told += (told.empty() ? "" : " ") + beginning;
+        EXPECT_EQ(told, notes);
+    }
+}
+
+TEST(F22, SaysWhatTheRecordsCountWronglyOrNotAtAll) {
+    Taxpayer shop;
+    for (int64_t f29 : {150'000, 81'000})
+        pay(shop, "pay_expense", shop.spend(f29, false, "Impuestos y contribuciones"), f29);
+    string folder = at(
+        shop.call("save_import",
+                  fmt::format(R"({{"input":{{"supplier_uid":"{}","currency_code":"USD","rate_e6":1000000000,)"
+                              R"("allocation_basis":"valor","vat_recoverable":true,"items":[{{"product_uid":"Silla",)"
+                              R"("description":"Silla","qty_milli":1000,"unit_price_minor":100}}]}}}})",
+                              shop.supplier)),
+        "/uid");
+    shop.call("set_import_stage", fmt::format(R"({{"uid":"{}","stage":"ordenada"}})", folder));
+    shop.call("receive_import", fmt::format(R"({{"uid":"{}","lines":[],"date":"2025-03-04"}})", folder));
+    auto declare = [&](string_view month, int64_t remnant) {
+        shop.call("save_f29_inputs", shop.of_month(month, R"("inputs":{"utm_prev":67000,"utm_cur":67670})"));
+        shop.call("mark_f29_declared", shop.of_month(month, fmt::format(R"("declared77":{},"declared91":0)", remnant)));
+    };
+    declare("2024-12", 1'000'000);
+    declare("2025-01", 1'010'000);
+    EXPECT_THAT(checks(shop.f22()),
+                testing::IsSupersetOf(
+                    {StartsWith("aviso El código 1424 incluye $231.000 pagados en impuestos"),
+                     StartsWith("aviso El precio de la mercadería importada no está en ninguna partida"),
+                     StartsWith("aviso El reajuste del remanente de IVA de tus F29 ($10.000) también es un ingreso")}));
+    EXPECT_THAT(checks(shop.f22(2024)), testing::Not(Contains(HasSubstr("remanente"))));
+}
+
 TEST(F22, WhatIsTypedIsChecked) {
     Taxpayer shop;
     EXPECT_EQ(shop.refused("f22", R"({"year":2201})"), "Año no válido");

@@ -73,8 +73,16 @@ struct Draft {
                 85);
     }
 
+    // The year's own result changes the capital. A loss of earlier years lowered it when it was made.
     void add_capital(const Registers& given) {
-        line[1545] = given.cpts_initial + line[18] + given.dividends_received - given.withdrawals - input.art21 -
+        Wide carried = line.contains(1426) ? line[1426] : 0, own = line[1440] + carried;
+        if (own < 0) result.said.info("La pérdida del año rebaja el capital propio tributario final (1545).", 1545);
+        if (carried != 0)
+            result.said.info(
+                "La pérdida de años anteriores (1426) rebaja la base imponible, no el capital propio (1545):"
+                " de él ya se descontó en su año.",
+                1545);
+        line[1545] = given.cpts_initial + own + given.dividends_received - given.withdrawals - input.art21 -
                      given.foreign_tax_credit_final + incentive;
         line[1703] = not_below_zero(line[1545]);
         line[1720] = line[1703] + given.withdrawals;

@@ -12,7 +12,7 @@ const vector<F22Code>& f22_codes() {
         {1587, "Ingresos de operaciones con empresas relacionadas del art. 14 A", income},
         {1588, "Otros ingresos percibidos o devengados", income},
         {1402, "Ingresos por intereses y reajustes", income},
-        {1403, "Otros ingresos del giro", income},
+        {1403, "Mayor valor percibido por rescate o enajenación de inversiones", income},
         {1410, "Total de ingresos anuales"},
         {1406, "Existencias al ingresar al régimen", expense},
         {1409, "Existencias, insumos y servicios del negocio, pagados", expense},

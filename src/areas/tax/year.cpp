@@ -106,20 +106,38 @@ struct Year {
     }
 
     void add_payments() {
+        Wide taxes = 0;
         for (auto& [source_type, settled, expense_number, category] : paid_payables()) {
             if (source_type == "COM") record(settled.earlier ? 1818 : 1409, settled.without_vat(), "pagos de compras");
             if (source_type == "IMP") record(1409, settled.paid_minor, "costos de importación pagados");
             if (source_type != "GAS") continue;
             uint32_t code = expense_code(category.value_or(""));
-            if (record(code, settled.without_vat(), "pagos de gastos") && code == 1411)
+            auto pesos = settled.without_vat();
+            if (!record(code, pesos, "pagos de gastos")) continue;
+            if (code == 1424 && fold(category.value_or("")).contains("impuesto")) taxes += *pesos;
+            if (code == 1411)
                 check(aviso, fmt::format("El gasto {} está en la categoría Remuneraciones:"
                                          " si esa persona tiene liquidación en ORVANE, se estaría contando dos veces."
                                          " Un finiquito no es ese caso.",
                                          expense_number.value_or("")));
         }
+        if (taxes != 0)
+            check(aviso,
+                  fmt::format("El código 1424 incluye {} pagados en impuestos: el IVA y los PPM de tus F29 no son"
+                              " gasto. Descuéntalos del monto usado.",
+                              format_clp(capped(taxes))));
         if (unconverted > 0)
             check(aviso, fmt::format("{} cobro(s) o pago(s) en moneda extranjera sin tipo de cambio no se incluyeron.",
                                      unconverted));
+    }
+
+    void check_imports() {
+        if (view.value<bool>("SELECT EXISTS (SELECT 1 FROM receipts WHERE import_id IS NOT NULL"
+                             " AND status = 'confirmada' AND receipt_date BETWEEN ?1 AND ?2)",
+                             first, last))
+            check(aviso,
+                  "El precio de la mercadería importada no está en ninguna partida:"
+                  " agrega en el código 1409 lo que le pagaste en el año al proveedor del exterior.");
     }
 
     // A month's contributions and tax are paid in the month after it.
@@ -145,6 +163,21 @@ struct Year {
                                     " WHERE status = 'declarado' AND period BETWEEN ?1 || '-01' AND ?1 || '-12'",
                                     facts.year))
             facts.declared_ppm[period] = amount;
+    }
+
+    // What the declared months took more of their remnant of VAT than the months before them had left.
+    void check_remnants() {
+        auto gained = view.value<int64_t>(
+            R"(SELECT ifnull(sum((m.result_json ->> '$.codes."504"'))"
+            " - coalesce(m.inputs_json ->> '$.remnant_amount', before.declared_77)), 0) FROM f29_periods m"
+            " LEFT JOIN f29_periods before ON before.status = 'declarado'"
+            " AND before.period = strftime('%Y-%m', m.period || '-01', '-1 month')"
+            " WHERE m.status = 'declarado' AND m.period BETWEEN ?1 || '-01' AND ?1 || '-12'",
+            facts.year);
+        if (gained > 0)
+            check(aviso, fmt::format("El reajuste del remanente de IVA de tus F29 ({}) también es un ingreso:"
+                                     " agrégalo en el código 1588.",
+                                     format_clp(gained)));
     }
 };
 
@@ -193,8 +226,10 @@ F22View f22_view(const View& view, int year) {
     Year records{view, facts};
     records.add_collections();
     records.add_payments();
+    records.check_imports();
     records.add_payroll();
     records.add_declared_ppm();
+    records.check_remnants();
     return f22_draft(facts);
 }
 

@@ -2,7 +2,7 @@
 import { totalOf } from "../areas/payroll/pay-lines";
 import { MOST_PESOS } from "../areas/tax/codes";
 import { BOX_17, draftF22, type F22Facts, noF22Inputs } from "../areas/tax/f22";
-import { addMonths, mulDiv, normalizeText, sumOf } from "../base";
+import { addMonths, formatPesos, mulDiv, normalizeText, sumOf } from "../base";
 import type { DocTotals, F22Inputs } from "../base/api";
 import { expenseCategoryOf, liveExpenses } from "./expenses";
 import { taxes } from "./f29";
@@ -19,6 +19,7 @@ import { clock, part } from "./state";
 const years = part(() => ({ inputs: {} as Record<number, F22Inputs> }));
 
 const WAGES = 1411;
+const OTHERS = 1424;
 const EXPENSE_CODES: [RegExp, number][] = [
   [/arriendo/, 1415],
   [/remunera/, WAGES],
@@ -59,17 +60,36 @@ function addPayments(facts: F22Facts) {
     const amount = cost.recoverable_tax ? null : settled(facts, costSource(cost));
     if (amount !== null) record(facts, 1409, amount, "costos de importación pagados");
   }
+  let taxes = 0;
   for (const expense of sorted(liveExpenses(), one => one.date)) {
     const amount = settled(facts, expense.uid, expense);
     if (amount === null) continue;
     const category = normalizeText(expenseCategoryOf(expense.category_id).name);
-    const code = EXPENSE_CODES.find(([words]) => words.test(category))?.[1] ?? 1424;
+    const code = EXPENSE_CODES.find(([words]) => words.test(category))?.[1] ?? OTHERS;
     record(facts, code, amount, "pagos de gastos");
     const twice =
       "si esa persona tiene liquidación en ORVANE, se estaría contando dos veces. Un finiquito no es ese caso.";
     if (code === WAGES)
       facts.checks.push(warning(`El gasto ${expense.number} está en la categoría Remuneraciones: ${twice}`));
+    if (code === OTHERS && category.includes("impuesto")) taxes += amount;
   }
+  if (taxes !== 0)
+    facts.checks.push(
+      warning(
+        `El código 1424 incluye ${formatPesos(taxes)} pagados en impuestos: ` +
+          "el IVA y los PPM de tus F29 no son gasto. Descuéntalos del monto usado.",
+      ),
+    );
+}
+
+function checkImports({ year, checks }: F22Facts) {
+  if (importing.imports.some(folder => folder.receipts.some(receipt => receipt.date.startsWith(`${year}`))))
+    checks.push(
+      warning(
+        "El precio de la mercadería importada no está en ninguna partida: " +
+          "agrega en el código 1409 lo que le pagaste en el año al proveedor del exterior.",
+      ),
+    );
 }
 
 /** A month's contributions and tax are paid in the month after it. */
@@ -87,6 +107,22 @@ function addPayroll(facts: F22Facts) {
   if (slips.length > 0) facts.checks.push({ code: null, severity: "info", text });
 }
 
+/** What the declared months took more of their remnant of VAT than the months before them had left. */
+function checkRemnants({ year, checks }: F22Facts) {
+  const gained = sumOf(Object.entries(f29Months.byPeriod), ([period, { inputs, declared }]) => {
+    const left = inputs.remnant_amount ?? f29Months.byPeriod[addMonths(period, -1)]?.declared?.declared_77;
+    const taken = period.startsWith(`${year}`) && declared?.codes[504];
+    return taken && left !== undefined ? taken - left : 0;
+  });
+  if (gained > 0)
+    checks.push(
+      warning(
+        `El reajuste del remanente de IVA de tus F29 (${formatPesos(gained)}) también es un ingreso: ` +
+          "agrégalo en el código 1588.",
+      ),
+    );
+}
+
 function f22Of(year: number) {
   if (!within(year, 2000, 2200)) refuse("Año no válido.");
   const declared = Object.entries(f29Months.byPeriod).filter(([, month]) => month.declared);
@@ -102,7 +138,9 @@ function f22Of(year: number) {
   };
   addCollections(facts);
   addPayments(facts);
+  checkImports(facts);
   addPayroll(facts);
+  checkRemnants(facts);
   return draftF22(facts);
 }
 

@@ -25,12 +25,14 @@ async function buy(call: Call) {
     await call("register_purchase", { input: { ...document, lines, receive_stock: false, paid_method: "Efectivo" } });
   }
   const spent = { date: "2026-01-05", description: "Gasto", total_minor: 119_000, paid_method: "Efectivo" };
-  for (const category_id of [1, 7, 8, 15])
+  for (const category_id of [1, 7, 8, 13, 15])
     await call("register_expense", { input: { ...spent, category_id, tax_included: category_id === 15 } });
 
-  const items = [{ description: "Focos", qty_milli: 10_000, unit_price_minor: 5000 }];
+  const product = { name: "Focos", sku: "FOCO", kind: "producto", price_minor: 9000 };
+  const { uid: product_uid } = await call("add_product", { input: product });
+  const items = [{ product_uid, description: "Focos", qty_milli: 10_000, unit_price_minor: 5000 }];
   const folder = { currency_code: "USD", rate_e6: 950_000_000, allocation_basis: "valor", vat_recoverable: true };
-  const { uid } = await call("save_import", { input: { ...folder, items } });
+  const { uid } = await call("save_import", { input: { ...folder, supplier_uid, items } });
   await call("set_import_stage", { uid, stage: "ordenada" });
   const cost = { currency_code: "CLP", amount_minor: 90_000, cost_date: "2026-01-20", is_estimate: false };
   const vat = { ...cost, kind: "iva_importacion", recoverable_tax: true, document_ref: "DIN 1" };
@@ -50,6 +52,8 @@ async function buy(call: Call) {
     },
   ])
     await call("add_import_cost", { uid, input });
+  const [item] = (await call("import", { uid })).items;
+  await call("receive_import", { uid, lines: [{ item_id: item!.id, qty_milli: 1000 }], date: "2026-01-25" });
 }
 
 test("a month is drafted from own records and from a register, declared, and carried on as in the program", () =>
@@ -89,9 +93,18 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("f29", { period });
     await call("f29", { period: "2026-02" });
     await call("save_f29_inputs", { period: "2026-02", inputs: { utm_prev: 70_000, utm_cur: 71_000 } });
+    await call("mark_f29_declared", { period: "2026-02", declared77: 0, declared91: 0 });
 
     const inputs = { params: { idpc_rate_ppm: 125_000 }, ppm_factors: { "01": 1_008_000 } };
-    await call("save_f22_inputs", { year: 2026, inputs: { ...inputs, extra: [{ code: 1424, amount: 5 }] } });
+    const year = await call("save_f22_inputs", {
+      year: 2026,
+      inputs: { ...inputs, extra: [{ code: 1424, amount: 5 }] },
+    });
+    for (const told of ["pagados en impuestos", "mercadería importada", "reajuste del remanente"])
+      expect(
+        year.checks.some(({ text }) => text.includes(told)),
+        told,
+      ).toBe(true);
     await refused(call("save_f22_inputs", { year: 2026, inputs: { overrides: { 20: 1 } } }));
     await call("f22", { year: 2025 });
     const { inputs: kept } = await call("reopen_f29", { period, reason: "Rectificación" });

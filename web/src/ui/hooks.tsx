@@ -1,4 +1,5 @@
 import { type FormEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { newKey } from "../base";
 import { errorText } from "../core/backend";
 import { Notice, Spinner } from "./blocks";
 import { Button } from "./controls";
@@ -97,6 +98,16 @@ export function useFields<Values>(initial: Values | (() => Values)) {
   const [values, replace] = useState(initial);
   const change = (part: Partial<Values>) => replace(old => ({ ...old, ...part }));
   return [values, change, replace] as const;
+}
+
+/**
+ * Keys for a list whose rows have none: a row that is removed takes its key out, so that no other one comes under the
+ * second click of a double click, nor takes over a text that a field could not read.
+ */
+export function useRowKeys(count: number) {
+  const keys = useRef<number[]>([]).current;
+  while (keys.length < count) keys.push(newKey());
+  return keys;
 }
 
 /** For work that ends later: whether its screen is still there. */

@@ -1,8 +1,7 @@
 import { Plus, Trash2 } from "lucide-react";
 import { type ReactNode, useRef } from "react";
-import { newKey } from "../../base";
 import type { DeductionItem, EarningItem } from "../../base/api";
-import { Button, Checkbox, field, figure, IconButton, MoneyField, markWritten, TextField } from "../../ui";
+import { Button, Checkbox, field, figure, IconButton, MoneyField, markWritten, TextField, useRowKeys } from "../../ui";
 
 interface RowsProps<Row> {
   rows: Row[];
@@ -17,14 +16,14 @@ interface RowsProps<Row> {
 /** A short list of records, each a line of fields. */
 export function Rows<Row>({ rows, onChange, add, removeLabel = "Quitar", empty, children }: RowsProps<Row>) {
   const box = useRef<HTMLDivElement>(null);
-  const keys = useRef<number[]>([]); // a field keeps a text that it cannot read, so it must stay with its row
+  const keys = useRowKeys(rows.length);
   const added = useRef(-1);
   const change = (next: Row[]) => {
     onChange(next);
     markWritten(box.current);
   };
   const remove = (index: number) => {
-    keys.current.splice(index, 1);
+    keys.splice(index, 1);
     change(rows.filter((_, at) => at !== index));
   };
   const append = (row: Row) => {
@@ -36,13 +35,12 @@ export function Rows<Row>({ rows, onChange, add, removeLabel = "Quitar", empty, 
     added.current = -1;
     [...line.querySelectorAll<HTMLInputElement>("input[type=text]")].find(field => !field.value)?.focus();
   };
-  while (keys.current.length < rows.length) keys.current.push(newKey());
 
   return (
     <div ref={box} className="stack tight">
       {rows.length === 0 && empty && <p className="muted">{empty}</p>}
       {rows.map((row, index) => (
-        <div key={keys.current[index]} ref={focusAdded(index)} className="pay-row">
+        <div key={keys[index]} ref={focusAdded(index)} className="pay-row">
           {children(row, part => onChange(rows.map((one, at) => (at === index ? { ...one, ...part } : one))), index)}
           <IconButton icon={Trash2} iconSize={16} label={removeLabel} onClick={() => remove(index)} />
         </div>

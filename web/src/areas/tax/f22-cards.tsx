@@ -13,6 +13,7 @@ import {
   Table,
   TextField,
   TwoLines,
+  useRowKeys,
 } from "../../ui";
 import { withAmount } from "./codes";
 import { CodeLine } from "./drafts";
@@ -43,8 +44,13 @@ const CodeCell = ({ code }: { code: number }) => (
 export function Box17Card(year: Year) {
   const { view, change } = year;
   const { extra, incentive } = view.inputs;
+  const keys = useRowKeys(extra.length);
   const replace = (place: number, by: F22Line[]) =>
     change({ extra: extra.flatMap((line, at) => (at === place ? by : line)) });
+  const remove = (place: number) => {
+    keys.splice(place, 1);
+    replace(place, []);
+  };
   return (
     <Card
       title="Recuadro 17 · lo que entró y salió en el año"
@@ -66,10 +72,10 @@ export function Box17Card(year: Year) {
             ))}
             {extra.map((line, place) => (
               <AddedRow
-                key={place}
+                key={keys[place]}
                 line={line}
                 onChange={next => replace(place, [next])}
-                onRemove={() => replace(place, [])}
+                onRemove={() => remove(place)}
               />
             ))}
             <TaxesPaidRow {...year} />

@@ -104,11 +104,12 @@ function ResultCard({ view, children }: { view: F22View; children: ReactNode }) 
   const { codes, idpc_gross } = view.result;
   const pesos = (code: number) => formatMoney(codes[code] ?? 0);
   const balance = codes[305] ?? 0;
-  const without = view.without_incentive?.codes[305];
+  const rated = view.inputs.params.idpc_rate_ppm > 0;
+  const without = rated && view.without_incentive?.codes[305];
   return (
-    <Card title={balance > 0 ? "Impuesto a pagar" : balance < 0 ? "Saldo a favor" : "Resultado"}>
+    <Card title={rated && balance > 0 ? "Impuesto a pagar" : rated && balance < 0 ? "Saldo a favor" : "Resultado"}>
       <div className="stack">
-        <p className="tax-result">{formatMoney(Math.abs(balance))}</p>
+        <p className="tax-result">{rated ? formatMoney(Math.abs(balance)) : "—"}</p>
         <Totals
           items={[
             { label: "Base imponible (18)", value: pesos(18) },
@@ -119,7 +120,7 @@ function ResultCard({ view, children }: { view: F22View; children: ReactNode }) 
             { label: "= Resultado (305)", value: pesos(305) },
           ]}
         />
-        {without !== undefined && (
+        {typeof without === "number" && (
           <p className="box small">
             Sin el incentivo 14 E el resultado sería {formatMoney(without)}: ahorras{" "}
             <strong>{formatMoney(without - balance)}</strong> este año, a cambio de reinvertir esas utilidades.

@@ -225,7 +225,18 @@ class Draft extends Sheet {
     return gross;
   }
 
+  /** The year's own result changes the capital. A loss of earlier years lowered it when it was made. */
   addCapital(given: Registers) {
+    const carried = this.at(1426);
+    const own = this.at(1440) + carried;
+    if (own < 0) this.note("info", 1545, "La pérdida del año rebaja el capital propio tributario final (1545).");
+    if (carried !== 0)
+      this.note(
+        "info",
+        1545,
+        "La pérdida de años anteriores (1426) rebaja la base imponible, no el capital propio (1545): " +
+          "de él ya se descontó en su año.",
+      );
     this.setUnlessZero({
       1445: given.cpts_initial,
       1705: this.at(18),
@@ -238,7 +249,7 @@ class Draft extends Sheet {
       1493: given.rex_final,
       1494: given.capital_historic,
     });
-    this.add(1545, this.at(1445, 1705, 1726, 1710) - this.at(1479, 1708, 1379));
+    this.add(1545, own + this.at(1445, 1726, 1710) - this.at(1479, 1708, 1379));
     this.add(1703, Math.max(this.at(1545), 0));
     this.add(1720, this.at(1703, 1704));
     this.add(1500, Math.max(this.at(1720) - this.at(1493, 1494), 0));

@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 
+import { act } from "react";
 import { expect, test, vi } from "vitest";
 import type { F29View, Right } from "../../base/api";
 import { backend } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
+import { steadyHand } from "../../ui/hand";
 import { button, click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import { draftF22, noF22Inputs } from "./f22";
 import { calculateF29 } from "./f29";
@@ -149,6 +151,30 @@ test("credit notes are subtracted from a month's sum, and the VAT of what is typ
   expect(document.body.textContent).toContain("El IVA está en $0. ¿Es así?");
   await press("Enter");
   expect(added()[1]).toMatchObject({ input: { tax_minor: 0 } });
+});
+
+test("a double click on a bin removes one line, and without a tax rate there is no result", async () => {
+  steadyHand();
+  const extra = [1, 2, 3].map(amount => ({ code: 1426, amount, label: null }));
+  const inputs = { ...noF22Inputs(), extra, ppm_overrides: { "01": 500 } };
+  const facts = { today: "2026-01-01", regime: "14d3", inputs, recorded: {}, declared_ppm: {}, checks: [] };
+  fakeBackend({
+    f29: ({ period }) => month(period),
+    f22: ({ year }) => draftF22({ ...facts, year, status: "borrador" }),
+  });
+  await open("tab=f22&anio=2025");
+  const amounts = () =>
+    [...document.querySelectorAll<HTMLInputElement>("[aria-label='Monto de la partida']")].map(one => one.value);
+  const under = () => field("Quitar");
+  for (const detail of [1, 2])
+    await act(async () => {
+      const bin = under(); // the line below comes under the pointer
+      for (const type of ["mousedown", "click"])
+        bin.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
+    });
+  expect(amounts()).toEqual(["$2", "$3"]);
+  expect(shown(".tax-result")).toBe("—");
+  expect(document.body.textContent).not.toContain("Saldo a favor");
 });
 
 test("a due day that not every month has is refused, not saved as none", async () => {
