@@ -4,7 +4,30 @@
 
 #include <sqlite3.h>
 
+#include <map>
+
 namespace orvane {
+namespace {
+
+const std::map<string, string, std::less<>>& cost_names() {
+    static const std::map<string, string, std::less<>> names = {
+        {"flete", "Flete internacional"},
+        {"seguro", "Seguro"},
+        {"derechos", "Derechos de aduana"},
+        {"iva_importacion", "IVA de importación"},
+        {"agente_aduana", "Agente de aduana"},
+        {"gastos_portuarios", "Gastos portuarios"},
+        {"almacenaje", "Almacenaje"},
+        {"transporte_interno", "Transporte local"},
+        {"gastos_bancarios", "Gastos bancarios"},
+        {"otros", "Otros"},
+    };
+    return names;
+}
+
+}  // namespace
+
+const string& import_cost_name(string_view kind) { return cost_names().find(kind)->second; }
 
 bool is_boleta(string_view kind) {
     string said = " " + fold(kind) + " ";
@@ -20,6 +43,10 @@ void define_words(Database& db) {
     };
     sqlite3_create_function(db.handle(), "is_boleta", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
                             nullptr);
+    string names;
+    for (auto& [kind, name] : cost_names())
+        names += fmt::format("{}('{}', '{}')", names.empty() ? "" : ", ", kind, name);
+    db.script("CREATE TEMP VIEW import_cost_names (kind, name) AS VALUES " + names);
     db.script(R"sql(
 CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
 
@@ -53,7 +80,7 @@ CREATE TEMP VIEW debts AS SELECT *,
    WHEN 'COM' THEN (SELECT ifnull(supplier_doc_kind || ' ' || supplier_doc_number, number)
                     FROM purchases WHERE id = o.source_id)
    WHEN 'GAS' THEN (SELECT number || ' · ' || description FROM expenses WHERE id = o.source_id)
-   ELSE (SELECT i.number || ' · ' || ifnull(k.description, replace(k.kind, '_', ' '))
+   ELSE (SELECT i.number || ' · ' || ifnull(k.description, (SELECT name FROM import_cost_names WHERE kind = k.kind))
          FROM import_costs k JOIN imports i ON i.id = k.import_id WHERE k.id = o.source_id)
   END AS title,
   (SELECT name FROM suppliers WHERE id = o.supplier_id) AS supplier

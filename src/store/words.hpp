@@ -11,4 +11,7 @@ void define_words(Database& db);
 // Whether a document's kind, as the user noted it, says boleta. Its VAT gives whoever buys no credit.
 bool is_boleta(string_view kind);
 
+// What users read for a kind of an import's cost. In SQL it is the view `import_cost_names`.
+const string& import_cost_name(string_view kind);
+
 }  // namespace orvane

@@ -107,9 +107,9 @@ TEST_F(AccountingJournal, ExpensesImportsAndPayslipsGoToTheirAccounts) {
                             "GAS-000002 Gasto: Marzo: 5.2.01 +119, 2.1.02 -119",
                             "GAS-000003 Gasto: Marzo: 5.2.99 +119, 2.1.02 -119",
                             "ING-000001 Ingreso de stock sin compra: 1.1.05 +9, 3.1.02 -9",
-                            "IMP-000001 Importación: agente aduana: 1.1.06 +200, 2.1.01 -200",
-                            "IMP-000001 Importación: iva importacion: 1.1.04 +200, 2.1.01 -200",
-                            "IMP-000001 Importación: iva importacion: 1.1.06 +200, 2.1.01 -200",
+                            "IMP-000001 Importación: Agente de aduana: 1.1.06 +200, 2.1.01 -200",
+                            "IMP-000001 Importación: IVA de importación: 1.1.04 +200, 2.1.01 -200",
+                            "IMP-000001 Importación: IVA de importación: 1.1.06 +200, 2.1.01 -200",
                             "IMP-000001 Recepción de importación en bodega: 1.1.05 +1400, 1.1.06 -1400",
                             "Liquidación 2025-01 Remuneración de Luz: 5.2.01 +900, 2.1.04 -750, 2.1.05 -150",
                             "Liquidación 2025-02 Remuneración de Luz: 5.2.01 +700, 2.1.04 -750, 2.1.05 +50"));

@@ -140,6 +140,10 @@ TEST_F(Inventory, TransfersCarryTheirCost) {
     EXPECT_EQ(at(chair, "/product/on_hand_milli"), "19000");
     EXPECT_EQ(at(chair, "/product/sellable_milli"), "9000");  // 15 in the main warehouse, 6 of them promised
 
+    EXPECT_EQ(at(chair, "/analysis/status"), "ok");
+    business.program.change([](Change& change) { reserve_stock(change, {1, 1, 14'000, "VEN", 8, 1}); });
+    EXPECT_EQ(at(product(), "/analysis/status"), "riesgo_quiebre");  // 20 sold, and 19 there
+
     auto overview = business.call("inventory_overview");  // 15 u at 1.100 and 4 u at 2.000
     EXPECT_EQ(at(overview, "/total_value_minor"), "24500");
     EXPECT_EQ(at(overview, "/total_sale_value_minor"), "47500");

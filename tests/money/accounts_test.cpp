@@ -145,7 +145,7 @@ TEST(MoneyAccounts, ALedgerTellsWhatEachMovementWasFor) {
                         at(entry, "/status"));
     EXPECT_THAT(lines,
                 testing::ElementsAre(
-                    "14 pago EGR-000004 | Importación IMP-1 · gastos portuarios | -100 /comex/importacion/i1 vigente",
+                    "14 pago EGR-000004 | Importación IMP-1 · Gastos portuarios | -100 /comex/importacion/i1 vigente",
                     "14 pago EGR-000003 | Gasto GAS-1 · Arriendo marzo | -100 /dinero/gasto/g1 vigente",
                     "14 pago EGR-000002 | Pago COM-2 · Sol | -100 /compras/doc/c2 vigente",
                     "14 pago EGR-000001 | Pago Factura 77 · Sol | -100 /compras/doc/c1 vigente",

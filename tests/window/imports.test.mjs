@@ -55,6 +55,9 @@ test("an import goes from the calculator to its closing, paid and received in pa
     await window.click("Guardar");
   }
   await window.click("Cerrar importación");
+  await window.shows("IVA de importación: sin él");
+  await window.picture("comex-cierre");
+  await window.click("Cerrar definitivamente");
   await window.shows("Cerrada: costo final $5.924.332 · estimado $5.774.332 · diferencia +$150.000");
   await window.click("Pagar");
   await window.click("Registrar pago");

@@ -250,7 +250,7 @@ const Source import_costs{
     },
     .key = "'IMPC:' || d.id",
     .reference = "i.number",
-    .description = "'Importación: ' || ifnull(c.description, replace(c.kind, '_', ' '))",
+    .description = "'Importación: ' || ifnull(c.description, (SELECT name FROM import_cost_names WHERE kind = c.kind))",
     .type = "'IMP'",
     .link = "'/comex/importacion/' || i.uid",
 };

@@ -124,6 +124,7 @@ Histories sales_histories(const View& view, const vector<ProductStock>& products
 
 StockStatus status_of(const View& view, const ProductStock& product, const StockRow& row) {
     if (row.on_hand_milli <= 0) return StockStatus::sin_stock;
+    if (row.reserved_milli > row.on_hand_milli) return StockStatus::riesgo_quiebre;  // more is sold than there is
     auto days_to = [&](const optional<string>& date) {
         return date && parse_date(*date) ? optional(days_between(view.today, *date)) : nullopt;
     };

@@ -102,6 +102,7 @@ function advice(position: number, speed: number | null, settings: ReorderView): 
 function statusOf(row: Omit<StockRow, "status">, settings: ReorderView): StockRow["status"] {
   const { coverage_days, next_arrival, last_movement } = row;
   if (row.on_hand_milli <= 0) return "sin_stock";
+  if (row.reserved_milli > row.on_hand_milli) return "riesgo_quiebre";
   const low =
     coverage_days !== null && coverage_days < (settings.lead_time_days ?? USUAL_LEAD_DAYS) + settings.safety_days;
   if (low && (!next_arrival || daysBetween(clock.today, next_arrival) > coverage_days)) return "riesgo_quiebre";

@@ -25,7 +25,7 @@ interface CommonColumn<Line> {
   width?: string;
   align?: "left" | "right" | "center";
   /** Below the field or value, as long as it says something. */
-  hint?(line: Line): ReactNode;
+  hint?(line: Line, change: (change: Partial<Line>) => void): ReactNode;
 }
 
 interface TypedColumn<Line> extends CommonColumn<Line> {
@@ -265,7 +265,7 @@ const LineRow = memo(function LineRow<Line extends { key: number }>({
               data-finishes={(column.kind && column.finishes) || undefined}
             >
               {column.kind ? <LineField column={column} line={line} name={name} set={set} /> : column.render(line, set)}
-              {column.hint && <small className="muted">{column.hint(line)}</small>}
+              {column.hint && <small className="muted">{column.hint(line, set)}</small>}
             </td>
           ),
       )}

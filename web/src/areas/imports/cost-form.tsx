@@ -228,9 +228,9 @@ const Invoice = ({ form, set }: PartProps) => (
     <SupplierPicker label="Quién lo cobra" optional supplier={form.supplier} onChange={supplier => set({ supplier })} />
     <div className="columns">
       <TextField
-        label="Nº de factura o documento"
-        optional
-        placeholder="Ej. F-1001, DIN 51234"
+        label={form.kind === "iva_importacion" ? "N.º de la declaración (lo pide el F29)" : "Nº de factura o documento"}
+        optional={form.kind !== "iva_importacion"}
+        placeholder={form.kind === "iva_importacion" ? "Ej. 4100123456" : "Ej. F-1001, DIN 51234"}
         {...field(form, set, "document_ref")}
       />
       <DateField label="Fecha" {...field(form, set, "cost_date")} />

@@ -55,7 +55,10 @@ export function CostsCard({ folder, onChange }: FolderProps) {
       <Card
         flush
         title="Costos de la importación"
-        subtitle="Registra primero los estimados y reemplázalos por los reales a medida que llegan las facturas."
+        subtitle={
+          "Registra primero los estimados. Cuando llegue la factura, quita el estimado y agrega el costo real: " +
+          "así queda en “Dinero que debes”."
+        }
         actions={
           edits && (
             <Button size="sm" variant="secondary" icon={Plus} onClick={() => setDialog({ to: "write" })}>

@@ -1,12 +1,12 @@
 import { useState } from "react";
-import { addDays, daysBetween, formatDate, formatMoney, todayIso } from "../../base";
-import type { ImportStage } from "../../base/api";
+import { addDays, daysBetween, formatDate, formatMoney, present, todayIso } from "../../base";
+import type { ImportDetail, ImportStage } from "../../base/api";
 import { call } from "../../core/backend";
 import { DateField, FormDialog, Notice, ReasonDialog, TextArea, TextField } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
 import { ArrivalsDialog } from "../purchases/arrivals-dialog";
 import { type DialogProps, useDone } from "./shared";
-import { ROAD, STAGES, signed } from "./terms";
+import { COST_KINDS, costName, ROAD, STAGES, signed } from "./terms";
 
 export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportStage }) {
   const { folder, onClose } = props;
@@ -122,6 +122,49 @@ export function ReceiveDialog(props: DialogProps) {
         </Notice>
       )}
     </ArrivalsDialog>
+  );
+}
+
+/** What a closed import would lack for good. */
+function missingCosts({ costs, incoterm_info, notional_insurance_ppm, calc }: ImportDetail) {
+  const counted = costs.filter(cost => cost.status === "vigente");
+  const vat = counted.filter(cost => cost.kind === "iva_importacion");
+  const absent = (incoterm_info?.content?.agregar ?? []).filter(
+    kind =>
+      kind !== "otros" && !(kind === "seguro" && notional_insurance_ppm) && !counted.some(cost => cost.kind === kind),
+  );
+  return present([
+    ...counted.filter(cost => cost.is_estimate).map(cost => `El monto real de ${costName(cost.kind)}`),
+    ...absent.map(kind => COST_KINDS[kind].label),
+    vat.length === 0 && calc.vat_clp > 0 && "IVA de importación: sin él, el F29 no lo toma como crédito",
+    vat.some(cost => !cost.document_ref) && "N.º de la declaración en el IVA de importación (lo pide el F29)",
+  ]);
+}
+
+export function CloseDialog(props: DialogProps) {
+  const { folder, onClose } = props;
+  const done = useDone(props);
+  const missing = missingCosts(folder);
+  return (
+    <FormDialog
+      title={`Cerrar ${folder.number}`}
+      action="Cerrar definitivamente"
+      busyAction="Cerrando…"
+      disabled={folder.has_estimates}
+      onSave={async () => done(await call("close_import", { uid: folder.uid }), "Importación cerrada.")}
+      onClose={onClose}
+    >
+      <p>Una importación cerrada no se vuelve a abrir: después no podrás agregar ni corregir costos.</p>
+      {missing.length > 0 && (
+        <Notice tone="warning" title="¿Falta registrar algo?">
+          <ul>
+            {missing.map(cost => (
+              <li key={cost}>{cost}</li>
+            ))}
+          </ul>
+        </Notice>
+      )}
+    </FormDialog>
   );
 }
 

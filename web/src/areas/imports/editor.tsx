@@ -32,7 +32,7 @@ import {
 import { pesosOf } from "../catalog/pricing";
 import { readSupplier, type Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
-import { GoodsEditor } from "./goods-editor";
+import { GoodsEditor, ProductChoice } from "./goods-editor";
 import { sheetOfImport } from "./landed-cost";
 import type { Rules } from "./scenarios";
 import { lastRate, readCurrencies, readRules, useFieldsInCurrency, useRates, Warnings } from "./shared";
@@ -353,8 +353,18 @@ const lineColumns = (currency: string): LineColumn<Line>[] => [
     kind: "text",
     field: "description",
     header: "Producto",
-    hint: line =>
-      line.product_uid ? line.sku : <span className="text-warning">Sin producto: no entrará a bodega</span>,
+    hint: (line, change) =>
+      line.product_uid ? (
+        line.sku
+      ) : (
+        <>
+          <span className="text-warning">Sin producto: no entrará a bodega.</span>{" "}
+          <ProductChoice
+            text={line.description}
+            onPick={({ uid, sku, name }) => change({ product_uid: uid, sku, description: name })}
+          />
+        </>
+      ),
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", wrong: line => line.qty_milli <= 0 },
   { kind: "money", field: "unit_price_minor", header: "Precio unit.", currency },

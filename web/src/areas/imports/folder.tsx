@@ -13,6 +13,7 @@ import {
 } from "../../base";
 import type { EtaChange, ImportDetail, ImportLine, ImportStage, LandedCostLine } from "../../base/api";
 import { call } from "../../core/backend";
+import type { Path } from "../../core/paths";
 import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
@@ -29,13 +30,12 @@ import {
   StatTile,
   Table,
   Totals,
-  useAction,
   useLoad,
 } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
 import { AttachmentsPanel } from "../documents/attach";
 import { CostsCard } from "./costs";
-import { EtaDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
+import { CloseDialog, EtaDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
 import { type FolderProps, hasArrived, rateText, row, StageBadge, Warnings } from "./shared";
 import { Stepper } from "./stepper";
 import { BASES, isOpen, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
@@ -45,14 +45,15 @@ export default function FolderPage({ uid }: { uid: string }) {
   return <Loaded from={folder}>{data => <Folder folder={data} onChange={folder.set} />}</Loaded>;
 }
 
-type Dialog = "eta" | "receive" | "void" | { stage: ImportStage };
+type Dialog = "eta" | "receive" | "close" | "void" | { stage: ImportStage };
 
 function Folder({ folder, onChange }: FolderProps) {
   const [dialog, setDialog] = useState<Dialog | null>(null);
   const { stage, has_estimates } = folder;
   const acts = useSession().can("comex.editar") && isOpen(stage);
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
-  const lines = folder.items.map((item, place) => ({ ...item, ...folder.calc.items[place]! }));
+  const editor: Path | false = acts && folder.editable && `/comex/importacion/${folder.uid}/editar`;
+  const lines = folder.items.map((item, place) => ({ ...item, ...folder.calc.items[place]!, editor }));
   const subtitle = joined(
     " · ",
     folder.supplier_name ?? "Sin proveedor",
@@ -71,7 +72,7 @@ function Folder({ folder, onChange }: FolderProps) {
           {has_estimates && isOpen(stage) && <Badge tone="warning">Con costos estimados</Badge>}
         </>
       }
-      actions={acts && <Actions folder={folder} onChange={onChange} open={setDialog} />}
+      actions={acts && <Actions folder={folder} open={setDialog} />}
     >
       {stage === "anulada" && (
         <Notice tone="warning" title="Importación anulada">
@@ -80,8 +81,8 @@ function Folder({ folder, onChange }: FolderProps) {
       )}
       {stage === "recibida" && has_estimates && (
         <Notice tone="warning" title="Antes de cerrar">
-          Reemplaza los costos estimados por los montos reales (o quítalos). Al cerrar se fija el costo final y se
-          compara con lo estimado.
+          Quita cada costo estimado y agrega el real: así también queda en “Dinero que debes”. Al cerrar se fija el
+          costo de la importación y se compara con lo estimado.
         </Notice>
       )}
       <Stepper folder={folder} onPick={acts && folder.editable ? stage => setDialog({ stage }) : undefined} />
@@ -118,18 +119,15 @@ function Folder({ folder, onChange }: FolderProps) {
       </div>
       {dialog === "eta" && <EtaDialog {...inDialog} />}
       {dialog === "receive" && <ReceiveDialog {...inDialog} />}
+      {dialog === "close" && <CloseDialog {...inDialog} />}
       {dialog === "void" && <VoidDialog {...inDialog} />}
       {dialog && typeof dialog === "object" && <StageDialog {...inDialog} stage={dialog.stage} />}
     </RecordPage>
   );
 }
 
-function Actions({ folder, onChange, open }: FolderProps & { open(dialog: Dialog): void }) {
+function Actions({ folder, open }: { folder: ImportDetail; open(dialog: Dialog): void }) {
   const { uid, stage, editable, receivable } = folder;
-  const close = useAction(async () => onChange(await call("close_import", { uid })), {
-    done: "Importación cerrada: costo final fijado.",
-    errorAsToast: true,
-  });
   const next = editable ? SET_BY_HAND[SET_BY_HAND.indexOf(stage) + 1] : undefined;
   return (
     <>
@@ -154,7 +152,7 @@ function Actions({ folder, onChange, open }: FolderProps & { open(dialog: Dialog
         </Button>
       )}
       {stage === "recibida" && (
-        <Button icon={Lock} disabled={close.busy} onClick={() => close.run()}>
+        <Button icon={Lock} onClick={() => open("close")}>
           Cerrar importación
         </Button>
       )}
@@ -243,15 +241,17 @@ function ArrivalTile({ folder, onEdit }: { folder: ImportDetail; onEdit?(): void
   );
 }
 
-type Costed = ImportLine & LandedCostLine;
+type Costed = ImportLine & LandedCostLine & { editor: Path | false };
 
-const Product = ({ product_uid, description, sku, hs_code, duty_ppm }: Costed) => (
+const Product = ({ product_uid, description, sku, hs_code, duty_ppm, editor }: Costed) => (
   <>
     {product_uid ? <Link to={`/inventario/producto/${product_uid}`}>{description}</Link> : description}
     <small className="muted">
-      {product_uid
-        ? joined(" · ", sku, hs_code && `partida ${hs_code}`, duty_ppm !== null && `arancel ${formatPpm(duty_ppm, 2)}`)
-        : "Sin producto: no entra a bodega"}
+      {product_uid ? (
+        joined(" · ", sku, hs_code && `partida ${hs_code}`, duty_ppm !== null && `arancel ${formatPpm(duty_ppm, 2)}`)
+      ) : (
+        <>Sin producto: no entra a bodega. {editor && <Link to={editor}>Elegir producto</Link>}</>
+      )}
     </small>
   </>
 );

@@ -1,6 +1,6 @@
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import type { ProductSummary } from "../../base/api";
-import { type LineColumn, LineEditor, type LineEditorHandle } from "../../ui";
+import { type LineColumn, LineEditor, type LineEditorHandle, Modal, useToast, writes } from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
 
 interface Goods {
@@ -15,6 +15,29 @@ interface GoodsEditorProps<Line> {
   lines: Line[];
   onChange(lines: Line[]): void;
   newLine(product: ProductSummary | null, text: string): Line;
+}
+
+/** For a line that was written before its product existed: it keeps its quantity and price. */
+export function ProductChoice({ text, onPick }: { text: string; onPick(product: ProductSummary): void }) {
+  const toast = useToast();
+  const [open, setOpen] = useState(false);
+  const pick = (product: ProductSummary | null) => {
+    if (!product) return toast("info", "Elige un producto de la lista. Si es nuevo, créalo primero en Productos.");
+    setOpen(false);
+    onPick(product);
+  };
+  return (
+    <>
+      <button type="button" className="comex-link" onClick={writes(() => setOpen(true))}>
+        Elegir producto
+      </button>
+      {open && (
+        <Modal title={`Producto de “${text}”`} onClose={() => setOpen(false)}>
+          <ProductPicker onlyProducts autoFocus placeholder="Escribe nombre o código" onPick={pick} />
+        </Modal>
+      )}
+    </>
+  );
 }
 
 /** The goods that are bought or sold abroad: products of the catalogue, or lines of their own. */

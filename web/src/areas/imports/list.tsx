@@ -14,6 +14,7 @@ import {
   SearchList,
   Segmented,
   useChosen,
+  useLoad,
   useSearch,
 } from "../../ui";
 import { Calculator } from "./calculator";
@@ -120,6 +121,11 @@ const VIEWS = choices({ en_curso: "En curso", cotizaciones: "Cotizaciones", cerr
 function Imports() {
   const { can } = useSession();
   const [view, setView] = useChosen("etapas", VIEWS);
+  const quotations = useLoad(() => call("list_imports", { view: "cotizaciones", query: "" }), []).data?.length;
+  const views = VIEWS.map(({ value, label }) => ({
+    value,
+    label: value === "cotizaciones" && quotations ? `${label} (${quotations})` : label,
+  }));
   const search = useSearch(query => call("list_imports", { view, query }), [view]);
   return (
     <>
@@ -130,7 +136,7 @@ function Imports() {
         limit={{ first: 500 }}
         columns={COLUMNS}
         rowKey={row => row.uid}
-        filters={<Segmented bare label="Mostrar" options={VIEWS} value={view} onChange={setView} />}
+        filters={<Segmented bare label="Mostrar" options={views} value={view} onChange={setView} />}
         onOpen={row => navigate(`/comex/importacion/${row.uid}`)}
         empty={
           <EmptyState

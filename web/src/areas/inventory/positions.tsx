@@ -52,9 +52,14 @@ const COLUMNS: Columns<StockRow> = [
   {
     key: "speed",
     header: "Vende/día",
-    width: "6.5rem",
+    width: "7rem",
     align: "right",
-    render: row => (row.velocity_milli === null ? "—" : formatQty(row.velocity_milli)),
+    render: row =>
+      row.velocity_milli === null ? (
+        <small className="muted">desde 14 días con stock</small>
+      ) : (
+        formatQty(row.velocity_milli)
+      ),
   },
   {
     key: "lasts",
@@ -67,8 +72,16 @@ const COLUMNS: Columns<StockRow> = [
   {
     key: "advice",
     header: "Sugerencia",
-    width: "8rem",
-    render: row => (row.advice.quantity_milli ? `Comprar ${formatQty(row.advice.quantity_milli)}` : "—"),
+    width: "8.5rem",
+    render: row =>
+      row.advice.quantity_milli ? (
+        <TwoLines
+          main={`Comprar ${formatQty(row.advice.quantity_milli)}`}
+          sub={row.lead_time_days === null && "si llega en 7 días"}
+        />
+      ) : (
+        "—"
+      ),
   },
 ];
 

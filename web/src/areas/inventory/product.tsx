@@ -131,7 +131,10 @@ function Analysis({ row }: { row: StockRow }) {
           <StatTile
             label="Vende por día"
             value={row.velocity_milli === null ? "—" : `${formatQty(row.velocity_milli)} ${unit}`}
-            hint={`${formatQty(row.sold_milli)} en ${formatDays(row.days_with_stock)} con stock`}
+            hint={
+              `${formatQty(row.sold_milli)} en ${formatDays(row.days_with_stock)} con stock` +
+              (row.velocity_milli === null ? ": se calcula desde 14" : "")
+            }
           />
           <StatTile label="Alcanza para" value={row.coverage_days === null ? "—" : formatDays(row.coverage_days)} />
           <StatTile
@@ -160,6 +163,10 @@ function Analysis({ row }: { row: StockRow }) {
           }
         >
           {inWords(advice.explanation)}
+          {(buy || advice.kind === "no_comprar") &&
+            row.lead_time_days === null &&
+            " Cuenta con que llega en 7 días: si tarda más (desde China suelen ser 60), " +
+              "escribe el plazo del proveedor en Reposición."}
         </Notice>
       </div>
     </Card>

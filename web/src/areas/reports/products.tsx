@@ -70,7 +70,7 @@ const situations = (lowMarginPct: number): Situation<ProductInsight>[] => [
 ];
 
 const ORDERS: Order<ProductInsight>[] = [
-  { label: "Ordenar: más vendidos", figure: row => row.net_minor },
+  { label: "Ordenar: más vendidos ($)", figure: row => row.net_minor },
   { label: "Ordenar: más margen ($)", costs: true, figure: row => row.margin_minor },
   { label: "Ordenar: más margen (%)", costs: true, figure: row => row.margin_ppm },
   { label: "Ordenar: más capital detenido", costs: true, figure: row => (row.idle ? row.stock_value_minor : null) },

@@ -1,4 +1,5 @@
 // The entry that each kind of document gives.
+import { COST_KINDS } from "../../areas/imports/terms";
 import { divRound, groupBy, mulDiv, sumOf } from "../../base";
 import type { JournalEntry, JournalLine, LedgerAccount } from "../../base/api";
 import { customerOf, supplierOf } from "../customers";
@@ -181,7 +182,7 @@ const imports = () =>
         ...named,
         key: `IMPC:${cost.id}`,
         date: cost.cost_date ?? cost.created_at.slice(0, 10),
-        description: `Importación: ${cost.description ?? cost.kind.replaceAll("_", " ")}`,
+        description: `Importación: ${cost.description ?? COST_KINDS[cost.kind].label}`,
         lines: move(cost.payable_amount_minor ?? 0, debited, "proveedores"),
       };
     });
