@@ -33,7 +33,8 @@ TEST(TaxForms, ImportVatIsACreditInPesosAndTheOtherCostsAnExpense) {
     EXPECT_THAT(listed(march.at("docs"), {"sii_type", "folio", "tax_minor", "tax_non_rec_minor"}),
                 ElementsAre("914 DIN-1 9000 700", "914 null 500 0"));
     EXPECT_EQ(at(march, "/result/codes/534") + " " + at(march, "/result/codes/535"), "2 9500");
-    EXPECT_THAT(checks(march), ElementsAre(StartsWith("aviso El IVA de importación de IMP-000001 no tiene número"),
+    EXPECT_THAT(checks(march), ElementsAre(StartsWith("falta Falta tu tasa de IVA (Mi negocio)"),
+                                           StartsWith("aviso El IVA de importación de IMP-000001 no tiene número"),
                                            StartsWith("aviso 1 IVA de importación del mes todavía es estimado"), _));
     EXPECT_THAT(listed(shop.call("f22", R"({"year":2025})").at("derived"), {"code", "amount", "count"}),
                 ElementsAre("1409 113000 2"));

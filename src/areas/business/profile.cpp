@@ -91,6 +91,11 @@ BusinessProfile load_business_profile(View& view) {
     return profile;
 }
 
+bool lacks_vat_rate(const View& view) {
+    BusinessProfile profile = profile_without_logo(view);
+    return profile.tax_enabled && !profile.tax_rate_ppm;
+}
+
 optional<int64_t> vat_rate_ppm(View& view) {
     BusinessProfile profile = profile_without_logo(view);
     return profile.tax_enabled ? profile.tax_rate_ppm : nullopt;

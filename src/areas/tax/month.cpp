@@ -1,5 +1,6 @@
 #include "base/month.hpp"
 #include "areas/business/declared_months.hpp"
+#include "areas/business/profile.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/text.hpp"
 
@@ -64,6 +65,9 @@ void gather_documents(const View& view, F29View& month) {
                      source_of(view, month.period, TaxDirection::compra)};
     bool own_sales = month.sources[0].source == TaxOrigin::orvane,
          own_purchases = month.sources[1].source == TaxOrigin::orvane;
+    if (own_sales && lacks_vat_rate(view))
+        month.checks.push_back(
+            {nullopt, falta, "Falta tu tasa de IVA (Mi negocio): hasta que la anotes, tus ventas se guardan sin IVA."});
     if (own_sales) add_own_sales(view, month);
     else check_boletas(view, month);
     if (own_purchases) add_own_purchases(view, month);

@@ -28,6 +28,7 @@ export const business = part(() => ({
 }));
 
 /** Null when the business charges none. */
+export const lacksVatRate = () => business.profile.tax_enabled && business.profile.tax_rate_ppm === null;
 export const vatRate = () => (business.profile.tax_enabled ? business.profile.tax_rate_ppm : null);
 
 const CURRENCIES = [

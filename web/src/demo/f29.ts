@@ -16,6 +16,7 @@ import type {
 } from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { errorText } from "../core/backend";
+import { lacksVatRate } from "./business";
 import { expenseCategoryOf, liveExpenses } from "./expenses";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
 import { addOwnPurchases, addOwnSales, checkBoletas, taxDocument } from "./own-documents";
@@ -63,6 +64,12 @@ function documentsOf(period: string) {
   const sources = DIRECTIONS.map(direction => sourceOf(period, direction));
   const month = { period, sources, docs: sorted(stored, place), checks: [] as Note[] };
   const [ownSales, ownPurchases] = sources.map(({ source }) => source === "orvane");
+  if (ownSales && lacksVatRate())
+    month.checks.push({
+      code: null,
+      severity: "falta",
+      text: "Falta tu tasa de IVA (Mi negocio): hasta que la anotes, tus ventas se guardan sin IVA.",
+    });
   if (ownSales) addOwnSales(month);
   else checkBoletas(month);
   if (ownPurchases) addOwnPurchases(month);

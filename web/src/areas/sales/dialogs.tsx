@@ -11,6 +11,7 @@ import {
   SelectField,
   TextArea,
   TextField,
+  useLoad,
   useToast,
 } from "../../ui";
 import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
@@ -111,12 +112,21 @@ export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps
   />
 );
 
+/** An invoice needs one; of a customer whom this user may not see it is taken for granted. */
+function useHasRut({ customer_uid: uid, terms }: SaleDetail) {
+  const { data } = useLoad(async () => uid && (await call("customer", { uid })).rut, [uid]);
+  return !!terms?.receiver?.rut || (uid !== null && data !== null);
+}
+
+/** Also corrects what was noted before. */
 export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps) {
-  const [kind, setKind] = useState("Factura");
-  const [number, setNumber] = useState("");
-  const [date, setDate] = useState<string | null>(sale.issue_date);
-  const [observation, setObservation] = useState("");
+  const noted = sale.external_ref;
+  const [chosen, setKind] = useState(noted?.doc_kind);
+  const [number, setNumber] = useState(noted?.external_number ?? "");
+  const [date, setDate] = useState<string | null>(noted ? noted.issue_date : sale.issue_date);
+  const [observation, setObservation] = useState(noted?.observation ?? "");
   const toast = useToast();
+  const kind = chosen ?? (useHasRut(sale) ? "Factura" : "Boleta");
 
   async function mark() {
     const reference = { doc_kind: kind, external_number: number, issue_date: date, observation };
@@ -125,7 +135,12 @@ export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps)
     onDone(documented);
   }
   return (
-    <FormDialog title="Marcar como documentada" action="Guardar" onSave={mark} onClose={onClose}>
+    <FormDialog
+      title={noted ? "Corregir el documento" : "Marcar como documentada"}
+      action="Guardar"
+      onSave={mark}
+      onClose={onClose}
+    >
       <Notice>
         Anota el documento que emitiste en el sistema oficial. <strong>Todos los campos son opcionales.</strong> ORVANE
         solo guarda esta referencia: no emite, no envía nada y no se conecta con ningún sistema tributario.

@@ -280,14 +280,21 @@ function DocumentationCard({ sale, onDocument }: DocumentingProps) {
   return (
     <Card title="Documentación tributaria">
       {sale.documentation_state === "documentada" && reference ? (
-        <DetailList
-          items={[
-            { label: "Estado", value: <Badge tone="success">Documentada</Badge> },
-            { label: "Documento", value: joined(" ", reference.doc_kind, number) || "—" },
-            { label: "Fecha", value: formatDate(reference.issue_date) },
-            !!reference.observation && { label: "Observación", value: reference.observation },
-          ]}
-        />
+        <>
+          <DetailList
+            items={[
+              { label: "Estado", value: <Badge tone="success">Documentada</Badge> },
+              { label: "Documento", value: joined(" ", reference.doc_kind, number) || "—" },
+              { label: "Fecha", value: formatDate(reference.issue_date) },
+              !!reference.observation && { label: "Observación", value: reference.observation },
+            ]}
+          />
+          {can("ventas.documentar") && isEffected(sale) && (
+            <Button size="sm" variant="ghost" onClick={onDocument}>
+              Corregir
+            </Button>
+          )}
+        </>
       ) : isEffected(sale) ? (
         <div className="line">
           {sale.documentation_state === "pendiente" ? (
