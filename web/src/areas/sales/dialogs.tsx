@@ -126,7 +126,8 @@ export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps)
   const [date, setDate] = useState<string | null>(noted ? noted.issue_date : sale.issue_date);
   const [observation, setObservation] = useState(noted?.observation ?? "");
   const toast = useToast();
-  const kind = chosen ?? (useHasRut(sale) ? "Factura" : "Boleta");
+  const usual = useHasRut(sale) ? "Factura" : "Boleta";
+  const kind = chosen ?? usual;
 
   async function mark() {
     const reference = { doc_kind: kind, external_number: number, issue_date: date, observation };
