@@ -18,6 +18,12 @@ struct DrawnExpense {
     RECORD(date, category_id, net, total)
 };
 
+struct DrawnMaterial {
+    string date;
+    int64_t net;
+    RECORD(date, net)
+};
+
 struct DrawnPayslip {
     string period;
     int64_t cost;
@@ -31,10 +37,11 @@ struct DrawnBusiness {
     bool sees_sales, sees_payroll;
     vector<DrawnSale> sales;
     vector<DrawnExpense> expenses;
+    vector<DrawnMaterial> materials;
     vector<DrawnPayslip> payroll;
     vector<ExpenseCategory> categories;
     vector<RecurringItem> recurring;
-    RECORD(today, months, sees_sales, sees_payroll, sales, expenses, payroll, categories, recurring)
+    RECORD(today, months, sees_sales, sees_payroll, sales, expenses, materials, payroll, categories, recurring)
 };
 
 DrawnBusiness draw_business(Draw& draw) {
@@ -49,6 +56,8 @@ DrawnBusiness draw_business(Draw& draw) {
         business.sales.push_back({some_day(), draw.between(0, most), draw.between(0, most * 2 / 3)});
     for (auto left = draw.between(0, 12); left > 0; --left)
         business.expenses.push_back({some_day(), draw.between(1, 4), draw.between(1, most), draw.between(1, most)});
+    for (auto left = draw.between(0, 4); left > 0; --left)
+        business.materials.push_back({some_day(), draw.between(1, most)});
     for (auto left = draw.between(0, 3); left > 0; --left)
         business.payroll.push_back({period_of(some_day()), draw.between(1, most)});
     for (auto left = draw.between(0, 4); left > 0; --left)
@@ -73,6 +82,8 @@ ExpenseFacts facts_of(const DrawnBusiness& business) {
         if (counts(date) && facts.sales) facts.sales->push_back({period_of(date), 1, net, cost});
     for (auto& [date, category_id, net, total] : business.expenses)
         if (counts(date)) facts.expenses.push_back({period_of(date), category_id, net, total});
+    for (auto& [date, net] : business.materials)
+        if (date <= business.today && facts.sales) facts.materials.push_back({period_of(date), net});
     if (business.sees_payroll) facts.payroll.emplace();
     for (auto& [period, cost] : business.payroll)
         if (facts.payroll) facts.payroll->push_back({period, cost});

@@ -29,6 +29,15 @@ TEST(Dashboard, TodayAndThisMonth) {
     shop.call("update_business", R"({"patch":{"tax_enabled":false}})");
     EXPECT_EQ(cells(shop.call("dashboard"), {"month_sales_minor", "month_prev_same_minor", "tax_estimate_minor"}),
               "6760|0|-");
+
+    // Of a service counts what was bought for it, and not what its card says.
+    shop.product("Instalar", 1000, 0, 300);
+    shop.db().script("UPDATE products SET kind = 'servicio', track_stock = 0 WHERE uid = 'Instalar'");
+    shop.sell("2025-03-03", shop.line("Instalar", 1, 1000));
+    shop.buy("2025-03-03", "Cable", 500, "2025-12-31", false);
+    EXPECT_EQ(cells(shop.call("dashboard"), {"month_profit_minor", "month_margin_ppm"}), "3600|557142");
+    EXPECT_EQ(table(shop.report("utilidad", "2025-03-01", "2025-03-31")).back(),
+              "Total|7000|2800|4200|500|100|0|3600|514286");
 }
 
 TEST(Dashboard, WhatComesNextAndWhoSeesIt) {

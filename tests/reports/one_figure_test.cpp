@@ -20,6 +20,12 @@ struct Screens : TestBusiness {
         return number(report, fmt::format("/totals/{}", column - columns.begin()));
     }
 
+    int64_t posted(string_view account) {
+        auto rows = call("report", R"({"params":{"id":"balance_comprobacion"}})").at("rows").as_array();
+        auto row = std::ranges::find(rows, account, [](auto& row) { return at(row, "/0"); });
+        return row == rows.end() ? 0 : number(*row, "/2") - (row->at(3).is_null() ? 0 : number(*row, "/3"));
+    }
+
     // For each figure, what all the places say that show it.
     map<string, vector<int64_t>> figures() {
         auto home = call("dashboard"), money = call("money_overview"), sales = call("list_sales", R"({"filter":{}})");
@@ -43,13 +49,16 @@ struct Screens : TestBusiness {
             {"margin",
              {number(home, "/series/11/margin_minor"), total("ventas_periodo", "margen"),
               total("ventas_cliente", "margen"), total("ventas_producto", "margen"),
-              total("ventas_categoria", "margen"), total("utilidad", "bruto")}},
+              total("ventas_categoria", "margen")}},
             {"expenses",
              {number(home, "/month_expenses_minor"), total("gastos_categoria", "neto"), total("utilidad", "gastos"),
               number(month, "/fixed_minor") + number(month, "/variable_minor")}},
-            {"profit",
-             {number(home, "/month_profit_minor") - payroll, total("utilidad", "utilidad"),
-              number(month, "/profit_minor")}},
+            {"profit", {number(home, "/month_profit_minor") - payroll, total("utilidad", "utilidad")}},
+            {"profit before materials",
+             {number(month, "/profit_minor"),
+              total("ventas_periodo", "margen") - total("utilidad", "gastos") - payroll}},
+            {"materials", {number(month, "/materials_minor"), total("utilidad", "materiales")}},
+            {"cost of goods", {total("utilidad", "costo"), posted("5.1.01")}},
             {"purchases",
              {number(home, "/month_purchases_minor"),
               total("compras_proveedor", "neto") + total("compras_proveedor", "exento")}},

@@ -128,9 +128,11 @@ TEST(Reports, ProfitAndBreakEven) {
         " (1, '2025-02', 'borrador', NULL, NULL, 777, NULL, '', '')");
     auto profit = shop.report("utilidad", "2025-02-01");
     EXPECT_EQ(table(profit),
-              (Lines{"2025-02|0|0|0|100001|0|-100001|-", "2025-03|1000000|600000|400000|20000|60000|320000|320000",
-                     "Total|1000000|600000|400000|120001|60000|219999|219999"}));
-    EXPECT_THAT(at(profit, "/notes/1"), HasSubstr("dos veces"));
+              (Lines{"2025-02|0|0|0|0|100001|0|-100001|-", "2025-03|1000000|600000|400000|0|20000|60000|320000|320000",
+                     "Total|1000000|600000|400000|0|120001|60000|219999|219999"}));
+    EXPECT_THAT(at(profit, "/notes/2"), HasSubstr("dos veces"));
+    EXPECT_THAT(at(shop.report("estado_resultados"), "/notes/1"), HasSubstr("No incluye $60.000 de liquidaciones"));
+    EXPECT_EQ(shop.report("estado_resultados", "2025-03-01", "2025-03-31").at("notes").as_array().size(), 1u);
     auto even = shop.report("punto_equilibrio", "2025-02-01");
     EXPECT_EQ(table(even), (Lines{"2025-02|0|100001|250003|-250003|0", "2025-03|1000000|80000|200000|800000|5000000",
                                   "Total|1000000|180001|450003|549997|2222207"}));

@@ -30,13 +30,14 @@ struct Trade : Shop {
         else effect(uid, "credito", "Transferencia", '"' + due + '"');
         return uid;
     }
-    string buy(const string& date, const string& product, int64_t price,
-               const string& due = "2025-12-31") {  // one unit
+    // One unit of a product, or of a material that is on no card.
+    string buy(const string& date, const string& product, int64_t price, const string& due = "2025-12-31",
+               bool has_card = true) {
         return at(call("register_purchase",
                        fmt::format(R"({{"input":{{"supplier_uid":"{0}","issue_date":"{1}","due_date":"{2}",
-                           "receive_stock":false,"lines":[{{"product_uid":"{3}","description":"{3}","qty_milli":1000,
+                           "receive_stock":false,"lines":[{{"product_uid":{5},"description":"{3}","qty_milli":1000,
                            "unit_cost_minor":{4},"taxable":true}}]}}}})",
-                                   supplier, date, due, product, price)),
+                                   supplier, date, due, product, price, has_card ? '"' + product + '"' : "null")),
                   "/uid");
     }
     void spend(const string& date, string_view category, int64_t net, int64_t tax = 0) {

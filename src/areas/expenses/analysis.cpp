@@ -33,6 +33,8 @@ vector<MonthResult> monthly_results(const ExpenseFacts& facts) {
         if (facts.payroll)
             for (auto& wages : *facts.payroll)
                 if (wages.month == month) result.payroll_minor += wages.cost_minor;
+        for (auto& bought : facts.materials)
+            if (bought.month == month) result.materials_minor += bought.cost_minor;
         result.profit_minor = result.sales_net_minor - result.cost_minor - result.fixed_minor - result.variable_minor -
                               result.payroll_minor;
         results.push_back(result);
@@ -53,6 +55,7 @@ void take_averages(ExpenseInsights& insights) {
     insights.avg_fixed_minor = average(&MonthResult::fixed_minor);
     insights.avg_variable_minor = average(&MonthResult::variable_minor);
     insights.avg_payroll_minor = average(&MonthResult::payroll_minor);
+    insights.avg_materials_minor = average(&MonthResult::materials_minor);
     insights.avg_expenses_minor = insights.avg_fixed_minor + insights.avg_variable_minor + insights.avg_payroll_minor;
     insights.avg_profit_minor = insights.avg_sales_minor - insights.avg_cost_minor - insights.avg_expenses_minor;
 

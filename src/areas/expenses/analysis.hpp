@@ -18,7 +18,7 @@ struct MonthExpenses {
     RECORD(month, category_id, net_minor, total_minor)
 };
 
-struct MonthPayroll {
+struct MonthCost {
     string month;
     int64_t cost_minor;
     RECORD(month, cost_minor)
@@ -29,8 +29,9 @@ struct ExpenseFacts {
     string first_month;  // of those that are averaged
     vector<ExpenseCategory> categories;
     vector<MonthExpenses> expenses;
-    optional<vector<MonthSales>> sales;      // none for whoever may not see sales and costs
-    optional<vector<MonthPayroll>> payroll;  // and for whoever may not see wages
+    optional<vector<MonthSales>> sales;   // none for whoever may not see sales and costs
+    vector<MonthCost> materials;          // bought without entering the stock; empty without the sales
+    optional<vector<MonthCost>> payroll;  // none for whoever may not see wages
     vector<RecurringItem> recurring;
     int64_t cash_minor, payables_30d_minor;
     optional<int64_t> tax_ppm;
@@ -39,7 +40,9 @@ struct ExpenseFacts {
 struct MonthResult {  // without VAT
     string month;
     int64_t sales_net_minor, sales_count, cost_minor, fixed_minor, variable_minor, payroll_minor, profit_minor;
-    RECORD(month, sales_net_minor, sales_count, cost_minor, fixed_minor, variable_minor, payroll_minor, profit_minor)
+    int64_t materials_minor;  // not taken from the profit
+    RECORD(month, sales_net_minor, sales_count, cost_minor, fixed_minor, variable_minor, payroll_minor, profit_minor,
+           materials_minor)
 };
 
 struct CategorySpend {
@@ -64,15 +67,15 @@ struct ExpenseInsights {
     optional<int64_t> margin_ppm;
     int64_t avg_fixed_minor, avg_variable_minor, avg_payroll_minor, avg_expenses_minor;
     optional<int64_t> break_even_minor, coverage_ppm;
-    int64_t avg_profit_minor, recurring_month_minor, cash_minor, payables_30d_minor;
+    int64_t avg_profit_minor, avg_materials_minor, recurring_month_minor, cash_minor, payables_30d_minor;
     optional<int64_t> tax_ppm;
     vector<CategorySpend> categories;
     bool sales_visible, payroll_included;
     vector<string> notes;
     RECORD(today, months, months_used, partial, current, avg_sales_minor, avg_sales_count, avg_ticket_minor,
            avg_cost_minor, margin_ppm, avg_fixed_minor, avg_variable_minor, avg_payroll_minor, avg_expenses_minor,
-           break_even_minor, coverage_ppm, avg_profit_minor, recurring_month_minor, cash_minor, payables_30d_minor,
-           tax_ppm, categories, sales_visible, payroll_included, notes)
+           break_even_minor, coverage_ppm, avg_profit_minor, avg_materials_minor, recurring_month_minor, cash_minor,
+           payables_30d_minor, tax_ppm, categories, sales_visible, payroll_included, notes)
 };
 
 // Up to 24 months back, but not before the business's first sale or expense.

@@ -25,11 +25,31 @@ vector<MonthExpenses> expenses_by_month_category(const View& view, const string&
         from, to);
 }
 
-vector<MonthPayroll> payroll_cost_by_month(const View& view, const string& from, const string& to) {
-    return view.rows<MonthPayroll>(
+vector<MonthCost> payroll_cost_by_month(const View& view, const string& from, const string& to) {
+    return view.rows<MonthCost>(
         "SELECT period, sum(employer_cost_minor) FROM payslips"
         " WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
         period_of(from), period_of(to));
+}
+
+vector<MonthCost> materials_by_month(const View& view, const string& from, const string& to) {
+    return view.rows<MonthCost>(
+        "SELECT substr(issue_date, 1, 7), sum(total_minor - credit_minor"
+        "  - (SELECT ifnull(sum(i.net_minor), 0) FROM purchase_items i JOIN products p ON p.id = i.product_id"
+        "     WHERE i.purchase_id = d.id AND p.track_stock = 1))"
+        " FROM counted_purchases d WHERE issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
+        from, to);
+}
+
+// Found from the products' side, between the ids that the days' sales have.
+vector<MonthCost> service_cost_by_month(const View& view, const string& from, const string& to) {
+    return view.rows<MonthCost>(
+        "SELECT substr(s.issue_date, 1, 7), sum(i.cost_minor)"
+        " FROM (SELECT min(id) AS first, max(id) AS last FROM counted_sales WHERE issue_date BETWEEN ?1 AND ?2)"
+        " CROSS JOIN products p CROSS JOIN sale_items i CROSS JOIN counted_sales s ON s.id = i.sale_id"
+        " WHERE p.track_stock = 0 AND i.product_id = p.id AND i.sale_id BETWEEN first AND last AND i.cost_minor > 0"
+        " AND s.issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
+        from, to);
 }
 
 ExpenseInsights expense_insights(View& view, int64_t months) {
@@ -41,7 +61,10 @@ ExpenseInsights expense_insights(View& view, int64_t months) {
                        expense_categories_all(view)};
     string from = facts.first_month + "-01";
     facts.expenses = expenses_by_month_category(view, from, view.today);
-    if (view.can("ventas.ver") && view.can("costos.ver")) facts.sales = sales_by_month(view, from, view.today);
+    if (view.can("ventas.ver") && view.can("costos.ver")) {
+        facts.sales = sales_by_month(view, from, view.today);
+        facts.materials = materials_by_month(view, from, view.today);
+    }
     if (view.can("remuneraciones.ver")) facts.payroll = payroll_cost_by_month(view, from, view.today);
     facts.recurring = list_recurring(view);
     facts.cash_minor = cash_in(money_accounts(view));

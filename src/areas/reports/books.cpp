@@ -3,6 +3,7 @@
 #include "areas/reports/catalogue.hpp"
 #include "areas/reports/wording.hpp"
 #include "base/date.hpp"
+#include "base/month.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -219,6 +220,15 @@ void income_statement(const ReportRequest& request, ReportResult& report) {
     report.notes = {
         "Desde los asientos: ventas netas, costo de lo vendido al costo promedio,"
         " gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta."};
+    auto paid_later = request.view.value<int64_t>(
+        "SELECT ifnull(sum(max(employer_cost_minor, to_pay_minor)), 0) FROM payslips"
+        " WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2 AND pay_date > ?3",
+        period_of(request.from), period_of(request.to), request.to);
+    if (paid_later > 0)
+        report.notes.push_back(
+            fmt::format("No incluye {} de liquidaciones emitidas de este período,"
+                        " porque su fecha de pago es posterior al {}.",
+                        format_pesos(paid_later), dmy_date_text(request.to)));
 }
 
 void balance_sheet(const ReportRequest& request, ReportResult& report) {

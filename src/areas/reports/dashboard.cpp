@@ -1,6 +1,7 @@
 #include "areas/reports/dashboard.hpp"
 
 #include "areas/business/profile.hpp"
+#include "areas/expenses/insights.hpp"
 #include "areas/reports/facts.hpp"
 #include "areas/reports/report.hpp"
 
@@ -101,6 +102,10 @@ HomeDashboard dashboard(View& view) {
     if (sees_margins) {
         home.today_profit_minor = today.margin_minor();
         home.month_profit_minor = month.margin_minor() - home.month_expenses_minor;
+        for (auto& sold : service_cost_by_month(view, month_start, for_ever))
+            home.month_profit_minor += sold.cost_minor;
+        for (auto& bought : materials_by_month(view, month_start, for_ever))
+            home.month_profit_minor -= bought.cost_minor;
         home.month_margin_ppm = truncated_ppm(month.margin_minor(), month.net_minor);
     }
     if (sees_sales && sees_money && vat_rate_ppm(view))

@@ -12,19 +12,28 @@ constexpr const char* payroll_hidden = "Sin permiso para ver remuneraciones: no 
 
 struct MonthOfWork {
     string month;
-    int64_t sales_minor, cost_minor, expenses_minor, payroll_minor;
+    int64_t sales_minor, cost_minor, services_minor, materials_minor, expenses_minor, payroll_minor;
 };
+
+map<string, int64_t> by_month(const vector<MonthCost>& costs) {
+    map<string, int64_t> months;
+    for (auto& [month, cost_minor] : costs) months[month] = cost_minor;
+    return months;
+}
 
 vector<MonthOfWork> months_of_work(const ReportRequest& request) {
     auto& [view, from, to, group, costs_visible] = request;
+    auto services = by_month(service_cost_by_month(view, from, to));
+    auto materials = by_month(materials_by_month(view, from, to));
     map<string, int64_t> expenses, payroll;
     for (auto& spent : expenses_by_month_category(view, from, to)) expenses[spent.month] += spent.net_minor;
-    if (view.can("remuneraciones.ver"))
-        for (auto& paid : payroll_cost_by_month(view, from, to)) payroll[paid.month] = paid.cost_minor;
+    if (view.can("remuneraciones.ver")) payroll = by_month(payroll_cost_by_month(view, from, to));
     vector<MonthOfWork> months;
-    for (auto& sales : monthly_sales(view, from, to))
-        months.push_back(
-            {sales.period, sales.net_minor, sales.cost_minor, expenses[sales.period], payroll[sales.period]});
+    for (auto& sales : monthly_sales(view, from, to)) {
+        const string& month = sales.period;
+        months.push_back({month, sales.net_minor, sales.cost_minor, services[month], materials[month], expenses[month],
+                          payroll[month]});
+    }
     return months;
 }
 
@@ -57,25 +66,32 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
                       {"ventas", "Ventas netas", money},
                       {"costo", "Costo de lo vendido", money},
                       {"bruto", "Margen bruto", money},
+                      {"materiales", "Materiales y servicios", money},
                       {"gastos", "Gastos", money},
                       {"rem", "Remuneraciones", money},
                       {"utilidad", "Utilidad", money}};
-    for (auto& [month, sales, cost, expenses, payroll] : months_of_work(request))
-        report.add({month, sales, cost, sales - cost, expenses, payroll, sales - cost - expenses - payroll});
-    report.total("Total", {"ventas", "costo", "bruto", "gastos", "rem", "utilidad"});
+    for (auto& [month, sales, cost, services, materials, expenses, payroll] : months_of_work(request)) {
+        const int64_t goods = cost - services, margin = sales - goods;
+        report.add(
+            {month, sales, goods, margin, materials, expenses, payroll, margin - materials - expenses - payroll});
+    }
+    report.total("Total", {"ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad"});
     report.derive({"pct", "Utilidad %", pct}, "utilidad", "ventas", ratio_ppm);
 
     int64_t profit = report.sum("utilidad");
-    report.kpis = {{"Ventas netas", report.sum("ventas")},
-                   {"Margen bruto", report.sum("bruto")},
-                   {"Gastos y remuneraciones", report.sum("gastos") + report.sum("rem")},
-                   profit >= 0 ? ReportKpi{"Utilidad", profit, money, KpiTone::success}
-                               : ReportKpi{"Pérdida", -profit, money, KpiTone::danger}};
-    report.chart = {0, {1, 6}};
+    report.kpis = {
+        {"Ventas netas", report.sum("ventas")},
+        {"Margen bruto", report.sum("bruto")},
+        {"Materiales, gastos y remuneraciones", report.sum("materiales") + report.sum("gastos") + report.sum("rem")},
+        profit >= 0 ? ReportKpi{"Utilidad", profit, money, KpiTone::success}
+                    : ReportKpi{"Pérdida", -profit, money, KpiTone::danger}};
+    report.chart = {0, {1, 7}};
     report.notes = {
         "Es una utilidad de gestión: ventas netas menos el costo de lo vendido,"
         " los gastos registrados y el costo empresa de las liquidaciones emitidas."
-        " No reemplaza el estado de resultados contable."};
+        " No reemplaza el estado de resultados contable.",
+        "«Materiales y servicios» es lo que compraste sin que entrara al stock."
+        " De un servicio que vendes cuenta eso, no el costo de su ficha."};
     if (!request.view.can("remuneraciones.ver")) report.notes.push_back(payroll_hidden);
     if (report.sum("rem") > 0 && has_wages_as_expenses(request))
         report.notes.push_back(

@@ -18,6 +18,7 @@ import { accountRows } from "./money";
 import { change, found, type Operations, refuse, required, sorted, text } from "./operation";
 import { payrollCosts } from "./payslips";
 import { dayOfMonth } from "./periods";
+import { livePurchases, materialsOf } from "./purchases";
 import { liveSales } from "./sales";
 import { clock, part } from "./state";
 import { can } from "./users";
@@ -208,6 +209,7 @@ export const moneyAheadOperations = {
         net: net_minor,
         total: total_minor,
       })),
+      materials: livePurchases().map(one => ({ date: one.issue_date, net: materialsOf(one) })),
       payroll: payrollCosts(),
       payables: payables(),
     };

@@ -44,6 +44,12 @@ const purchaseOf = (uid: string) => found(byUid(buying.purchases, uid), "ese doc
 /** The VAT that is a credit. The rest of it is a cost. */
 export const creditOf = ({ doc_kind, totals }: Purchase) => (isBoleta(doc_kind) ? 0 : totals.tax_minor);
 
+/** What it cost without entering the stock. */
+export const materialsOf = (purchase: Purchase) =>
+  purchase.totals.total_minor -
+  creditOf(purchase) -
+  sumOf(purchase.lines, line => (goodOf(line.product_uid) ? line.net_minor : 0));
+
 /** "Factura 4471", or our own number for one without. */
 export const documentName = ({ doc_kind, doc_number, number }: Purchase) =>
   doc_number ? joined(" ", doc_kind, doc_number) : number;

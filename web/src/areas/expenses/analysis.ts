@@ -15,6 +15,8 @@ export interface ExpenseFacts {
   today: string;
   sales: readonly { date: string; net: number; cost: number }[];
   expenses: readonly { date: string; category_id: number; net: number; total: number }[];
+  /** Bought without entering the stock. */
+  materials: readonly { date: string; net: number }[];
   payroll: readonly { period: string; cost: number }[];
   payables: readonly { due_date: string; pending_minor: number }[];
 }
@@ -50,7 +52,8 @@ function monthResult(month: string, facts: ExpenseFacts, fixed: Set<number>): Mo
     payroll_minor: sumOf(facts.payroll, slip => (slip.period === month ? slip.cost : 0)),
   };
   const profit_minor = sales_net_minor - sumOf(Object.values(costs), cost => cost);
-  return { month, sales_net_minor, sales_count: sales.length, ...costs, profit_minor };
+  const materials_minor = sumOf(within(facts.materials, month, month, facts.today), bought => bought.net);
+  return { month, sales_net_minor, sales_count: sales.length, ...costs, profit_minor, materials_minor };
 }
 
 function averages(months: MonthResult[]) {
@@ -74,6 +77,7 @@ function averages(months: MonthResult[]) {
     break_even_minor,
     coverage_ppm: break_even_minor ? capped(mulDiv(avg_sales_minor, 1_000_000, break_even_minor)) : null,
     avg_profit_minor: avg_sales_minor - average("cost_minor") - avg_expenses_minor,
+    avg_materials_minor: average("materials_minor"),
   };
 }
 
@@ -108,7 +112,11 @@ export function expenseAnalysis(
   const { today } = facts;
   const sales_visible = can("ventas.ver") && can("costos.ver");
   const payroll_included = can("remuneraciones.ver");
-  const seen = { ...facts, sales: sales_visible ? facts.sales : [], payroll: payroll_included ? facts.payroll : [] };
+  const seen = {
+    ...facts,
+    ...(sales_visible ? {} : { sales: [], materials: [] }),
+    payroll: payroll_included ? facts.payroll : [],
+  };
   const fixed = new Set(categories.filter(each => each.behavior === "fijo").map(each => each.id));
   const results = monthsShown(facts, monthsWanted).map(month => monthResult(month, seen, fixed));
   const [current, partial] = [results.at(-1)!, results.length === 1];

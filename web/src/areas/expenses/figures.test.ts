@@ -25,6 +25,7 @@ const facts = {
   today: "2025-03-14",
   sales: [{ date: "2025-02-10", net: 4_000_000, cost: 2_600_000 }],
   expenses: [{ date: "2025-02-10", category_id: 1, net: 1_000_000, total: 1_190_000 }],
+  materials: [],
   payroll: [],
   payables: ["2024-01-01", "2025-04-13", "2025-04-14"].map(due_date => ({ due_date, pending_minor: 5 })),
 };

@@ -1,5 +1,5 @@
 import { formatMoney, formatQty, todayIso } from "../../base";
-import type { ExpensePaymentState, ExpenseSummary } from "../../base/api";
+import type { ExpenseInsights, ExpensePaymentState, ExpenseSummary } from "../../base/api";
 import { Badge, Meter, type Tone } from "../../ui";
 
 const STATES: Record<ExpensePaymentState, [string, Tone]> = {
@@ -20,6 +20,10 @@ export function ExpenseBadge({ expense }: { expense: ExpenseSummary }) {
 
 /** In place of what follows from the sales, for whoever may not see them. */
 export const NEEDS_SALES = "Falta el permiso para ver ventas y costos";
+
+/** Beside the monthly result, which is without them. */
+export const withoutMaterials = ({ avg_materials_minor: materials }: ExpenseInsights) =>
+  materials > 0 && `sin contar ${formatMoney(materials)} en materiales y servicios comprados`;
 
 /** "2,5 × $1.990"; null for one unit. */
 export const quantityText = (quantity: number, unit: number) =>

@@ -18,7 +18,7 @@ import {
   TwoLines,
   WholeField,
 } from "../../ui";
-import { GoalMeter, NEEDS_SALES } from "./parts";
+import { GoalMeter, NEEDS_SALES, withoutMaterials } from "./parts";
 import { type BreakEvenPlan, DEFAULT_PLAN, type PlanFigures, planFigures } from "./plan";
 
 const SPANS = [
@@ -291,7 +291,7 @@ function Projection({ insights, kept, projection }: Planning) {
   );
 }
 
-const Split = ({ kept, profit, split }: Planning) => (
+const Split = ({ insights, kept, profit, split }: Planning) => (
   <Card
     title="¿Qué hacer con lo que te queda?"
     subtitle="Reparte la utilidad del mes como tú decidas. Los porcentajes son un ejemplo: cámbialos."
@@ -304,7 +304,7 @@ const Split = ({ kept, profit, split }: Planning) => (
     ) : (
       <div className="stack tight">
         <p>
-          Utilidad estimada: <strong>{formatMoney(profit)}</strong> al mes
+          Utilidad estimada: <strong>{formatMoney(profit)}</strong> {joined(", ", "al mes", withoutMaterials(insights))}
         </p>
         <div>
           {split.parts.map(({ key, label, hint, amount }) => (

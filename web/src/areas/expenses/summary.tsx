@@ -4,7 +4,7 @@ import type { CategorySpend, ExpenseInsights, MonthResult } from "../../base/api
 import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { BarChart, Button, Card, EmptyState, Meter, Notice, StatTile } from "../../ui";
-import { NEEDS_SALES, SpendingMeter } from "./parts";
+import { NEEDS_SALES, SpendingMeter, withoutMaterials } from "./parts";
 
 const QUICK = [
   ["Combustible", "Bencina"],
@@ -104,7 +104,7 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
           label={profit < 0 ? "Pierdes al mes" : "Te queda al mes"}
           value={formatMoney(Math.abs(profit))}
           tone={profit < 0 ? "danger" : "success"}
-          hint={`Ventas − costo − gastos (${period})`}
+          hint={joined(" · ", `Ventas − costo − gastos (${period})`, withoutMaterials(insights))}
         />
       ) : (
         <StatTile label="Te queda al mes" value="—" hint={NEEDS_SALES} />

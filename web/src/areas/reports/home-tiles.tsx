@@ -95,7 +95,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
           label="Utilidad"
           value={formatMoney(profit)}
           tone={profit < 0 ? "danger" : "success"}
-          hint="Estimada: ventas − costo − gastos"
+          hint="Estimada, sin remuneraciones: ventas − costo − materiales − gastos"
           onClick={to("/analisis?r=utilidad", "reportes.ver")}
         />
       )}

@@ -9,7 +9,7 @@ import { inventory } from "../inventory";
 import { accountOf, money } from "../money";
 import { byUid } from "../operation";
 import { emittedPayslips } from "../payslips";
-import { creditOf, documentName, livePurchases } from "../purchases";
+import { creditOf, documentName, livePurchases, materialsOf } from "../purchases";
 import { customerName, liveSales, saleOf } from "../sales";
 import { goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
 import { type Concept, conceptAccount, groupAccount } from "./chart";
@@ -115,7 +115,7 @@ const payments = () =>
 const purchases = () =>
   livePurchases().map<Posting>(purchase => {
     const [{ total_minor }, credit_minor] = [purchase.totals, creditOf(purchase)];
-    const goods = sumOf(purchase.lines, line => (goodOf(line.product_uid) ? line.net_minor : 0));
+    const materials = materialsOf(purchase);
     return {
       key: `COM:${purchase.uid}`,
       date: purchase.issue_date,
@@ -124,8 +124,8 @@ const purchases = () =>
       source_type: "COM",
       link: `/compras/doc/${purchase.uid}`,
       lines: [
-        ...debit("mercaderias", goods),
-        ...debit("compras_otros", total_minor - credit_minor - goods),
+        ...debit("mercaderias", total_minor - credit_minor - materials),
+        ...debit("compras_otros", materials),
         ...debit("iva_credito", credit_minor),
         ...credit("proveedores", total_minor),
       ],

@@ -1,9 +1,10 @@
 // The five reports that are read from the books, not from the documents.
 import { sideTotal } from "../../areas/accounting/entries";
-import { addDays, formatDate, sumOf } from "../../base";
+import { addDays, formatDate, formatMoney, sumOf } from "../../base";
 import type { AccountNature, JournalLine } from "../../base/api";
 import { chart } from "../accounting/chart";
 import { journal } from "../accounting/journal";
+import { emittedPayslips } from "../payslips";
 import { type Builders, ratioPpm, type Table } from "./table";
 
 /** The accounts that moved in those days, by code. A balance is debit minus credit. */
@@ -130,6 +131,14 @@ export const bookReports: Builders = {
       "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, " +
         "gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta.",
     ];
+    const paidLater = sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost, to_pay } }) =>
+      period >= from.slice(0, 7) && period <= to.slice(0, 7) && pay_date > to ? Math.max(employer_cost, to_pay) : 0,
+    );
+    if (paidLater > 0)
+      table.notes.push(
+        `No incluye ${formatMoney(paidLater)} de liquidaciones emitidas de este período, ` +
+          `porque su fecha de pago es posterior al ${formatDate(to)}.`,
+      );
   },
 
   balance_general(table, request) {

@@ -16,8 +16,10 @@ import {
   FOR_EVER,
   largestFirst,
   lastTwelveMonths,
+  materialsIn,
   purchasesIn,
   salesIn,
+  serviceCostIn,
   sumSales,
   toDocument,
 } from "./facts";
@@ -73,7 +75,9 @@ export function dashboard(): HomeDashboard {
     month_net_minor: month.net,
     month_margin_ppm: seesMargins ? truncatedPpm(month.margin, month.net) : null,
     month_expenses_minor,
-    month_profit_minor: seesMargins ? month.margin - month_expenses_minor : 0,
+    month_profit_minor: seesMargins
+      ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor
+      : 0,
     month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.totals.total_minor - creditOf(one)) : 0,
     month_prev_sales_minor: sumSales(sales(before.from, before.to)).total,
     month_prev_same_minor: sumSales(sales(before.from, before.month + clock.today.slice(7))).total,

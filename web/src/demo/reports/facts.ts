@@ -2,10 +2,10 @@
 import { addMonths, groupBy, lastDayOf, mulDiv, sumOf } from "../../base";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
-import { livePurchases } from "../purchases";
+import { livePurchases, materialsOf } from "../purchases";
 import { liveSales, type Sale } from "../sales";
 import { clock } from "../state";
-import { movementsOf, onHand, type Product, stock } from "../stock";
+import { goodOf, movementsOf, onHand, type Product, stock } from "../stock";
 
 export const FOR_EVER = "9999-12-31";
 
@@ -55,6 +55,11 @@ export const sumLines = (lines: ReturnType<typeof linesIn>) => ({
   cost: sumOf(lines, line => mulDiv(line.qty_milli, line.unit_cost_e4 ?? 0, 10_000_000)),
   last: lines.at(-1)?.date ?? null,
 });
+
+/** As in the books: materials are a cost when they are bought, and a sold service has none by its own card. */
+export const materialsIn = (from: string, to: string) => sumOf(purchasesIn(from, to), materialsOf);
+export const serviceCostIn = (from: string, to: string) =>
+  sumLines(linesIn(from, to).filter(line => !goodOf(line.product_uid))).cost;
 
 /** Answers the function that tells what was sold of a product. */
 export function soldIn(from: string, to: string) {

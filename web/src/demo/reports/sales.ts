@@ -7,7 +7,17 @@ import { payrollCosts } from "../payslips";
 import { customerName } from "../sales";
 import { productOf } from "../stock";
 import { can } from "../users";
-import { expensesIn, largestFirst, linesIn, monthsOf, salesIn, sumLines, sumSales } from "./facts";
+import {
+  expensesIn,
+  largestFirst,
+  linesIn,
+  materialsIn,
+  monthsOf,
+  salesIn,
+  serviceCostIn,
+  sumLines,
+  sumSales,
+} from "./facts";
 import { type Builders, type Request, ratioPpm, type Table } from "./table";
 
 const PAYROLL_HIDDEN = "Sin permiso para ver remuneraciones: no se incluyen.";
@@ -50,6 +60,8 @@ const monthsOfWork = (request: Request) =>
   monthsOf(request.from, request.to).map(({ month, from, to }) => ({
     month,
     ...sumSales(salesIn(from, to)),
+    services: serviceCostIn(from, to),
+    materials: materialsIn(from, to),
     expenses: sumOf(expensesIn(from, to), expense => expense.net_minor),
     payroll: sumOf(can("remuneraciones.ver") ? payrollCosts() : [], one => (one.period === month ? one.cost : 0)),
   }));
@@ -126,21 +138,27 @@ export const salesReports: Builders = {
 
   utilidad(table, request) {
     table.head(["mes", "Mes", "month"], ["ventas", "Ventas netas"], ["costo", "Costo de lo vendido"]);
-    table.head(["bruto", "Margen bruto"], ["gastos", "Gastos"], ["rem", "Remuneraciones"], ["utilidad", "Utilidad"]);
-    for (const { month, net, cost, margin, expenses, payroll } of monthsOfWork(request))
-      table.add([month, net, cost, margin, expenses, payroll, margin - expenses - payroll]);
-    table.total("Total", "ventas", "costo", "bruto", "gastos", "rem", "utilidad");
+    table.head(["bruto", "Margen bruto"], ["materiales", "Materiales y servicios"]);
+    table.head(["gastos", "Gastos"], ["rem", "Remuneraciones"], ["utilidad", "Utilidad"]);
+    for (const { month, net, cost, services, materials, expenses, payroll } of monthsOfWork(request)) {
+      const [goods, margin] = [cost - services, net - cost + services];
+      table.add([month, net, goods, margin, materials, expenses, payroll, margin - materials - expenses - payroll]);
+    }
+    table.total("Total", "ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad");
     table.derive(["pct", "Utilidad %", "pct"], "utilidad", "ventas", ratioPpm);
     const profit = table.sum("utilidad");
     table.figure("Ventas netas", table.sum("ventas"));
     table.figure("Margen bruto", table.sum("bruto"));
-    table.figure("Gastos y remuneraciones", table.sum("gastos") + table.sum("rem"));
+    const spent = table.sum("materiales") + table.sum("gastos") + table.sum("rem");
+    table.figure("Materiales, gastos y remuneraciones", spent);
     if (profit >= 0) table.figure("Utilidad", profit, "money", "success");
     else table.figure("Pérdida", -profit, "money", "danger");
     table.plot("ventas", "utilidad");
     table.notes = [
       "Es una utilidad de gestión: ventas netas menos el costo de lo vendido, los gastos registrados " +
         "y el costo empresa de las liquidaciones emitidas. No reemplaza el estado de resultados contable.",
+      "«Materiales y servicios» es lo que compraste sin que entrara al stock. " +
+        "De un servicio que vendes cuenta eso, no el costo de su ficha.",
     ];
     if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
     const spentOn = expensesIn(request.from, request.to).map(one => expenseCategoryOf(one.category_id).name);
