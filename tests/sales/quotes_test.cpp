@@ -28,7 +28,8 @@ TEST(Quotes, BecomeASaleOnceAtTheQuotedPrice) {
     EXPECT_EQ(at(sale, "/chain/0/label"), "Cotización");
     EXPECT_EQ(at(sale, "/commercial_state"), "aceptada");
     EXPECT_EQ(shop.value<int64_t>("SELECT list_price_minor FROM sale_items"), 1200);
-    EXPECT_EQ(at(shop.call("quote", Shop::of(uid)), "/sale_number"), "VEN-000001");
+    auto quote = shop.call("quote", Shop::of(uid));
+    EXPECT_EQ(at(quote, "/sale_number") + " " + at(quote, "/sale_total_minor"), "VEN-000001 2142");
 
     EXPECT_EQ(shop.refused("convert_quote", Shop::of(uid)), "Esta cotización ya se convirtió en venta");
     EXPECT_EQ(shop.refused("set_quote_status", fmt::format(R"({{"uid":"{}","status":"enviada"}})", uid)),

@@ -132,7 +132,8 @@ struct QuoteDetail {
     vector<DocLine> lines;
     DocTotals totals;
     optional<string> notes, sale_uid, sale_number;
-    RECORD((row_only, id), (flat, head), customer_uid, lines, totals, notes, sale_uid, sale_number)
+    optional<int64_t> sale_total_minor;
+    RECORD((row_only, id), (flat, head), customer_uid, lines, totals, notes, sale_uid, sale_number, sale_total_minor)
 };
 
 }  // namespace orvane

@@ -46,7 +46,9 @@ import {
 type Derived =
   "customer_name" | "payment_state" | "total_minor" | "paid_minor" | "quote_number" | "payments" | "chain" | "dispatch";
 export type Sale = Omit<SaleDetail, Derived>;
-type Quote = Omit<QuoteDetail, "customer_name" | "total_minor" | "sale_number"> & { prospect_name: string | null };
+type Quote = Omit<QuoteDetail, "customer_name" | "total_minor" | "sale_number" | "sale_total_minor"> & {
+  prospect_name: string | null;
+};
 
 export const selling = part(() => ({ sales: [] as Sale[], quotes: [] as Quote[] }));
 
@@ -103,7 +105,13 @@ export function quoteRow({
 
 function quoteDetail(quote: Quote): QuoteDetail {
   const { prospect_name: _, ...kept } = quote;
-  return { ...kept, ...quoteRow(quote), sale_number: byUid(selling.sales, quote.sale_uid)?.number ?? null };
+  const sale = byUid(selling.sales, quote.sale_uid);
+  return {
+    ...kept,
+    ...quoteRow(quote),
+    sale_number: sale?.number ?? null,
+    sale_total_minor: sale?.totals.total_minor ?? null,
+  };
 }
 
 /** The stock of each good covers its oldest reservations first. */

@@ -3,6 +3,9 @@ import type { DocPayment } from "../../base/api";
 import { classes } from "../../ui";
 import "./money.css";
 
+/** Of every figure about the days to come. */
+export const LEFT_OUT = "No incluye sueldos, Previred, finiquitos ni impuestos.";
+
 /** Money that comes in, or goes out when it is below zero. */
 export const Flow = ({ amount }: { amount: number }) => (
   <span className={classes("nowrap", amount > 0 && "text-success")}>

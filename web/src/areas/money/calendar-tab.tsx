@@ -17,7 +17,7 @@ import {
   useFirst,
   useLoad,
 } from "../../ui";
-import { Flow } from "./amounts";
+import { Flow, LEFT_OUT } from "./amounts";
 
 const KINDS: Record<CalendarKind, { text: string; tone: Tone; sign: 1 | -1 }> = {
   cobro: { text: "Te pagan", tone: "success", sign: 1 },
@@ -42,6 +42,7 @@ export default function CalendarTab() {
           </span>
         )}
       </div>
+      <p className="muted">Lo que ya está anotado. {LEFT_OUT}</p>
       <Loaded from={calendar}>{items => <Days items={items} />}</Loaded>
       <p className="muted small">Los pagos recurrentes dejan de aparecer cuando registras el gasto de ese período.</p>
     </>

@@ -38,18 +38,20 @@ export function PaymentFields({ children, ...props }: PaymentFieldsProps) {
   );
 }
 
-/** Shows nothing while there is nothing to choose. */
+/** Also names the only one, so that nobody takes it for another. */
 function AccountField({ value: { method, account }, onChange, incoming }: PaymentFieldsProps) {
   const accounts = activeAccounts(useLoad(() => call("money_accounts", {}), []).data ?? []);
-  if (accounts.length < 2) return null;
+  const automatic = automaticAccount(accounts, method);
+  if (!automatic) return null;
+  const only = accounts.length === 1;
   return (
     <SelectField
       label={incoming ? "Entra a la cuenta" : "Sale de la cuenta"}
       value={account ?? ""}
       onChange={uid => onChange({ method, account: uid || null })}
       options={[
-        { value: "", label: `Automática (${automaticAccount(accounts, method)?.name})` },
-        ...accounts.map(account => ({ value: account.uid, label: accountName(account) })),
+        { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
+        ...(only ? [] : accounts.map(account => ({ value: account.uid, label: accountName(account) }))),
       ]}
     />
   );

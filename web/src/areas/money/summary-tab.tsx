@@ -6,7 +6,7 @@ import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
 import { accountName, activeAccounts } from "./accounts";
-import { Balance, Flow } from "./amounts";
+import { Balance, Flow, LEFT_OUT } from "./amounts";
 
 const toTab = (tab: string) => () => navigate(`/dinero?tab=${tab}`, true);
 const redBelowZero = (amount: number) => (amount < 0 ? "danger" : undefined);
@@ -65,7 +65,7 @@ function Tiles(overview: MoneyOverview) {
         hint={
           <>
             +{formatMoney(overview.next30_in_minor)} entra ·{" "}
-            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>
+            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>. {LEFT_OUT}
           </>
         }
         onClick={toTab("calendario")}
@@ -121,7 +121,7 @@ const Projection = ({ weeks }: { weeks: ProjectionWeek[] }) => (
     subtitle={
       "Parte de tu saldo de hoy y suma lo que ya sabes: " +
       "cobros y pagos por vencer (los atrasados cuentan esta semana) y movimientos recurrentes. " +
-      "No supone ventas nuevas."
+      `No supone ventas nuevas. ${LEFT_OUT}`
     }
   >
     <BarChart

@@ -15,6 +15,11 @@ interface TransferDialogProps {
 export const TransferDialog = (props: TransferDialogProps) =>
   props.accounts.length < 2 ? <NeedsTwo onClose={props.onClose} /> : <Transfer {...props} />;
 
+/** The owner's own money has no place of its own in the program. */
+const PRIVATE =
+  "Lo que retiras para ti tampoco es un gasto: traspásalo a una cuenta que llames «Retiros del dueño». " +
+  "«Disponible» la seguirá sumando.";
+
 function NeedsTwo({ onClose }: { onClose(): void }) {
   const [, setQuery] = useQuery();
   const create = <Button onClick={() => setQuery({ traspaso: null, nueva: "1" })}>Crear otra cuenta</Button>;
@@ -22,7 +27,7 @@ function NeedsTwo({ onClose }: { onClose(): void }) {
     <Modal title="Traspasar entre cuentas" footer={create} onClose={onClose}>
       <p>
         Necesitas al menos dos cuentas activas para traspasar dinero (por ejemplo, depositar el efectivo de la caja en
-        el banco).
+        el banco). {PRIVATE}
       </p>
     </Modal>
   );
@@ -56,7 +61,9 @@ function Transfer({ accounts, onSaved, onClose }: TransferDialogProps) {
       onSave={save}
       onClose={onClose}
     >
-      <p className="muted">Mueve dinero entre tus propias cuentas: no es venta ni gasto, solo cambia dónde está.</p>
+      <p className="muted">
+        Mueve dinero entre tus propias cuentas: no es venta ni gasto, solo cambia dónde está. {PRIVATE}
+      </p>
       <div className="columns">
         <SelectField
           label="Desde"

@@ -117,7 +117,7 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
       back={{ label: "Remuneraciones", to: `/remuneraciones?periodo=${period}` }}
       title={worker.name}
       badges={<StatusBadge status={status} complete={result.complete} />}
-      subtitle={joined(" · ", kind, formatMonth(period), slip.pay_date && `pagada el ${formatDate(slip.pay_date)}`)}
+      subtitle={joined(" · ", kind, formatMonth(period), slip.pay_date && `fecha de pago ${formatDate(slip.pay_date)}`)}
       actions={actions}
       notices={<Notices slip={shown} error={draft.error} />}
     >

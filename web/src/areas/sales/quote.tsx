@@ -78,6 +78,7 @@ function Actions({ quote, onChange }: QuoteProps) {
 function Quote({ quote, onChange }: QuoteProps) {
   const { status, totals } = quote;
   const taxed = totals.tax_minor > 0;
+  const sold = quote.sale_total_minor ?? 0;
   const converted = quote.sale_uid && (
     <Notice
       tone="success"
@@ -88,7 +89,9 @@ function Quote({ quote, onChange }: QuoteProps) {
         </Button>
       }
     >
-      Se copiaron cliente, productos, cantidades, precios y descuentos sin volver a digitar.
+      {sold < totals.total_minor
+        ? `La venta quedó en ${formatMoney(sold)} de ${formatMoney(totals.total_minor)}.`
+        : "Se copiaron cliente, productos, cantidades, precios y descuentos sin volver a digitar."}
     </Notice>
   );
   return (
