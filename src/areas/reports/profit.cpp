@@ -87,7 +87,7 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
                     : ReportKpi{"Pérdida", -profit, money, KpiTone::danger}};
     report.chart = {0, {1, 7}};
     report.notes = {
-        "Es una utilidad de gestión: ventas netas menos el costo de lo vendido,"
+        "Es una utilidad de gestión: ventas netas menos el costo de lo vendido, los materiales y servicios comprados,"
         " los gastos registrados y el costo empresa de las liquidaciones emitidas."
         " No reemplaza el estado de resultados contable.",
         "«Materiales y servicios» es lo que compraste sin que entrara al stock."

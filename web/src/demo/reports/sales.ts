@@ -155,8 +155,8 @@ export const salesReports: Builders = {
     else table.figure("Pérdida", -profit, "money", "danger");
     table.plot("ventas", "utilidad");
     table.notes = [
-      "Es una utilidad de gestión: ventas netas menos el costo de lo vendido, los gastos registrados " +
-        "y el costo empresa de las liquidaciones emitidas. No reemplaza el estado de resultados contable.",
+      "Es una utilidad de gestión: ventas netas menos el costo de lo vendido, los materiales y servicios comprados, " +
+        "los gastos registrados y el costo empresa de las liquidaciones emitidas. No reemplaza el estado de resultados contable.",
       "«Materiales y servicios» es lo que compraste sin que entrara al stock. " +
         "De un servicio que vendes cuenta eso, no el costo de su ficha.",
     ];
