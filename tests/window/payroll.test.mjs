@@ -52,7 +52,7 @@ test("a worker is paid, reported and settled with", async () => {
   await window.shows("código 48 del F29 de febrero 2025");
   await window.type("Fecha de pago", "27-02-2025");
   await window.click("Emitir");
-  await window.shows("pagada el 27-02-2025");
+  await window.shows("fecha de pago 27-02-2025");
   assert.match(
     await printToFile(window, home, "Liquidación 2025-02 Ana Muñoz"),
     /LIQUIDACIÓN DE SUELDO.*Ana Muñoz.*LÍQUIDO A PAGAR\$998\.013/,

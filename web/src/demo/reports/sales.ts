@@ -156,7 +156,8 @@ export const salesReports: Builders = {
     table.plot("ventas", "utilidad");
     table.notes = [
       "Es una utilidad de gestión: ventas netas menos el costo de lo vendido, los materiales y servicios comprados, " +
-        "los gastos registrados y el costo empresa de las liquidaciones emitidas. No reemplaza el estado de resultados contable.",
+        "los gastos registrados y el costo empresa de las liquidaciones emitidas. " +
+        "No reemplaza el estado de resultados contable.",
       "«Materiales y servicios» es lo que compraste sin que entrara al stock. " +
         "De un servicio que vendes cuenta eso, no el costo de su ficha.",
     ];
