@@ -255,6 +255,18 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
     call("close_period", month("2025-02"));
     EXPECT_EQ(journal().size(), 2u);
     EXPECT_EQ(at(period("2025-02"), "/changed"), "false");
+
+    // Another document in the place of one is a change, also where day and sums are the same.
+    call("reopen_period", month("2025-02"));
+    sale = sell_on("2025-02-28");
+    call("close_period", month("2025-02"));
+    sub_account("5.1.01");  // what an account is called or holds is none
+    EXPECT_EQ(at(period("2025-02"), "/changed"), "false");
+    annul(sale);
+    sell_on("2025-02-28");
+    auto row = period("2025-02");
+    EXPECT_EQ(at(row, "/debit_minor"), at(row, "/current_debit_minor"));
+    EXPECT_EQ(at(row, "/changed"), "true");
 }
 
 TEST_F(AccountingJournal, AMonthThatWasEverClosedStaysListedAndIsComparedHoweverOld) {

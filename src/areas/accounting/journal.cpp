@@ -73,9 +73,10 @@ vector<AccountSum> accounts_for_report(const View& view, const string& from, con
         credit += line.credit_minor;
     };
     for (auto& days : open_days(closed, from, to))
-        each_automatic_posting(view, chart, days.from, days.to, [&](string_view, span<const PostedLine> lines) {
-            for (auto& line : lines) count(line.account, line);
-        });
+        each_automatic_posting(view, chart, days.from, days.to,
+                               [&](string_view, int64_t, span<const PostedLine> lines) {
+                                   for (auto& line : lines) count(line.account, line);
+                               });
     for (auto& month : closed)
         for (auto& sum : frozen_sums(view, month)) count(chart.find(sum.code), sum);
     for (auto& line : manual_lines(view, from, to)) count(chart.find(line.code), line);

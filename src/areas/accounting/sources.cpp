@@ -32,6 +32,7 @@ struct Source {
     const char* date;
     const char* figures;                     // the columns that `post` takes, in its order
     void (*post)(Row& row, Posting& entry);  // its debits equal its credits
+    const char* id = "d.id";
 
     // Only the journal reads these. Names come by subqueries, so that a sum stays within the index of its figures.
     const char *key, *reference, *description, *type = "NULL", *link = "NULL";
@@ -88,6 +89,7 @@ const Source opening_stock{
     .date = "m.movement_date",
     .figures = STOCK_VALUE("m.qty_milli"),
     .post = [](Row& row, Posting& entry) { entry.move(row.integer(), mercaderias, capital); },
+    .id = "0",
     .key = "'INI:' || m.movement_date",
     .reference = "'Stock inicial'",
     .description = "'Stock inicial de productos'",
@@ -335,13 +337,15 @@ vector<JournalEntry> build_automatic_entries(const View& view, const Chart& char
 void each_automatic_posting(const View& view, const Chart& chart, const string& from, const string& to,
                             const PostingVisit& visit) {
     Posting posting{chart};
-    for (auto* source : sources) {
-        string sql = fmt::format("SELECT {}, {} FROM {}", source->date, source->figures, source->rows);
+    for (size_t kind = 0; kind < std::size(sources); ++kind) {
+        auto* source = sources[kind];
+        string sql = fmt::format("SELECT {}, {}, {} FROM {}", source->date, source->id, source->figures, source->rows);
         view.each_row(sql, {from, to}, [&](Row& row) {
             string_view date = row.text();
+            int64_t document = row.integer() * std::ssize(sources) + int64_t(kind);
             posting.lines.clear();
             source->post(row, posting);
-            if (!posting.lines.empty()) visit(date, posting.lines);
+            if (!posting.lines.empty()) visit(date, document, posting.lines);
         });
     }
 }

@@ -34,6 +34,13 @@ export function journal(from: string, to: string) {
     .map(entry => ({ ...entry, lines: entry.lines.map(named) }));
 }
 
+/** What entries say besides their accounts, which may be mapped anew: their documents, days and amounts. */
+const marksOf = (entries: readonly JournalEntry[]) =>
+  entries
+    .map(({ key, date, lines }) => [key, date, ...lines.map(line => line.debit_minor - line.credit_minor)].join())
+    .sort()
+    .join("|");
+
 function periods(): AccountingPeriod[] {
   const months = groupBy(automaticEntries(), entry => monthOf(entry.date));
   const [first, last] = [monthOf(addDays(clock.today, -LISTED_DAYS)), monthOf(clock.today)];
@@ -48,7 +55,7 @@ function periods(): AccountingPeriod[] {
       status: closing ? "cerrado" : "abierto",
       entries: entries.length,
       debit_minor: debitsOf(entries),
-      changed: entries.length !== current.length || debitsOf(entries) !== debitsOf(current),
+      changed: marksOf(entries) !== marksOf(current),
       current_debit_minor: debitsOf(current),
       closed_at: closing?.closed_at ?? null,
       closed_by: closing?.closed_by ?? null,
