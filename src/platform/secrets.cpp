@@ -17,7 +17,7 @@ const SecretSchema schema = {
     .attributes = {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"company", SECRET_SCHEMA_ATTRIBUTE_STRING}},
 };
 constexpr const char* service = "OrvaneERP";
-constexpr string_view still_locked = "sigue bloqueado; reintenta y escribe la contraseña que te pide";
+constexpr string_view still_locked = "sigue bloqueado; reintenta y escribe la contraseña de tu computador";
 
 [[noreturn]] void no_answer(string_view reason) { key_store_error(fmt::format("el almacén no respondió: {}", reason)); }
 
