@@ -75,6 +75,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
     const input = {
       ...rest,
       amount_minor: amount_minor!,
+      document_ref: form.is_estimate ? "" : form.document_ref,
       supplier_uid: supplier?.uid,
       cost_date: cost_date ?? todayIso(),
       payment: toMoney && !stored ? payment : null,

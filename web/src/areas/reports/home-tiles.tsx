@@ -79,7 +79,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
           label="Compras"
           value={formatMoney(home.month_purchases_minor)}
           hint="Neto, documentos registrados"
-          onClick={to("/compras", "compras.ver")}
+          onClick={to("/compras?tab=documentos", "compras.ver")}
         />
       )}
       {money && (
