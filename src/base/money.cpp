@@ -60,7 +60,7 @@ string format_clp(int64_t amount) {
 }
 
 string qty_text(int64_t milli) {
-    string text = (milli < 0 ? "-" : "") + group_digits(std::abs(milli / 1000));
+    string text = (milli < 0 ? "−" : "") + group_digits(std::abs(milli / 1000));
     int64_t rest = std::abs(milli % 1000);
     if (rest == 0) return text;
     text += fmt::format(",{:03}", rest);
@@ -72,7 +72,7 @@ string decimal_text(int64_t value, int decimals) {
     text.insert(text.end() - decimals, ',');
     text.erase(text.find_last_not_of('0') + 1);
     if (text.back() == ',') text.pop_back();
-    return value < 0 ? "-" + text : text;
+    return value < 0 ? "−" + text : text;
 }
 
 string counted(int64_t count, string_view one, string_view many) {

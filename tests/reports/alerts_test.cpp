@@ -67,7 +67,7 @@ TEST(Alerts, WhatIsOwedEitherWay) {
               (Lines{"alta|1 pago atrasado|1|11900", "Debes $11.900 que ya vencieron a proveedores o en gastos.",
                      "Sur · COM-000001|$11.900 · 13-03-2025"}));
     EXPECT_EQ(shop.alert("pagos_proximos").front(), "media|2 pagos vencen en los próximos 7 días|2|23800");
-    EXPECT_THAT(shop.alert("caja_negativa").at(1), HasSubstr("la semana del 21-03-2025 quedarías en -$38.000."));
+    EXPECT_THAT(shop.alert("caja_negativa").at(1), HasSubstr("la semana del 21-03-2025 quedarías en −$38.000."));
 
     EXPECT_EQ(at(shop.call("alerts"), "/1/href"), "/dinero?tab=por_cobrar");
     shop.forbid("dinero.ver");

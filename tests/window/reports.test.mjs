@@ -28,7 +28,7 @@ test("from the home page's figures and alerts to their causes, and a report into
   await window.picture("inicio");
   await window.click("Ver el análisis");
   await window.click("Taladro 18V");
-  await window.shows("Vendió 2 un por $50.000 en 1 venta; deja -$10.000 de margen (-20,0 %)");
+  await window.shows("Vendió 2 un por $50.000 en 1 venta; deja −$10.000 de margen (−20,0 %)");
   await window.press("Escape");
 
   await window.click("Alertas (2)");

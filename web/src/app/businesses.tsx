@@ -45,7 +45,12 @@ export function BusinessSwitcher() {
   );
   return (
     <>
-      <DropMenu className="company-button" aria-label="Empresa activa" title={session.company.name} face={face}>
+      <DropMenu
+        className="company-button"
+        aria-label={`Empresa activa: ${session.company.name}`}
+        title={session.company.name}
+        face={face}
+      >
         <h2>Tus empresas</h2>
         {info.companies.map(company => (
           <div key={company.uid} className="company-row">

@@ -85,7 +85,8 @@ function useShortcuts(shortcuts: Record<string, () => void>) {
 }
 
 function RoutedPage() {
-  const { path, segments } = useRoute();
+  const route = useRoute();
+  const { path, segments } = route;
   const areas = useAreas();
   const visit = useVisit();
   const found = findPage(areas, segments);
@@ -93,6 +94,9 @@ function RoutedPage() {
   useEffect(() => {
     if (!main.current?.contains(document.activeElement)) main.current?.focus(); // so that the keys scroll the page
   }, [path, visit]);
+  useEffect(() => {
+    if (route && document.activeElement === document.body) main.current?.focus(); // what was clicked is gone
+  }, [route]);
   // A page starts afresh for every record; what changes in the query stays on the page.
   return (
     <main key={`${path} ${visit}`} ref={main} tabIndex={-1} className="frame-page">

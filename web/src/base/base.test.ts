@@ -45,7 +45,7 @@ table("formatMoneyShort", base.formatMoneyShort, [
 table("formatQty", base.formatQty, [
   [2500, "2,5"],
   [1, "0,001"],
-  [-1500, "-1,5"],
+  [-1500, "−1,5"],
   [1_234_567_000, "1.234.567"],
 ]);
 table("formatRate", base.formatRate, [

@@ -13,7 +13,7 @@ function decimal(value: number, digits: number, decimals: number): string {
   const text = String(rounded).padStart(decimals + 1, "0");
   const cut = text.length - decimals;
   const fraction = text.slice(cut).replace(/0+$/, "");
-  return (value < 0 && rounded ? "-" : "") + groupDigits(Number(text.slice(0, cut))) + (fraction && "," + fraction);
+  return (value < 0 && rounded ? "−" : "") + groupDigits(Number(text.slice(0, cut))) + (fraction && "," + fraction);
 }
 
 /** Pesos: 10000 → $10.000, and -$10.000 below zero. */

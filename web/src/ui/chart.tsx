@@ -1,6 +1,6 @@
 import { ChartColumn, Table2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { formatMoney, formatMoneyShort, joined } from "../base";
+import { formatMoney, formatMoneyShort, formatPpm, joined, mulDiv, sumOf } from "../base";
 import { classes, IconButton } from "./controls";
 import { type Columns, Table } from "./tables";
 
@@ -26,7 +26,7 @@ interface BarChartProps<Row> {
   rowTitle?(row: Row): string;
   /** What a screen reader says of a row, in place of its title and values. */
   spoken?(row: Row): string;
-  /** What a red bar means. With it, one series has a legend too. */
+  /** What a red bar means. */
   negative?: string;
   /** What a row is: "Mes". */
   rowHeader: string;
@@ -43,7 +43,7 @@ interface BarChartProps<Row> {
   markLast?: boolean;
 }
 
-/** Amounts side by side, one group of bars a row, with the same figures as a table a click away. */
+/** Amounts over time, one group of bars a row, with the same figures as a table a click away. */
 export function BarChart<Row>(props: BarChartProps<Row>) {
   const { title, rows, rowLabel, rowHeader, series, negative, format = formatMoney, columns, height = 220 } = props;
   const [asTable, setAsTable] = useState(false);
@@ -60,7 +60,6 @@ export function BarChart<Row>(props: BarChartProps<Row>) {
     <figure className="chart" aria-label={(asTable && props.tableTitle) || title}>
       <figcaption>
         {!asTable &&
-          (series.length > 1 || negative) &&
           series.map((each, index) => (
             <span key={each.label} className={`legend series-${index + 1}`}>
               {each.label}
@@ -99,13 +98,10 @@ function Bars<Row>({
   const [first, last] = [Math.floor(lowest / step), Math.max(1, Math.ceil(highest / step))];
   const lines = Array.from({ length: last - first + 1 }, (_, index) => (first + index) * step);
   const share = (value: number) => `${(100 * value) / ((last - first) * step)}%`;
-  // Every label, or every second, third… A date left out can be guessed, a name cannot.
-  const dated = rows.every(row => /\d/.test(rowLabel(row)));
-  const labelled = dated ? Math.ceil(rows.length / 12) : 1;
-  const slanted = !dated && rows.length > 5 && rows.some(row => rowLabel(row).length > 6);
+  const labelled = Math.ceil(rows.length / 12); // every label, or every second, third…
 
   return (
-    <div className={classes("chart-area", slanted && "slanted")} style={{ height }}>
+    <div className="chart-area" style={{ height }}>
       <div className="chart-lines">
         {lines.map(line => (
           <div key={line} className={classes(line === 0 && "zero")} style={{ bottom: share(line - first * step) }}>
@@ -141,7 +137,7 @@ function Bars<Row>({
                 ))}
               </div>
               {index % labelled === 0 && (
-                <small style={{ maxWidth: slanted ? undefined : `${labelled * 96}%` }} className="truncate">
+                <small style={{ maxWidth: `${labelled * 96}%` }} className="truncate">
                   {name}
                 </small>
               )}
@@ -162,6 +158,25 @@ function Bars<Row>({
       </div>
     </div>
   );
+}
+
+interface SharesProps {
+  items: readonly { name: string; amount: number }[];
+  format?(amount: number): string;
+}
+
+/** Names with their parts of a whole. */
+export function Shares({ items, format = formatMoney }: SharesProps) {
+  const total = sumOf(items, ({ amount }) => Math.max(0, amount));
+  return items.map(({ name, amount }, place) => (
+    <div key={place} className="metered">
+      <span>{name}</span>
+      <span className={classes(amount < 0 && "text-danger")}>
+        {joined(" · ", format(amount), amount > 0 && formatPpm(mulDiv(amount, 1_000_000, total), 0))}
+      </span>
+      <Meter label={name} value={amount} max={total} />
+    </div>
+  ));
 }
 
 /** How much of a whole is reached. */

@@ -84,10 +84,21 @@ export function DataTable<Row>({
       setView(view => (view.top === top && view.height === height ? view : { top, height }));
     };
     measure();
+    // The wheel first brings the table's end into view, with the totals, and only then goes through the rows.
+    const turn = (event: WheelEvent) => {
+      const page = element.closest(".frame-page");
+      const hidden = element.getBoundingClientRect().bottom - innerHeight;
+      if (!page || event.deltaY <= 0 || event.ctrlKey || hidden <= 0) return;
+      const before = page.scrollTop;
+      page.scrollBy(0, Math.min(event.deltaY, hidden + 1));
+      if (page.scrollTop > before) event.preventDefault();
+    };
     const resized = new ResizeObserver(measure);
     resized.observe(element);
     element.addEventListener("scroll", measure, { passive: true });
+    element.addEventListener("wheel", turn, { passive: false });
     return () => {
+      element.removeEventListener("wheel", turn);
       resized.disconnect();
       element.removeEventListener("scroll", measure);
     };

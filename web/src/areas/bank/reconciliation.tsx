@@ -228,7 +228,6 @@ function Standing({ view, filter, onFilter }: StandingProps) {
     { value: "conciliado", label: "Conciliados", count: view.reconciled },
     { value: "ignorado", label: "Ignorados", count: view.ignored, hint: "Con su nota" },
   ] as const;
-  const options = [...filters, { value: "todos" as const, label: "Todos", count: countsOf(view).todos }];
   return (
     <>
       <div className="tiles">
@@ -246,7 +245,7 @@ function Standing({ view, filter, onFilter }: StandingProps) {
       <Segmented
         bare
         label="Movimientos"
-        options={options.map(({ value, label, count }) => ({ value, label: `${label} (${formatInt(count)})` }))}
+        options={[...filters.map(({ value, label }) => ({ value, label })), { value: "todos", label: "Todos" }]}
         value={filter}
         onChange={onFilter}
       />

@@ -1,9 +1,9 @@
 import { Receipt } from "lucide-react";
-import { formatMoney, formatMonth, formatMonthShort, formatPpm, groupBy, joined, mulDiv, sumOf } from "../../base";
+import { formatMoney, formatMonth, formatMonthShort, formatPpm, groupBy, joined, sumOf } from "../../base";
 import type { CategorySpend, ExpenseInsights, MonthResult } from "../../base/api";
 import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
-import { BarChart, Button, Card, EmptyState, Meter, Notice, StatTile } from "../../ui";
+import { BarChart, Button, Card, EmptyState, Notice, Shares, StatTile } from "../../ui";
 import { NEEDS_SALES, SpendingMeter, withoutMaterials } from "./parts";
 
 const QUICK = [
@@ -168,19 +168,10 @@ function ByGroup({ categories, period }: OfCategories & { period: string }) {
     .map(([name, members]) => ({ name, amount: sumOf(members, member => member.avg_month_minor) }))
     .filter(group => group.amount > 0)
     .sort((a, b) => b.amount - a.amount);
-  const total = sumOf(groups, group => group.amount);
   return (
     <Card title="¿En qué se va el dinero?" subtitle={`Por grupo, ${period}, sin IVA`}>
-      {total === 0 && <p className="muted">Registra tus gastos para ver en qué se va el dinero.</p>}
-      {groups.map(({ name, amount }) => (
-        <div key={name} className="metered">
-          <span>{name}</span>
-          <span>
-            {formatMoney(amount)} · {formatPpm(mulDiv(amount, 1_000_000, total), 0)}
-          </span>
-          <Meter label={name} value={amount} max={total} />
-        </div>
-      ))}
+      {groups.length === 0 && <p className="muted">Registra tus gastos para ver en qué se va el dinero.</p>}
+      <Shares items={groups} />
     </Card>
   );
 }

@@ -220,9 +220,9 @@ function Result(props: ResultProps) {
             costs,
             {
               label: "Utilidad",
-              value: formatMoney(profit_clp),
+              value: sale.items.length > 0 ? formatMoney(profit_clp) : "—",
               strong: true,
-              tone: profit_clp < 0 ? "danger" : "success",
+              tone: sale.items.length === 0 ? undefined : profit_clp < 0 ? "danger" : "success",
             },
             { label: "Margen sobre la venta", value: margin_ppm === null ? "—" : formatPpm(margin_ppm) },
           ]}

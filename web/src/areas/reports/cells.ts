@@ -36,6 +36,9 @@ export const IS_SUM: Record<string, ((cells: Cell[]) => boolean) | undefined> = 
   balance_general: ([, account]) => !/^\d/.test(String(account)),
 };
 
+/** How many columns a report shows once for all rows in which they say the same: an entry's date, document and text. */
+export const ONCE: Record<string, number | undefined> = { libro_diario: 3 };
+
 export function reportCellDisplay(cell: Cell, kind: ColumnKind) {
   if (cell === null || cell === "") return "—";
   if (typeof cell === "number") return (NUMBERS[kind] ?? formatInt)(cell);

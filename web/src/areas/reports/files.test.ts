@@ -54,7 +54,8 @@ test("in the workbook numbers and dates are numbers, and texts are only texts", 
   );
   expect(cells).toMatchObject({
     A2: "0 «Sur · Del 01-01-2025 al 31-01-2025 · ORVANE ERP»",
-    B4: "2 «date»",
+    A4: "2 «Cliente; sucursal»",
+    D4: "15 «money»",
     A5: "0 «=HYPERLINK(&quot;x&quot;)»",
     B5: "7 45717",
     C5: "0 «sep-2025»",
@@ -70,7 +71,8 @@ test("in the workbook numbers and dates are numbers, and texts are only texts", 
   expect(cells).not.toHaveProperty("B6");
   expect(sheet).toContain('<autoFilter ref="A4:G6"/>');
   expect(await part(report, "workbook")).toContain("'Ventas 2025 03 de O''Higgins &amp; C'!$A$4:$G$6");
-  expect(await part({ ...report, rows: [] }, "workbook")).not.toContain("definedName");
+  expect(await part(report, "workbook")).toMatch(/Print_Titles" localSheetId="0">'[^!]+'!\$4:\$4</);
+  expect(await part({ ...report, rows: [] }, "workbook")).not.toContain("_FilterDatabase");
   const long = await part({ ...report, rows: Array(4001).fill(report.rows[0]) }, "worksheets/sheet1");
   expect(long.match(/<c r="B\d+" s="7"/g)).toHaveLength(4001);
   expect(long).toContain('<c r="D4006" s="10">');
@@ -79,7 +81,7 @@ test("in the workbook numbers and dates are numbers, and texts are only texts", 
 
 test.each([
   [234500, "pct", "23,5 %"],
-  [-400000, "pct", "-40,0 %"],
+  [-400000, "pct", "−40,0 %"],
   [30, "ratio", "0,30"],
   [1234567, "fx", "12.345,67"],
   [1200, "days", "1.200 d"],

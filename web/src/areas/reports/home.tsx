@@ -176,7 +176,7 @@ function MonthsCard({ series }: { series: SalesMonth[] }) {
         rows={series}
         rowHeader="Mes"
         rowLabel={({ month }) => formatMonthShort(month)}
-        series={[{ label: "Monto", value }]}
+        series={[{ label: shown, value }]}
         markLast
       />
     </Card>

@@ -21,10 +21,11 @@ import {
   PageHeader,
   Segmented,
   SelectField,
+  Shares,
   StatTile,
   useLoad,
 } from "../../ui";
-import { type Cell, IS_SUM, isNumeric, reportCellDisplay } from "./cells";
+import { type Cell, IS_SUM, isNumeric, ONCE, reportCellDisplay } from "./cells";
 import { ExportButtons } from "./export";
 import { PERIODS, periodOf } from "./periods";
 
@@ -143,6 +144,8 @@ function ChartCard({ report: { title, columns, rows }, chart }: { report: Report
     .slice(0, 2)
     .map(at => ({ ...columns[at]!, value: (row: Cell[]) => (typeof row[at] === "number" ? row[at] : 0) }));
   const [names, { kind }] = [columns[chart.label]!, series[0]!];
+  const bars = rows.slice(0, MOST_BARS);
+  const nameOf = (row: Cell[]) => reportCellDisplay(row[chart.label] ?? null, names.kind);
   const format = (value: number) => reportCellDisplay(Math.round(value), kind);
   const toggle = (text: string) => (
     <Button size="sm" variant="ghost" onClick={() => setShown(!shown)}>
@@ -151,19 +154,26 @@ function ChartCard({ report: { title, columns, rows }, chart }: { report: Report
   );
   return (
     <Card title="Gráfico" actions={toggle(shown ? "Ocultar gráfico" : "Ver gráfico")} className="report-chart">
-      {shown ? (
+      {!shown ? (
+        toggle(`Ver el gráfico de ${series.map(({ label }) => label.toLowerCase()).join(" y ")}`)
+      ) : names.kind === "text" ? (
+        <figure className="chart" aria-label={`Gráfico: ${title}`}>
+          <figcaption>
+            <span className="legend series-1">{series[0]!.label}</span>
+          </figcaption>
+          <Shares items={bars.map(row => ({ name: nameOf(row), amount: series[0]!.value(row) }))} format={format} />
+        </figure>
+      ) : (
         <BarChart
           title={`Gráfico: ${title}`}
-          rows={rows.slice(0, MOST_BARS)}
+          rows={bars}
           rowHeader={names.label}
-          rowLabel={row => reportCellDisplay(row[chart.label] ?? null, names.kind)}
+          rowLabel={nameOf}
           series={series}
           format={format}
           axis={kind === "money" ? formatMoneyShort : format}
           height={240}
         />
-      ) : (
-        toggle(`Ver el gráfico de ${series.map(({ label }) => label.toLowerCase()).join(" y ")}`)
       )}
       {shown && rows.length > MOST_BARS && (
         <p className="muted small">El gráfico muestra las primeras {MOST_BARS} filas.</p>
@@ -174,6 +184,8 @@ function ChartCard({ report: { title, columns, rows }, chart }: { report: Report
 
 interface LinkedRow {
   place: number;
+  /** Its first columns say what those of the row above say. */
+  goesOn: boolean;
   cells: Cell[];
   link?: string | null;
 }
@@ -199,7 +211,7 @@ function tableColumns({ id, columns, totals }: ReportResult, sizes: ReturnType<t
         className={classes(
           at === 0 && "row-name",
           IS_SUM[id] && (IS_SUM[id](cells) ? "row-sum" : "row-part"),
-          kind === "money" && Number(cells[at]) < 0 && "text-danger",
+          isNumeric(kind) && Number(cells[at]) < 0 && "text-danger",
         )}
       >
         {reportCellDisplay(cells[at] ?? null, kind)}
@@ -210,11 +222,14 @@ function tableColumns({ id, columns, totals }: ReportResult, sizes: ReturnType<t
       header,
       align: isNumeric(kind) ? "right" : undefined,
       width: wraps ? `minmax(9em, ${Math.min(longest, 2 * LONG_TEXT)}fr)` : `minmax(min-content, ${longest / 2}fr)`,
-      render: row => draw(row.cells),
+      render: row => !(row.goesOn && at < ONCE[id]!) && draw(row.cells),
       total: totals ? totals[at] !== null && draw(totals) : undefined,
     };
   });
 }
+
+const sameStart = (cells: Cell[], above: Cell[] | undefined, columns = 0) =>
+  !!above && columns > 0 && cells.slice(0, columns).every((cell, at) => cell === above[at]);
 
 function ReportTable({ report }: { report: ReportResult }) {
   const { title, rows, rows_left_out } = report;
@@ -222,7 +237,14 @@ function ReportTable({ report }: { report: ReportResult }) {
   const links = report.links.map(link => (link && mayOpen(link) ? link : null));
   const sizes = useMemo(() => measure(report), [report]);
   const letters = sumOf(sizes, ({ needed }) => needed + 2);
-  const shown = rows.map((cells, place): LinkedRow => ({ place, cells, link: links[place] }));
+  const shown = rows.map(
+    (cells, place): LinkedRow => ({
+      place,
+      cells,
+      link: links[place],
+      goesOn: sameStart(cells, rows[place - 1], ONCE[report.id]),
+    }),
+  );
   return (
     <div className="stack tight dense report-table" style={{ "--letters": letters } as CSSProperties}>
       <DataTable

@@ -1,7 +1,7 @@
 import { strToU8, Zip, ZipDeflate } from "fflate";
 import { daysBetween, formatDate, formatDatesIn } from "../../base";
 import type { ColumnKind, ReportResult } from "../../base/api";
-import { type Cell, IS_SUM, isDate, writtenText } from "./cells";
+import { type Cell, IS_SUM, isDate, isNumeric, writtenText } from "./cells";
 import { reportCellText, SCALES } from "./csv";
 
 // A report as an Office Open XML workbook of one sheet: title, period, an empty row, the labels, and then the table.
@@ -12,14 +12,17 @@ const RELATIONSHIP = `${SCHEMAS}/officeDocument/2006/relationships`;
 const LABELS_ROW = 4;
 const ROWS_AT_ONCE = 2000;
 
-/** Number format, font, fill and border of each style; a cell names its style by its place here. */
+/** Number format, font, fill, border and whether it stands right; a cell names its style by its place here. */
 // biome-ignore format: a table
 const STYLES = [
   [0, 0, 0, 0], [0, 1, 0, 0], [0, 2, 2, 0],
   [164, 0, 0, 0], [165, 0, 0, 0], [166, 0, 0, 0], [3, 0, 0, 0], [167, 0, 0, 0], [168, 0, 0, 0],
   [0, 2, 0, 1], [164, 2, 0, 1], [165, 2, 0, 1], [166, 2, 0, 1], [3, 2, 0, 1], [169, 0, 0, 0],
+  [0, 2, 2, 0, 1],
 ];
-const [TITLE_STYLE, LABEL_STYLE] = [1, 2];
+const TITLE_STYLE = 1;
+/** A label stands where the program for sheets puts what is below it. */
+const labelStyle = (kind: ColumnKind) => (isNumeric(kind) || kind === "date" ? 15 : 2);
 /** In a row of data, and in the row of totals. */
 // biome-ignore format: a table
 const KIND_STYLES: Record<ColumnKind, [number, number]> = {
@@ -61,7 +64,7 @@ function* rowsXml(report: ReportResult, businessName: string) {
   const period = uses_period ? `Del ${formatDate(from)} al ${formatDate(to)}` : `Al ${formatDate(to)}`;
   const labels = columns.map(column => column.label);
   yield row([title], () => TITLE_STYLE) + row([`${businessName} · ${period} · ORVANE ERP`]) + row([]);
-  yield row(labels, () => LABEL_STYLE);
+  yield row(labels, labelStyle);
   for (let first = 0; first < rows.length; first += ROWS_AT_ONCE)
     yield rows
       .slice(first, first + ROWS_AT_ONCE)
@@ -91,12 +94,14 @@ function* sheetXml(report: ReportResult, businessName: string, filtered: string 
 
 function workbookXml(title: string, filtered: string | null) {
   const name = title.replace(/[\\/?*[\]:]/g, " ").slice(0, 31);
-  const filter =
-    `<definedNames><definedName name="_xlnm._FilterDatabase" localSheetId="0" hidden="1">` +
-    `'${escaped(name.replaceAll("'", "''"))}'!${filtered}</definedName></definedNames>`;
+  const defined = (what: string, place: string) =>
+    `<definedName name="_xlnm.${what}>'${escaped(name.replaceAll("'", "''"))}'!${place}</definedName>`;
+  const filter = filtered ? defined('_FilterDatabase" localSheetId="0" hidden="1"', filtered) : "";
+  const repeated = defined('Print_Titles" localSheetId="0"', `$${LABELS_ROW}:$${LABELS_ROW}`); // on every printed page
   return (
     `<workbook ${SPREADSHEET} xmlns:r="${RELATIONSHIP}">` +
-    `<sheets><sheet name="${escaped(name)}" sheetId="1" r:id="rId1"/></sheets>${filtered ? filter : ""}</workbook>`
+    `<sheets><sheet name="${escaped(name)}" sheetId="1" r:id="rId1"/></sheets>` +
+    `<definedNames>${filter}${repeated}</definedNames></workbook>`
   );
 }
 
@@ -108,10 +113,9 @@ function stylesXml() {
   const formats = FORMATS_FROM_164.map((code, at) => `<numFmt numFmtId="${164 + at}" formatCode="${escaped(code)}"/>`);
   const styles = STYLES.map(ids => {
     const applied = ["NumberFormat", "Font", "Fill", "Border"].map((what, at) => (ids[at] ? ` apply${what}="1"` : ""));
-    return (
-      `<xf numFmtId="${ids[0]}" fontId="${ids[1]}" fillId="${ids[2]}" borderId="${ids[3]}" ` +
-      `xfId="0"${applied.join("")}/>`
-    );
+    const xf = `xf numFmtId="${ids[0]}" fontId="${ids[1]}" fillId="${ids[2]}" borderId="${ids[3]}" xfId="0"`;
+    const right = ids[4] ? ' applyAlignment="1"><alignment horizontal="right"/></xf>' : "/>";
+    return `<${xf}${applied.join("")}${right}`;
   });
   return `<styleSheet ${SPREADSHEET}>${[
     list("numFmts", formats),

@@ -1,4 +1,4 @@
-import { FileText, Plus, ReceiptText } from "lucide-react";
+import { FileText, Plus, ReceiptText, ShoppingBag } from "lucide-react";
 import { formatDate, formatMoney } from "../../base";
 import type { QuoteListRow, SaleListRow } from "../../base/api";
 import { call } from "../../core/backend";
@@ -74,6 +74,9 @@ function Sales({ view }: { view: string }) {
     [view],
   );
   const toDocument = view === "pendientes_doc";
+  const first = useSession().can("ventas.crear") && (
+    <Button onClick={() => navigate("/ventas/nueva")}>Registrar la primera</Button>
+  );
   return (
     <SearchList
       search={search}
@@ -92,7 +95,18 @@ function Sales({ view }: { view: string }) {
       columns={SALE_COLUMNS}
       rowKey={sale => sale.uid}
       onOpen={sale => navigate(`/ventas/${sale.uid}`)}
-      empty={<EmptyState title={toDocument ? "Nada pendiente de documentación" : "Sin ventas en esta vista"} />}
+      empty={
+        view === "ventas" && !search.text ? (
+          <EmptyState
+            icon={ShoppingBag}
+            title="Aún no tienes ventas"
+            text="Anota lo que vendes y verás aquí qué te deben, qué falta entregar y cuánto ganas."
+            action={first}
+          />
+        ) : (
+          <EmptyState title={toDocument ? "Nada pendiente de documentación" : "Sin ventas en esta vista"} />
+        )
+      }
     />
   );
 }
@@ -121,7 +135,18 @@ function Quotes() {
       columns={QUOTE_COLUMNS}
       rowKey={quote => quote.uid}
       onOpen={quote => navigate(`/cotizaciones/${quote.uid}`)}
-      empty={<EmptyState title="Sin cotizaciones" action={!search.text && first} />}
+      empty={
+        search.text ? (
+          <EmptyState title="Sin cotizaciones" />
+        ) : (
+          <EmptyState
+            icon={FileText}
+            title="Aún no tienes cotizaciones"
+            text="Envía un precio por escrito y conviértelo en venta cuando tu cliente lo acepte."
+            action={first}
+          />
+        )
+      }
     />
   );
 }

@@ -76,7 +76,7 @@ function ShipmentList({ all, reload }: { all: Shipment[]; reload(): void }) {
       param="estado"
       tabs={[
         { value: "", label: "Todos", count: all.length },
-        ...ALL_STATUSES.map(value => ({ value, label: SHIPMENT_STATUSES[value].label, count: count(value) })),
+        ...ALL_STATUSES.map(value => ({ value, label: SHIPMENT_STATUSES[value].label })),
       ]}
     >
       {chosen => (

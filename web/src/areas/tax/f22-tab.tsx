@@ -71,14 +71,14 @@ function Draft({ saved, onSaved }: { saved: F22View; onSaved(view: F22View): voi
   }, !typed.changed);
   return (
     <div ref={fields} className="stack tax-year">
-      <Warnings title="Revisa" notes={notes} />
-      {explanations(notes).length > 0 && (
-        <Notice title="Para que sepas">
-          <NoteList notes={explanations(notes)} />
-        </Notice>
-      )}
       <div className="with-side tax-form">
         <fieldset className="stack" disabled={!editable}>
+          <Warnings title="Revisa" notes={notes} />
+          {explanations(notes).length > 0 && (
+            <Notice title="Para que sepas">
+              <NoteList notes={explanations(notes)} />
+            </Notice>
+          )}
           <ValuesCard {...year} />
           <Box17Card {...year} />
           <PpmCard {...year} />

@@ -21,28 +21,28 @@ export function F29Tab(month: Month) {
   const notes = [...view.result.notes, ...view.checks];
   return (
     <>
-      <Warnings
-        title={view.result.complete ? "Revisa antes de declarar" : "Falta información para completar el borrador"}
-        notes={notes}
-        actions={
-          notes.some(note => note.code === 62 && note.severity === "falta") && (
-            <Button
-              size="sm"
-              variant="secondary"
-              onClick={() => navigate(`/contabilidad?tab=configuracion&periodo=${view.period}`)}
-            >
-              Ingresar la tasa de PPM
-            </Button>
-          )
-        }
-      />
       <div className="with-side tax-form">
         <div ref={fields} className="stack">
+          <Warnings
+            title={view.result.complete ? "Revisa antes de declarar" : "Falta información para completar el borrador"}
+            notes={notes}
+            actions={
+              notes.some(note => note.code === 62 && note.severity === "falta") && (
+                <Button
+                  size="sm"
+                  variant="secondary"
+                  onClick={() => navigate(`/contabilidad?tab=configuracion&periodo=${view.period}`)}
+                >
+                  Ingresar la tasa de PPM
+                </Button>
+              )
+            }
+          />
           <SourcesCard {...month} />
           <FormCard view={view} />
           <InputsCard {...month} typed={typed} />
         </div>
-        <aside className="stack">
+        <aside className="stack sticky">
           <TotalCard {...month} unsaved={unsaved} />
           <Card title="Cómo se calcula">
             <div className="stack tight small muted">

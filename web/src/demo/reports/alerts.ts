@@ -1,6 +1,16 @@
 // What needs the owner today. Nothing is kept but his settings: every call looks afresh.
 import { STAGES } from "../../areas/imports/terms";
-import { addDays, counted, daysBetween, formatDate, formatPesos, formatQty, groupBy, sumOf } from "../../base";
+import {
+  addDays,
+  counted,
+  daysBetween,
+  formatDate,
+  formatMoney,
+  formatPesos,
+  formatQty,
+  groupBy,
+  sumOf,
+} from "../../base";
 import type { Alert, AlertLine, Right } from "../../base/api";
 import { ALERT_KINDS } from "../../base/tables";
 import { supplierOf } from "../customers";
@@ -75,7 +85,7 @@ const RULES: Record<string, () => Finding> = {
       title: "Tu caja proyectada queda en negativo",
       detail:
         `Con lo que tienes hoy (${formatPesos(cash_minor)}), lo que te deben y lo que debes pagar, ` +
-        `la semana del ${formatDate(shortfall_week)} quedarías en ${formatPesos(lowest_minor)}.`,
+        `la semana del ${formatDate(shortfall_week)} quedarías en ${formatMoney(lowest_minor)}.`,
       count: shortfall_week ? 1 : 0,
       amount_minor: lowest_minor,
       href: "/dinero",

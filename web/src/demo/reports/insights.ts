@@ -1,5 +1,15 @@
 // Which products earn and which customers are drifting away, each with a sentence that says why.
-import { addDays, counted, daysBetween, formatFixed, formatPesos, formatQty, joined, sumOf } from "../../base";
+import {
+  addDays,
+  counted,
+  daysBetween,
+  formatFixed,
+  formatMoney,
+  formatPesos,
+  formatQty,
+  joined,
+  sumOf,
+} from "../../base";
 import type { CustomerInsight, CustomerState, ProductInsight } from "../../base/api";
 import { ALERT_DEFAULTS } from "../../base/tables";
 import { productView } from "../catalog";
@@ -94,7 +104,7 @@ function salesStory(row: Figures, days: number) {
   return joined(
     "; ",
     `Vendió ${formatQty(row.qty_milli)} ${row.unit} por ${formatPesos(net_minor)} en ${times}`,
-    margin_ppm !== null && `deja ${formatPesos(row.margin_minor)} de margen (${percentText(margin_ppm)})`,
+    margin_ppm !== null && `deja ${formatMoney(row.margin_minor)} de margen (${percentText(margin_ppm)})`,
     growth_ppm === null
       ? `sin ventas en los ${days} días anteriores`
       : `${growth_ppm >= 0 ? "sube" : "baja"} ${percentText(Math.abs(growth_ppm))} contra los ${days} días anteriores`,
