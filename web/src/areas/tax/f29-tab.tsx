@@ -41,9 +41,6 @@ export function F29Tab(month: Month) {
           <SourcesCard {...month} />
           <FormCard view={view} />
           <InputsCard {...month} typed={typed} />
-        </div>
-        <aside className="stack sticky">
-          <TotalCard {...month} unsaved={unsaved} />
           <Card title="Cómo se calcula">
             <div className="stack tight small muted">
               <p>
@@ -65,6 +62,9 @@ export function F29Tab(month: Month) {
               </p>
             </div>
           </Card>
+        </div>
+        <aside className="stack sticky">
+          <TotalCard {...month} unsaved={unsaved} />
         </aside>
       </div>
     </>
