@@ -126,7 +126,7 @@ TEST(Alerts, MarginsAndPricesAtTheirThresholds) {
     EXPECT_EQ(shop.alert("margen_bajo"),
               (Lines{"alta|2 productos se venden con margen bajo (1 con pérdida)|2|-",
                      "En los últimos 30 días dejaron menos de 10 % sobre la venta. Revisa el precio o el costo.",
-                     "perdida|margen -7,5 %", "bajo|margen 9,5 %"}));
+                     "perdida|margen −7,5 %", "bajo|margen 9,5 %"}));
 
     // The latest purchase is written down first: its date decides, not its turn.
     for (auto [name, price, days_ago] :
