@@ -1,7 +1,7 @@
 import { test } from "node:test";
 import { openShop } from "./shop.mjs";
 
-const now = new Date(new Date().toLocaleString("en-US", { timeZone: "America/Santiago" }));
+const now = new Date();
 const lastMonth = new Date(Date.UTC(now.getFullYear(), now.getMonth() - 1, 15)).toISOString().slice(0, 10);
 
 const spend = (call, total_minor) =>

@@ -43,6 +43,7 @@ export const env = {
   GTK_PRINT_BACKENDS: "file", // no test reaches a printer
   TZ: "America/Santiago",
 };
+process.env.TZ = env.TZ; // the tests reckon by the same calendar
 delete env.WAYLAND_DISPLAY;
 
 const display = start("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x820x24", "-noreset", "-nolisten", "tcp"], {}, [

@@ -15,7 +15,7 @@ import { join } from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
-import { chooseFile, env } from "./desktop.mjs";
+import { chooseFile } from "./desktop.mjs";
 import { openShop } from "./shop.mjs";
 
 const HOME_PAGE = [
@@ -62,7 +62,7 @@ const BALANCE_SHEET = [
   ["Pasivo + patrimonio + resultado", "$9.212.372"],
 ];
 
-const dayAt = time => new Date(time).toLocaleDateString("sv", { timeZone: env.TZ });
+const dayAt = time => new Date(time).toLocaleDateString("sv");
 while (dayAt(Date.now()) !== dayAt(Date.now() + 180_000)) await sleep(1000); // today must last as long as the test
 const lastMonth = new Date(Date.parse(`${dayAt(Date.now()).slice(0, 7)}-01`) - 1).toISOString().slice(0, 7);
 const day = number => `${number}-${lastMonth.slice(5)}-${lastMonth.slice(0, 4)}`;
