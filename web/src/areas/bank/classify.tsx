@@ -148,8 +148,12 @@ function Ignore({ line, busy, onSettle }: WayProps) {
   return (
     <Way title="No corresponde registrarlo">
       <p className="muted">
-        Por ejemplo: un aporte o retiro del dueño, un préstamo, o un movimiento de otra empresa. Queda anotado con tu
-        nota.
+        Por ejemplo: un préstamo, o un movimiento de otra empresa. Queda anotado con tu nota, y el saldo en ORVANE no
+        cambia.
+      </p>
+      <p className="muted">
+        Lo que retiras o aportas como dueño es un traspaso con una cuenta que llames «Retiros del dueño»: si lo ignoras,
+        el saldo deja de cuadrar con el banco.
       </p>
       {line.amount_minor > 0 && (
         <p className="muted">
@@ -159,7 +163,7 @@ function Ignore({ line, busy, onSettle }: WayProps) {
       )}
       <TextArea
         label="Nota"
-        placeholder="Ej. retiro del dueño"
+        placeholder="Ej. movimiento de otra empresa"
         rows={2}
         maxLength={300}
         value={note}
