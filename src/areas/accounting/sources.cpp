@@ -337,12 +337,11 @@ vector<JournalEntry> build_automatic_entries(const View& view, const Chart& char
 void each_automatic_posting(const View& view, const Chart& chart, const string& from, const string& to,
                             const PostingVisit& visit) {
     Posting posting{chart};
-    for (size_t kind = 0; kind < std::size(sources); ++kind) {
-        auto* source = sources[kind];
+    for (auto* source : sources) {
         string sql = fmt::format("SELECT {}, {}, {} FROM {}", source->date, source->id, source->figures, source->rows);
         view.each_row(sql, {from, to}, [&](Row& row) {
             string_view date = row.text();
-            int64_t document = row.integer() * std::ssize(sources) + int64_t(kind);
+            int64_t document = row.integer();
             posting.lines.clear();
             source->post(row, posting);
             if (!posting.lines.empty()) visit(date, document, posting.lines);

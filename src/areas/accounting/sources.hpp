@@ -15,8 +15,7 @@ struct PostedLine {
 vector<JournalEntry> build_automatic_entries(const View& view, const Chart& chart, const string& from,
                                              const string& to);
 
-// Only their dates and lines, in no order. For summing: it reads no names and builds nothing. Each document has a
-// number.
+// Only their dates, documents' ids and lines, in no order. For summing: it reads no names and builds nothing.
 using PostingVisit = function<void(string_view date, int64_t document, span<const PostedLine> lines)>;
 void each_automatic_posting(const View& view, const Chart& chart, const string& from, const string& to,
                             const PostingVisit& visit);

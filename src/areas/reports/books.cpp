@@ -221,7 +221,7 @@ void income_statement(const ReportRequest& request, ReportResult& report) {
         "Desde los asientos: ventas netas, costo de lo vendido al costo promedio,"
         " gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta."};
     auto paid_later = request.view.value<int64_t>(
-        "SELECT ifnull(sum(max(employer_cost_minor, to_pay_minor)), 0) FROM payslips"
+        "SELECT ifnull(sum(employer_cost_minor), 0) FROM payslips"
         " WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2 AND pay_date > ?3",
         period_of(request.from), period_of(request.to), request.to);
     if (paid_later > 0)

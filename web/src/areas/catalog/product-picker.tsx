@@ -22,11 +22,11 @@ async function productWithCode(code: string) {
   throw new Error(`No hay ningún producto con el código ${code}.`);
 }
 
-/** Adds a product to a document: type part of its name or code and press Enter. */
 const Stock = ({ milli }: { milli: number }) => (
   <span className={classes("nowrap", milli > 0 ? "muted" : "text-danger")}>stock {formatQty(milli)}</span>
 );
 
+/** Adds a product to a document: type part of its name or code and press Enter. */
 export function ProductPicker({
   onPick,
   onlyProducts,

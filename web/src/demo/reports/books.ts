@@ -131,8 +131,8 @@ export const bookReports: Builders = {
       "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, " +
         "gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta.",
     ];
-    const paidLater = sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost, to_pay } }) =>
-      period >= from.slice(0, 7) && period <= to.slice(0, 7) && pay_date > to ? Math.max(employer_cost, to_pay) : 0,
+    const paidLater = sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost } }) =>
+      period >= from.slice(0, 7) && period <= to.slice(0, 7) && pay_date > to ? employer_cost : 0,
     );
     if (paidLater > 0)
       table.notes.push(
