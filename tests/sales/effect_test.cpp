@@ -12,8 +12,9 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
         shop.ask("create_money_account", {{"input", {{"kind", kind}, {"name", kind}, {"opening_minor", 0}}}});
     string uid = shop.draft(Shop::line("Silla", 3, 2500)),
            bank = shop.value<string>("SELECT uid FROM money_accounts WHERE kind = 'banco'");
-    auto sale = shop.ask("effect_sale",
-                         changed(json::parse(Shop::effecting(uid)), {{"input", {{"account_uid", bank}}}}).as_object());
+    auto sale = shop.ask("effect_sale", changed(json::parse(Shop::effecting(uid)),
+                                                {{"input", {{"account_uid", bank}, {"paid_on", "2025-03-10"}}}})
+                                            .as_object());
     EXPECT_EQ(states(sale), "efectuada pagada pendiente");
     EXPECT_EQ(at(sale, "/total_minor"), "8925");
     EXPECT_EQ(at(shop.call("money_accounts"), "/1/balance_minor"), "8925");
@@ -21,7 +22,7 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
     EXPECT_EQ(at(sale, "/lines/0/unit_cost_e4"), "12000000");
     EXPECT_EQ(
         json::serialize(sale.at("payments")),
-        R"([{"number":"PAG-000001","date":"2025-03-14","amount_minor":8925,"method":"Efectivo","account":"banco"}])");
+        R"([{"number":"PAG-000001","date":"2025-03-10","amount_minor":8925,"method":"Efectivo","account":"banco"}])");
     EXPECT_EQ(shop.on_hand("Silla"), 7);
     EXPECT_THAT(history(sale),
                 ElementsAre("Creada como borrador", "Venta efectuada: se descontó stock y se fijaron costo y margen",

@@ -3,6 +3,7 @@
 #include "areas/business/numbering.hpp"
 #include "areas/business/profile.hpp"
 #include "areas/business/rates.hpp"
+#include "areas/business/settled_months.hpp"
 
 namespace orvane {
 
@@ -18,6 +19,8 @@ vector<Command> business_commands() {
         command("currencies", signed_in, currencies),
         command("rates", signed_in, rates, "currency"),
         command("set_rate", "config.editar", set_rate, "currency", "date", "rateE6", "note"),
+
+        command("settled_months", signed_in, settled_months, "booked", "taxed"),
 
         command("create_backup", "respaldos.crear", create_backup, "password"),
         command("restore_backup", anyone, restore_backup, "path", "password"),

@@ -1,5 +1,5 @@
 // A payslip's life: new, draft, emitted, voided. From its emission on it is only read back from its snapshot.
-#include "areas/business/declared_months.hpp"
+#include "areas/business/settled_months.hpp"
 #include "areas/payroll/payroll.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"

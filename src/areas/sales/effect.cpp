@@ -100,6 +100,7 @@ RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id,
         if (terms.operation) details.push_back(*terms.operation);
         if (!details.empty()) payment.reference = join(details, " · ");
     }
+    payment.date = optional_date("la fecha del pago", input.paid_on).value_or(payment.date);
     auto recorded = record_payment(change, payment);
     link_documents(change, {"PAG", recorded.id}, sale.ref(), "paga");
     set_paid(change, sale);

@@ -54,7 +54,8 @@ struct QuoteInput {
 struct EffectInput {
     string mode, method;  // contado or credito; the method only counts for contado
     optional<string> due_date, account_uid;
-    RECORD(mode, method, due_date, account_uid)
+    optional<string> paid_on;  // left out, the day that was agreed for the transfer, else today
+    RECORD(mode, method, due_date, account_uid, paid_on)
 };
 
 struct ExternalRefInput {

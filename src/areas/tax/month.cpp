@@ -1,6 +1,6 @@
 #include "base/month.hpp"
-#include "areas/business/declared_months.hpp"
 #include "areas/business/profile.hpp"
+#include "areas/business/settled_months.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/text.hpp"
 
@@ -90,13 +90,13 @@ void add_payroll_tax(const View& view, F29View& month, Codes& manual) {
         month.checks.push_back(
             {48, info,
              fmt::format("El código 48 suma el impuesto único de {} liquidación(es) pagada(s) este mes ({}).",
-                         taxes.size(), format_clp(withheld))});
+                         taxes.size(), format_pesos(withheld))});
     else if (manual[48] != withheld)
         month.checks.push_back(
             {48, aviso,
              fmt::format("Ingresaste el código 48 a mano, pero las liquidaciones pagadas este mes retienen {}."
                          " Revisa cuál corresponde.",
-                         format_clp(withheld))});
+                         format_pesos(withheld))});
 }
 
 // Fee notes are in no register, and whoever pays one keeps a part of it back for the authority.
@@ -115,7 +115,7 @@ void check_fees(const View& view, F29View& month, const Codes& manual) {
             {151, aviso,
              fmt::format("Hay {} gasto(s) de Honorarios este mes por {} y ninguna retención en el código 151:"
                          " si la boleta de honorarios la llevaba, anótala ahí.",
-                         count, format_clp(capped(total)))});
+                         count, format_pesos(capped(total)))});
 }
 
 F29CalcInput calc_input(const F29View& month) {
@@ -207,10 +207,10 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
         " declared_folio = ?5, declared_at = ?6, declared_by = ?7, updated_at = ?6 WHERE period = ?1",
         period, to_json(F29DeclaredSnapshot{draft.result.codes, draft.sources}), declared_77, declared_91, filed_as,
         change.now, change.user().id);
-    string text = fmt::format("Marcó el F29 como declarado: total {} · remanente {}", format_clp(declared_91),
-                              format_clp(declared_77));
+    string text = fmt::format("Marcó el F29 como declarado: total {} · remanente {}", format_pesos(declared_91),
+                              format_pesos(declared_77));
     if (int64_t difference = declared_91 - draft.result.codes.at(91))
-        text += " · difiere del borrador en " + format_clp(difference);
+        text += " · difiere del borrador en " + format_pesos(difference);
     change.note("f29.declarar", "f29", period, text);
     return f29_view(change, period);
 }

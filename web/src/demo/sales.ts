@@ -412,7 +412,7 @@ export const saleOperations = {
         sale,
         sale.totals.total_minor,
         input.method,
-        (agreed && sale.terms?.transfer_date) || clock.today,
+        input.paid_on || (agreed && sale.terms?.transfer_date) || clock.today,
         input.account_uid,
       );
       tell(sale, `Pago registrado (${input.method})`);

@@ -88,6 +88,8 @@ test("a month is drafted from own records and from a register, declared, and car
     const { result } = await call("save_f29_inputs", { period, inputs: { common_use_ppm: 5e5, manual: { 151: 9 } } });
     await call("mark_f29_declared", { period, declared77: result.codes[77]!, declared91: 1259, folio: "7001" });
     await refused(call("clear_rcv", { period, direction: "compra" }));
+    const days = [`${period}-05`, "2026-03-05"];
+    expect(await call("settled_months", { booked: days, taxed: days })).toEqual({ closed: [], declared: [period] });
     await refused(call("mark_f29_declared", { period: "2026-03", declared77: 0, declared91: 0 }));
     await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 2500, utm_decimals: 2, due_day: 12 } });
     await call("f29", { period });

@@ -161,6 +161,10 @@ function RecurringChoice({ draft, change }: Fields) {
   );
 }
 
+const FEE_HINT =
+  "Anota el total bruto. Si retuviste impuesto, déjalo por pagar: " +
+  "abona hoy el líquido, y lo retenido cuando pagues el F29 (código 151).";
+
 interface CategoryFieldProps {
   categories: ExpenseCategory[];
   category?: ExpenseCategory;
@@ -184,7 +188,7 @@ function CategoryField({ categories, category, onChoose, onAdded }: CategoryFiel
       autoFocus={creating === false}
       hint={
         normalizeText(category?.name ?? "").includes("honorario")
-          ? "Anota el total bruto de la boleta. Lo que le retuviste va en el F29, código 151."
+          ? FEE_HINT
           : category?.behavior === "fijo"
             ? "Gasto fijo: se repite cada mes"
             : "Gasto variable"

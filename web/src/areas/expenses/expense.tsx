@@ -2,7 +2,8 @@ import { useState } from "react";
 import { formatDate, formatMoney, joined } from "../../base";
 import type { ExpenseDetail } from "../../base/api";
 import { call } from "../../core/backend";
-import { Card, DetailList, History, Loaded, Notice, ReasonDialog, RecordPage, Totals, useLoad } from "../../ui";
+import { Card, DetailList, History, Loaded, Notice, RecordPage, Totals, useLoad } from "../../ui";
+import { ReasonToVoid } from "../business/reason-to-void";
 import { AttachmentsPanel } from "../documents/attach";
 import { PaymentsMade } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
@@ -62,7 +63,9 @@ function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expen
       </RecordPage>
       {dialog === "pay" && <PaymentDialog title={`Pagar ${number}`} due={balance} onPay={pay} onClose={close} />}
       {dialog === "void" && (
-        <ReasonDialog
+        <ReasonToVoid
+          booked={[expense.date, ...expense.payments.map(payment => payment.date)]}
+          taxed={[expense.tax_minor > 0 && expense.date]}
           title={`Anular ${number}`}
           action="Anular gasto"
           busyAction="Anulando…"
@@ -73,7 +76,7 @@ function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expen
           Se anulan la deuda y los pagos registrados
           {expense.payments.length > 0 && ": el dinero vuelve a la cuenta de donde salió"}. Nada se borra; después
           puedes registrar el gasto corregido.
-        </ReasonDialog>
+        </ReasonToVoid>
       )}
     </>
   );

@@ -4,10 +4,11 @@ import { formatDate, formatMoney, joined, todayIso } from "../../base";
 import type { ImportCost } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Badge, Button, Card, classes, FormDialog, ReasonDialog, Row } from "../../ui";
+import { Badge, Button, Card, classes, FormDialog, Row } from "../../ui";
+import { ReasonToVoid } from "../business/reason-to-void";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { CostForm } from "./cost-form";
-import { type DialogProps, type FolderProps, useDone } from "./shared";
+import { type DialogProps, daysOf, type FolderProps, useDone } from "./shared";
 import { BASES, COST_KINDS, costName, isOpen } from "./terms";
 
 const owedOf = (cost: ImportCost) => (cost.payable_amount_minor ?? 0) - (cost.payable_paid_minor ?? 0);
@@ -154,7 +155,8 @@ function RemoveDialog({ cost, ...props }: DialogProps & { cost: ImportCost }) {
       El estimado deja de sumar al costo de la importación.
     </FormDialog>
   ) : (
-    <ReasonDialog
+    <ReasonToVoid
+      {...daysOf([cost])}
       title={`Anular ${costName(cost.kind)}`}
       action="Anular costo"
       busyAction="Anulando…"
@@ -164,6 +166,6 @@ function RemoveDialog({ cost, ...props }: DialogProps & { cost: ImportCost }) {
     >
       Los costos reales no se borran: queda anulado con su motivo
       {cost.payments.length > 0 && ", y sus pagos se anulan (el dinero vuelve a la cuenta)"}.
-    </ReasonDialog>
+    </ReasonToVoid>
   );
 }

@@ -2,10 +2,11 @@ import { useState } from "react";
 import { addDays, daysBetween, formatDate, formatMoney, present, todayIso } from "../../base";
 import type { ImportDetail, ImportStage } from "../../base/api";
 import { call } from "../../core/backend";
-import { DateField, FormDialog, Notice, ReasonDialog, TextArea, TextField } from "../../ui";
+import { DateField, FormDialog, Notice, TextArea, TextField } from "../../ui";
+import { ReasonToVoid } from "../business/reason-to-void";
 import { pesosOf } from "../catalog/pricing";
 import { ArrivalsDialog } from "../purchases/arrivals-dialog";
-import { type DialogProps, useDone } from "./shared";
+import { type DialogProps, daysOf, useDone } from "./shared";
 import { COST_KINDS, costName, ROAD, STAGES, signed } from "./terms";
 
 export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportStage }) {
@@ -173,7 +174,8 @@ export function VoidDialog(props: DialogProps) {
   const done = useDone(props);
   const paid = costs.some(cost => cost.payments.length > 0);
   return (
-    <ReasonDialog
+    <ReasonToVoid
+      {...daysOf(costs)}
       title={`Anular ${number}`}
       action="Anular importación"
       busyAction="Anulando…"
@@ -183,6 +185,6 @@ export function VoidDialog(props: DialogProps) {
     >
       La importación deja de contar como stock por llegar. Sus costos reales se anulan
       {paid && " y sus pagos también (el dinero vuelve a la cuenta)"}. Nada se borra.
-    </ReasonDialog>
+    </ReasonToVoid>
   );
 }

@@ -1,7 +1,7 @@
 import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-react";
 import { useRef, useState } from "react";
-import { formatMoney, formatQty, mulDiv } from "../../base";
-import type { CurrencyRow, ImportDetail, ImportStage, TransportMode } from "../../base/api";
+import { formatMoney, formatQty, localIso, mulDiv } from "../../base";
+import type { CurrencyRow, ImportCost, ImportDetail, ImportStage, TransportMode } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { Badge, type Tone, useFields, useToast } from "../../ui";
 import type { Rules } from "./scenarios";
@@ -90,6 +90,17 @@ export function readRules(): Rules {
 }
 
 export const hasArrived = ({ items }: ImportDetail) => items.some(item => item.received_milli > 0);
+
+/** Where a folder's costs stand in the books and in the F29. */
+export function daysOf(costs: readonly ImportCost[]) {
+  const real = costs.filter(cost => cost.status === "vigente" && !cost.is_estimate);
+  const day = (cost: ImportCost) => cost.cost_date ?? localIso(new Date(cost.created_at));
+  const owed = real.filter(cost => cost.payable_amount_minor !== null);
+  return {
+    booked: owed.flatMap(cost => [day(cost), ...cost.payments.map(payment => payment.date)]),
+    taxed: real.filter(cost => cost.kind === "iva_importacion" || cost.recoverable_tax).map(day),
+  };
+}
 
 export interface FolderProps {
   folder: ImportDetail;

@@ -1,5 +1,5 @@
 import { joined } from "../../base";
-import type { TerminationCause, Terms } from "../../base/api";
+import type { PayslipResult, TerminationCause, Terms } from "../../base/api";
 
 export const CONTRACTS: Record<string, string> = {
   indefinido: "Contrato indefinido",
@@ -17,6 +17,10 @@ export const CAUSES: Record<TerminationCause, string> = {
   muerte: "Muerte del trabajador (art. 159 N°3)",
   art160: "Causal del art. 160 (conducta del trabajador)",
 };
+
+/** The authority's book counts the advance among the deductions; a payslip takes it from the net pay. */
+export const deductionsLabel = ({ advance }: PayslipResult) =>
+  advance > 0 ? "Total descuentos sin el anticipo" : "Total descuentos";
 
 /** Null for whoever pays for no health. */
 export const healthLabel = ({ health, health_name }: Terms) =>

@@ -2,7 +2,7 @@
 import { formatDate, formatDatesIn, formatMoney, formatMonth, formatRut } from "../../base";
 import type { BusinessProfile, PayLine, PayslipView, SeveranceForm, SeveranceResult, Worker } from "../../base/api";
 import { Fact, PrintedPage, PrintLetterhead, PrintTitle } from "../../ui";
-import { CAUSES, healthLabel } from "./labels";
+import { CAUSES, deductionsLabel, healthLabel } from "./labels";
 import { daysWorked } from "./payslip";
 
 const Amount = ({
@@ -84,7 +84,7 @@ export function PayslipPaper({ slip, business }: { slip: PayslipView; business: 
           <Head>DESCUENTOS</Head>
           <tbody>
             {amounts([...result.legal_deductions, ...result.other_deductions])}
-            <Amount sum label="TOTAL DESCUENTOS" amount={result.total_deductions} />
+            <Amount sum label={deductionsLabel(result).toUpperCase()} amount={result.total_deductions} />
           </tbody>
         </table>
       </section>

@@ -18,7 +18,6 @@ import {
   Notice,
   PrintButton,
   Problem,
-  ReasonDialog,
   RecordPage,
   Totals,
   useAction,
@@ -27,7 +26,8 @@ import {
   useToast,
   WholeField,
 } from "../../ui";
-import { CONTRACTS, healthLabel, isWorkerId } from "./labels";
+import { ReasonToVoid } from "../business/reason-to-void";
+import { CONTRACTS, deductionsLabel, healthLabel, isWorkerId } from "./labels";
 import { PayslipPaper } from "./papers";
 import { FormSection, isOpen, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
 import { totalOf } from "./pay-lines";
@@ -133,7 +133,19 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
         </div>
       </div>
       {dialog === "emit" && <EmitDialog slip={shown} onEmit={emit} onClose={() => setDialog(null)} />}
-      {dialog === "void" && <VoidDialog onSave={annul} onClose={() => setDialog(null)} />}
+      {dialog === "void" && (
+        <ReasonToVoid
+          booked={[slip.pay_date]}
+          title="Anular liquidación"
+          action="Anular"
+          least={3}
+          onSave={annul}
+          onClose={() => setDialog(null)}
+        >
+          Su impuesto único sale del F29 del mes de pago. Si ese F29 ya está marcado como declarado, primero hay que
+          reabrirlo.
+        </ReasonToVoid>
+      )}
     </RecordPage>
   );
 }
@@ -178,7 +190,7 @@ const Amounts = ({ result }: { result: PayslipResult }) => (
         <Totals
           items={[
             { label: "Total haberes", value: formatMoney(result.total_earnings) },
-            { label: "Total descuentos", value: formatMoney(-result.total_deductions) },
+            { label: deductionsLabel(result), value: formatMoney(-result.total_deductions) },
             { label: "Alcance líquido", value: formatMoney(result.net) },
             result.advance > 0 && { label: "Anticipo", value: formatMoney(-result.advance) },
             { label: "Líquido a pagar", value: formatMoney(result.to_pay), strong: true },
@@ -311,10 +323,3 @@ function EmitDialog({ slip: { period, default_pay_date, result }, onEmit, onClos
     </FormDialog>
   );
 }
-
-const VoidDialog = (props: { onSave(reason: string): Promise<void>; onClose(): void }) => (
-  <ReasonDialog title="Anular liquidación" action="Anular" least={3} {...props}>
-    Su impuesto único sale del F29 del mes de pago. Si ese F29 ya está marcado como declarado, primero hay que
-    reabrirlo.
-  </ReasonDialog>
-);

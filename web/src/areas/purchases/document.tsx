@@ -11,13 +11,13 @@ import {
   History,
   Loaded,
   Notice,
-  ReasonDialog,
   RecordPage,
   Remarks,
   Table,
   Totals,
   useLoad,
 } from "../../ui";
+import { ReasonToVoid } from "../business/reason-to-void";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
 import { PaymentsMade } from "../money/amounts";
@@ -152,7 +152,9 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
     onClose();
   };
   return (
-    <ReasonDialog
+    <ReasonToVoid
+      booked={[purchase.issue_date, ...purchase.payments.map(payment => payment.date)]}
+      taxed={[purchase.issue_date]}
       title={`Anular ${purchase.number}`}
       action="Anular documento"
       busyAction="Anulando…"
@@ -163,6 +165,6 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
       Se anulan la deuda y los pagos registrados
       {purchase.received_stock && ", y la mercadería que ingresó con este documento sale del stock"}. Nada se borra.
       Después puedes volver a registrar el documento corregido.
-    </ReasonDialog>
+    </ReasonToVoid>
   );
 }

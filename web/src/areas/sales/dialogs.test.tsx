@@ -3,8 +3,8 @@
 import { expect, test } from "vitest";
 import type { SaleDetail } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
-import { click, draw } from "../../ui/testing";
-import { MarkDocumentedDialog } from "./dialogs";
+import { click, draw, labelled, type } from "../../ui/testing";
+import { EffectSaleDialog, MarkDocumentedDialog, VoidSaleDialog } from "./dialogs";
 
 test("an old sale is documented on its own day, and stays in that month's return", async () => {
   const sale = { uid: "v1", number: "VEN-000001", issue_date: "2025-03-10" } as SaleDetail;
@@ -12,4 +12,30 @@ test("an old sale is documented on its own day, and stays in that month's return
   await draw(<MarkDocumentedDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
   await click("Guardar");
   expect(calls).toMatchObject([["mark_documented", { reference: { issue_date: "2025-03-10" } }]]);
+});
+
+test("an old sale's money enters on the day that is shown and can be changed", async () => {
+  const sale = { uid: "v1", number: "VEN-000001", issue_date: "2025-03-10", terms: null } as SaleDetail;
+  const { calls } = fakeBackend({ effect_sale: () => sale });
+  await draw(<EffectSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
+  expect(document.body.textContent).toContain("La venta es del 10-03-2025");
+  await type(labelled("Fecha del pago"), "10-03-2025");
+  expect(document.body.textContent).not.toContain("La venta es del");
+  await click("Confirmar venta");
+  expect(calls).toContainEqual([
+    "effect_sale",
+    expect.objectContaining({ input: expect.objectContaining({ paid_on: "2025-03-10" }) }),
+  ]);
+});
+
+test("whoever voids something of a settled month learns what follows", async () => {
+  const sale = {
+    ...{ uid: "v1", number: "VEN-000001", issue_date: "2025-03-10", payments: [{ date: "2025-04-02" }] },
+    ...{ commercial_state: "efectuada", documentation_state: "documentada", external_ref: null },
+  } as unknown as SaleDetail;
+  const { calls } = fakeBackend({ settled_months: () => ({ closed: ["2025-03", "2025-04"], declared: ["2025-03"] }) });
+  await draw(<VoidSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
+  expect(calls).toEqual([["settled_months", { booked: ["2025-03-10", "2025-04-02"], taxed: ["2025-03-10"] }]]);
+  expect(document.body.textContent).toContain("Los libros de marzo 2025, abril 2025 están cerrados");
+  expect(document.body.textContent).toContain("El F29 de marzo 2025 ya está declarado");
 });

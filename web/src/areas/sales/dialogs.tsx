@@ -1,12 +1,11 @@
 import { useState } from "react";
-import { addDays, choices, formatMoney, groupBy, joined, sumOf, todayIso } from "../../base";
+import { addDays, choices, formatDate, formatMoney, groupBy, joined, sumOf, todayIso } from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import {
   DateField,
   FormDialog,
   Notice,
-  ReasonDialog,
   Segmented,
   SelectField,
   TextArea,
@@ -14,6 +13,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
+import { ReasonToVoid } from "../business/reason-to-void";
 import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields } from "../money/payment-fields";
@@ -34,7 +34,10 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const [mode, setMode] = useState<"credito" | "contado">(agreedCredit ? "credito" : "contado");
   const [paid, setPaid] = useState<PaidWith>({ method: paymentMethodLabel(terms) ?? "Efectivo", account: null });
   const [dueDate, setDueDate] = useState<string | null>((agreedCredit && terms.due_date) || addDays(todayIso(), 30));
+  const [chosenDay, setDay] = useState<string | null>();
   const toast = useToast();
+  const asAgreed = paid.method === paymentMethodLabel(terms);
+  const day = chosenDay === undefined ? (asAgreed && terms?.transfer_date) || todayIso() : chosenDay;
   const onCredit = mode === "credito";
   const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
   const agreed = paymentTermsText(terms);
@@ -47,6 +50,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
         method: paid.method,
         due_date: onCredit ? dueDate : null,
         account_uid: onCredit ? null : paid.account,
+        paid_on: onCredit ? null : day,
       },
     });
     const pending = effected.documentation_state === "pendiente" && "Quedó pendiente de documentación tributaria.";
@@ -58,7 +62,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       title="Marcar venta como efectuada"
       action="Confirmar venta"
       busyAction="Registrando…"
-      disabled={onCredit && !dueDate}
+      disabled={!(onCredit ? dueDate : day)}
       onSave={effect}
       onClose={onClose}
     >
@@ -88,7 +92,17 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
         />
       ) : (
         <div className="columns">
-          <PaymentFields incoming value={paid} onChange={setPaid} />
+          <PaymentFields incoming value={paid} onChange={setPaid}>
+            <DateField
+              label="Fecha del pago"
+              hint={
+                day !== sale.issue_date &&
+                `La venta es del ${formatDate(sale.issue_date)}: si te pagaron ese día, cámbiala.`
+              }
+              value={day}
+              onChange={setDay}
+            />
+          </PaymentFields>
         </div>
       )}
       {warning && <Notice tone="warning">{warning}</Notice>}
@@ -178,8 +192,11 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
     toast("info", `${sale.number} anulada.`);
     onDone(voided);
   }
+  const documented = sale.documentation_state === "documentada";
   return (
-    <ReasonDialog
+    <ReasonToVoid
+      booked={isEffected(sale) ? [sale.issue_date, ...sale.payments.map(payment => payment.date)] : []}
+      taxed={[documented && (sale.external_ref?.issue_date ?? sale.issue_date)]}
       title={`Anular ${sale.number}`}
       action="Anular venta"
       busyAction="Anulando…"
@@ -190,8 +207,7 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
       {sale.payments.length > 0 && `De tus cuentas sale lo cobrado: ${paidInto(sale)}. `}
       La venta no se borra: queda anulada, con su motivo, en la auditoría.
-      {sale.documentation_state === "documentada" &&
-        " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
-    </ReasonDialog>
+      {documented && " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
+    </ReasonToVoid>
   );
 }

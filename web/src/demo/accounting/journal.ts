@@ -3,6 +3,7 @@ import { reversible, sideTotal } from "../../areas/accounting/entries";
 import { addDays, formatPesos, groupBy, sumOf } from "../../base";
 import type { AccountingPeriod, JournalEntry, JournalLine, ManualLineInput } from "../../base/api";
 import { change, found, type Operations, refuse, required, text } from "../operation";
+import { f29Months } from "../periods";
 import { clock, newUid, now, part } from "../state";
 import { me } from "../users";
 import { addSubAccount, appliedMap, chart, chooseAccounts, ledgerAccountOf, postable } from "./chart";
@@ -130,6 +131,11 @@ export const accountingOperations = {
     });
   }),
 
+  settled_months: ({ booked, taxed }) => {
+    const among = (days: string[], settled: (month: string) => unknown) =>
+      [...new Set(days.map(monthOf))].filter(settled).sort();
+    return { closed: among(booked, closingOf), declared: among(taxed, month => f29Months.byPeriod[month]?.declared) };
+  },
   accounting_periods: periods,
   close_period: change("contabilidad.cierre", ({ period }) => {
     if (period >= monthOf(clock.today)) refuse("Solo se cierran meses ya terminados.");
