@@ -44,19 +44,15 @@ optional<int64_t> amount_in_clp(int64_t amount_minor, string_view currency_code,
 }
 
 string group_digits(int64_t amount) {
-    string digits = std::to_string(amount);
-    for (int at = int(digits.size()) - 3; at > (amount < 0 ? 1 : 0); at -= 3) digits.insert(at, ".");
-    return digits;
+    string text = std::to_string(amount);
+    if (amount < 0) text.erase(0, 1);
+    for (int at = int(text.size()) - 3; at > 0; at -= 3) text.insert(at, ".");
+    return amount < 0 ? "−" + text : text;
 }
 
 string format_pesos(int64_t amount) {
-    string digits = group_digits(amount);
-    return amount < 0 ? "-$" + digits.substr(1) : "$" + digits;
-}
-
-string format_clp(int64_t amount) {
-    string text = format_pesos(amount);
-    return amount < 0 ? "−" + text.substr(1) : text;
+    string text = group_digits(amount);
+    return text.insert(amount < 0 ? string_view("−").size() : 0, "$");
 }
 
 string qty_text(int64_t milli) {

@@ -218,7 +218,7 @@ TEST(BankLine, RecordsWhatIsMissingWithTheRightsOfMoneyAlone) {
     shop.act(-2000, {{"kind", "pagar_compra"}, {"target_uid", purchase}});
     shop.act(-3000, {{"kind", "pagar_gasto"}, {"target_uid", expense}});
     shop.act(-11'900, {{"kind", "gasto"}, {"category_id", power}, {"tax_included", true}, {"description", " "}});
-    EXPECT_EQ(shop.last_note(), "Movimiento 2025-03-12 -11.900 conciliado (gasto)");
+    EXPECT_EQ(shop.last_note(), "Movimiento 2025-03-12 −11.900 conciliado (gasto)");
     for (int amount : {-50, 60}) shop.act(amount, {{"kind", "traspaso"}, {"target_uid", shop.cash}});
     auto view = shop.act(70, {{"kind", "ignorar"}, {"note", " " + repeated("ñ", 350)}});
 

@@ -54,7 +54,7 @@ TEST(Numbers, NeverWrap) {
     EXPECT_EQ(refusal([&] { mul_div(1, 1, 0); }), too_large);
     EXPECT_EQ(refusal([&] { add(most, 1); }), too_large);
     EXPECT_EQ(refusal([&] { multiply(least, -1); }), too_large);
-    EXPECT_EQ(format_pesos(least), "-$9.223.372.036.854.775.808");
+    EXPECT_EQ(format_pesos(least), "−$9.223.372.036.854.775.808");
 }
 
 TEST(Rut, IsReadInEveryUsualWriting) {

@@ -23,7 +23,6 @@ TEST(Pesos, ComeFromOtherCurrenciesRoundedOnce) {
     EXPECT_EQ(amount_in_clp(12345, "USD", 950'000'000), 117278);
     EXPECT_EQ(amount_in_clp(12345, "USD", nullopt), nullopt);
     EXPECT_EQ(refusal([] { to_clp(INT64_MAX, 0, 2'000'000); }), "el monto excede el rango permitido");
-    EXPECT_EQ(format_clp(INT64_MIN), "−$9.223.372.036.854.775.808");
     EXPECT_EQ(checked(divide(-1, 12, Rounding::floor)), -1);
     EXPECT_EQ(checked(divide(-12, 12, Rounding::floor)), -1);
 }

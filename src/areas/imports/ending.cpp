@@ -79,8 +79,8 @@ ImportDetail close_import(Change& change, const string& uid) {
     string text = "Cerrada: costo final " + format_pesos(import.calc.landed_clp);
     if (auto estimate = import.header.estimated_landed_clp) {
         int64_t more = import.calc.landed_clp - *estimate;
-        text += fmt::format(" · estimado {} · diferencia {}{}", format_pesos(*estimate), more < 0 ? "−" : "+",
-                            format_pesos(std::abs(more)));
+        text += fmt::format(" · estimado {} · diferencia {}{}", format_pesos(*estimate), more < 0 ? "" : "+",
+                            format_pesos(more));
     }
     change.note("importacion.cerrar", "importacion", uid, text);
     return import_detail(change, uid);

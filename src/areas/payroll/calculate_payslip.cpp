@@ -25,7 +25,7 @@ size_t bracket_of(const auto& brackets, const auto& holds) {
 // A line that is a rate of a base. Answers its amount.
 int64_t add_share(vector<PayLine>& lines, string key, string label, optional<uint32_t> lre, int64_t base, int64_t ppm) {
     int64_t amount = mul_div(base, ppm, million);
-    lines.push_back({key, label, amount, lre, format("{} × {}", format_clp(base), percent_text(ppm))});
+    lines.push_back({key, label, amount, lre, format("{} × {}", format_pesos(base), percent_text(ppm))});
     return amount;
 }
 
@@ -69,7 +69,7 @@ struct PayslipCalculation {
         PayLine line = worker.owner_salary ? PayLine{"sueldo_empresarial", "Sueldo empresarial", 0, 2161}
                                            : PayLine{"sueldo", "Sueldo base", 0, 2101};
         line.amount = mul_div(input.base_salary, days, 30);
-        if (days < 30) line.detail = format("{} / 30 × {} días", format_clp(input.base_salary), days);
+        if (days < 30) line.detail = format("{} / 30 × {} días", format_pesos(input.base_salary), days);
         result.taxable_earnings.push_back(line);
     }
 
@@ -86,7 +86,7 @@ struct PayslipCalculation {
         if (Wide(params.imm) * weekly > Wide(pay) * full_week) pay = params.imm, week = full_week;
         int64_t amount =
             rounded(Wide(pay) * 28 * (million + surcharge) * hours_e2, Wide(week) * 30 * 4 * million * 100);
-        string detail = format("{} / 30 × 28 / ({} h × 4) × (1 + {}) × {} h", format_clp(pay), week,
+        string detail = format("{} / 30 × 28 / ({} h × 4) × (1 + {}) × {} h", format_pesos(pay), week,
                                percent_text(surcharge), decimal_text(hours_e2, 2));
         result.taxable_earnings.push_back({"horas_extra", "Horas extra", amount, 2102, detail});
     }
@@ -113,8 +113,8 @@ struct PayslipCalculation {
         constexpr int64_t twelfth = 12 * 10'000;
         Wide share = Wide(pay) * rate_ppm * twelfth, cap = Wide(params.imm) * cap_imm_e4 * million;
         string detail = cap < share ? format("Tope mensual: {} ingresos mínimos de {} / 12",
-                                             decimal_text(cap_imm_e4, 4), format_clp(params.imm))
-                                    : format("{} de {}", percent_text(rate_ppm), format_clp(pay));
+                                             decimal_text(cap_imm_e4, 4), format_pesos(params.imm))
+                                    : format("{} de {}", percent_text(rate_ppm), format_pesos(pay));
         lines.push_back({"gratificacion", "Gratificación legal (art. 50)",
                          rounded(std::min(share, cap), twelfth * million), 2106, detail});
     }
@@ -131,10 +131,10 @@ struct PayslipCalculation {
         if (!pension_cap) result.falta("Faltan la UF del cierre del mes y el tope imponible (indicadores del mes).");
         else if (total > *pension_cap)
             result.info(format("Lo imponible supera el tope de {}: las cotizaciones se calculan sobre {}.",
-                               uf_text(params.cap_pension_uf_e4), format_clp(*pension_cap)));
+                               uf_text(params.cap_pension_uf_e4), format_pesos(*pension_cap)));
         if (days == 30 && params.imm > 0 && total < params.imm && !is_part_time(worker.weekly_hours))
-            result.aviso(format("Lo imponible ({}) es menor que el ingreso mínimo ({}).", format_clp(total),
-                                format_clp(params.imm)));
+            result.aviso(format("Lo imponible ({}) es menor que el ingreso mínimo ({}).", format_pesos(total),
+                                format_pesos(params.imm)));
     }
 
     int64_t pension() {
@@ -174,10 +174,10 @@ struct PayslipCalculation {
             result.info(
                 format("La cotización legal de {} ({}) cubre el plan de Isapre ({}):"
                        " la diferencia queda como excedente en la Isapre.",
-                       percent_text(params.health_ppm), format_clp(legal), format_clp(*plan)));
+                       percent_text(params.health_ppm), format_pesos(legal), format_pesos(*plan)));
             return 0;
         }
-        string detail = format("{} = {} − {}", plan_text, format_clp(*plan), format_clp(legal));
+        string detail = format("{} = {} − {}", plan_text, format_pesos(*plan), format_pesos(legal));
         result.legal_deductions.push_back(
             {"salud_adicional", "Salud: adicional del plan Isapre", *plan - legal, 3144, detail});
         return *plan - legal;
@@ -224,7 +224,7 @@ struct PayslipCalculation {
         if (!cap) result.falta("Para el APV régimen B falta su tope mensual en UF (indicadores del mes).");
         else if (*cap < *amount)
             line.detail = format("{}rebaja el impuesto hasta {} ({})", line.detail ? *line.detail + " · " : "",
-                                 uf_text(params.apv_b_cap_uf_e4), format_clp(*cap));
+                                 uf_text(params.apv_b_cap_uf_e4), format_pesos(*cap));
         return std::min(*amount, cap.value_or(0));
     }
 
@@ -238,10 +238,10 @@ struct PayslipCalculation {
         auto& [up_to, factor_ppm, rebate] = params.tax_brackets[at];
         result.tax_bracket = at + 1;
         result.tax = rounded(not_below_zero(Wide(factor_ppm) * base - Wide(rebate) * utm * 100), million);
-        string detail = factor_ppm == 0 ? format("Base {}: tramo exento (hasta {})", format_clp(base),
+        string detail = factor_ppm == 0 ? format("Base {}: tramo exento (hasta {})", format_pesos(base),
                                                  up_to ? utm_text(*up_to) : "")
-                                        : format("{} × {} − {} × {}", format_clp(base), percent_text(factor_ppm),
-                                                 utm_text(rebate), format_clp(utm));
+                                        : format("{} × {} − {} × {}", format_pesos(base), percent_text(factor_ppm),
+                                                 utm_text(rebate), format_pesos(utm));
         result.legal_deductions.push_back({"impuesto", "Impuesto único", result.tax, 3161, detail});
     }
 
@@ -265,10 +265,10 @@ struct PayslipCalculation {
         if (each < 1)
             return result.info(
                 format("Con un ingreso de {} corresponde el tramo {}, que no recibe asignación familiar.",
-                       format_clp(income), letter));
+                       format_pesos(income), letter));
 
         int64_t whole = multiply(each, loads), amount = days < rule->full_days ? mul_div(whole, days, 30) : whole;
-        string detail = format("Tramo {}: {} × {} carga(s)", letter, format_clp(each), loads);
+        string detail = format("Tramo {}: {} × {} carga(s)", letter, format_pesos(each), loads);
         if (worker.invalid_loads > 0) detail += " (invalidez cuenta doble)";
         if (amount != whole) detail += format(" × {}/30 días", days);
         result.other_earnings.push_back({"asignacion_familiar", "Asignación familiar", amount, 2311, detail});

@@ -78,7 +78,7 @@ struct SeveranceCalculation {
         if (!cap) result.falta("Faltan la UF y el tope en UF de la base de las indemnizaciones (indicadores del mes).");
         else if (input.base_172 > *cap)
             result.info(format("La última remuneración supera el tope legal: las indemnizaciones se calculan sobre {}.",
-                               format_clp(*cap)));
+                               format_pesos(*cap)));
     }
 
     void vacation(sys_days end) {
@@ -112,7 +112,7 @@ struct SeveranceCalculation {
         result.vacation_business_days_e2 = owed;
         result.vacation_calendar_days_e2 = calendar;
         string detail = format("{} días hábiles (hasta el {}) = {} días corridos × {} / 30", days_text(owed),
-                               date_text(day), days_text(calendar), format_clp(input.vacation_base));
+                               date_text(day), days_text(calendar), format_pesos(input.vacation_base));
         result.earnings.push_back(
             {"feriado", "Indemnización por feriado", mul_div(input.vacation_base, calendar, month_e2), 2313, detail});
     }
@@ -134,7 +134,7 @@ struct SeveranceCalculation {
             years = rules.cap_years;
         }
         int64_t amount = multiply(base, years);
-        string detail = format("{} × {} año(s){}", format_clp(base), years, reason);
+        string detail = format("{} × {} año(s){}", format_pesos(base), years, reason);
         result.earnings.push_back({"anios_servicio", "Indemnización por años de servicio", amount, 2314, detail});
 
         offset(amount, "Por necesidades de la empresa", "años de servicio");
@@ -161,7 +161,7 @@ struct SeveranceCalculation {
         if (amount > most_total)
             return result.falta("Revisa los días por mes de la indemnización por obra o faena (indicadores del mes).");
         string detail =
-            format("{} días × {} mes(es) × {} / 30", days_text(days_e2), months, format_clp(result.capped_base));
+            format("{} días × {} mes(es) × {} / 30", days_text(days_e2), months, format_pesos(result.capped_base));
         result.earnings.push_back(
             {"obra_faena", "Indemnización por tiempo servido (obra o faena)", int64_t(amount), 2314, detail});
         offset(int64_t(amount), "Al terminar la obra o faena", "tiempo servido");

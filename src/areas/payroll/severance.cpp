@@ -30,7 +30,7 @@ vector<PayLine> monthly_pay(const Worker& worker, const IndicatorsView& month) {
 
 string list_of(const vector<PayLine>& lines) {
     vector<string> texts;
-    for (auto& line : lines) texts.push_back(fmt::format("{} {}", line.label, format_clp(line.amount)));
+    for (auto& line : lines) texts.push_back(fmt::format("{} {}", line.label, format_pesos(line.amount)));
     return join(texts, " + ");
 }
 

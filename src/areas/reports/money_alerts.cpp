@@ -47,7 +47,7 @@ optional<Alert> negative_cash(Facts& facts) {
         .detail = fmt::format("Con lo que tienes hoy ({}), lo que te deben y lo que debes pagar, la semana del {} "
                               "quedarías en {}.",
                               format_pesos(money.cash_minor), dmy_date_text(*money.shortfall_week),
-                              format_clp(money.lowest_minor)),
+                              format_pesos(money.lowest_minor)),
         .count = 1,
         .amount_minor = money.lowest_minor,
         .href = "/dinero",

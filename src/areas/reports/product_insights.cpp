@@ -92,7 +92,7 @@ string explanation_of(const ProductInsight& row, const ProductInsights& window) 
                                       format_pesos(row.net_minor), counted(row.sales_count, "venta", "ventas")));
         if (row.margin_ppm)
             clauses.push_back(
-                fmt::format("deja {} de margen ({})", format_clp(row.margin_minor), percent_text(*row.margin_ppm)));
+                fmt::format("deja {} de margen ({})", format_pesos(row.margin_minor), percent_text(*row.margin_ppm)));
         if (row.growth_ppm)
             clauses.push_back(fmt::format("{} {} contra los {} días anteriores", *row.growth_ppm >= 0 ? "sube" : "baja",
                                           percent_text(std::abs(*row.growth_ppm)), days));

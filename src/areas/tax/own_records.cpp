@@ -46,7 +46,7 @@ struct Tally {
     Wide total = 0;
 
     void add(const OwnDocument& own) { ++count, total += own.pesos(own.total_minor).value_or(0); }
-    string pesos() const { return format_clp(capped(total)); }
+    string pesos() const { return format_pesos(capped(total)); }
 };
 
 template <class... Args>
@@ -235,7 +235,7 @@ void check_boletas(const View& view, F29View& month) {
         check(month, aviso,
               "El registro de ventas no trae boletas, y en ORVANE hay {} documentada(s) con {} de IVA:"
               " agrégalas a mano como un resumen del mes.",
-              count, format_clp(capped(tax)));
+              count, format_pesos(capped(tax)));
 }
 
 void add_own_purchases(const View& view, F29View& month) {

@@ -125,7 +125,7 @@ struct Year {
             check(aviso,
                   fmt::format("El código 1424 incluye {} pagados en impuestos: el IVA y los PPM de tus F29 no son"
                               " gasto. Descuéntalos del monto usado.",
-                              format_clp(capped(taxes))));
+                              format_pesos(capped(taxes))));
         if (unconverted > 0)
             check(aviso, fmt::format("{} cobro(s) o pago(s) en moneda extranjera sin tipo de cambio no se incluyeron.",
                                      unconverted));
@@ -177,7 +177,7 @@ struct Year {
         if (gained > 0)
             check(aviso, fmt::format("El reajuste del remanente de IVA de tus F29 ({}) también es un ingreso:"
                                      " agrégalo en el código 1588.",
-                                     format_clp(gained)));
+                                     format_pesos(gained)));
     }
 };
 

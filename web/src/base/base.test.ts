@@ -30,7 +30,7 @@ table("formatMoney", base.formatMoney, [
   [-1500, "−$1.500"],
   [0, "$0"],
   [150050, "USD", "US$1.500,50"],
-  [-5, "USD", "US$-0,05"],
+  [-5, "USD", "−US$0,05"],
 ]);
 table("formatMoneyShort", base.formatMoneyShort, [
   [2_500_000, "$ 2,5 M"],

@@ -4,8 +4,10 @@ import { currencyDecimals } from "./parse";
 // Every amount, quantity, rate and date of the page passes through here.
 // Points between thousands, a comma before decimals.
 
+const minus = (n: number) => (n < 0 ? "−" : "");
+
 /** 10000 → 10.000 */
-export const groupDigits = (n: number) => String(n).replace(/\B(?=(\d{3})+$)/g, ".");
+export const groupDigits = (n: number) => minus(n) + String(Math.abs(n)).replace(/\B(?=(\d{3})+$)/g, ".");
 
 /** The whole number value ÷ 10^digits with at most `decimals` decimals, rounded half away from zero. */
 function decimal(value: number, digits: number, decimals: number): string {
@@ -13,11 +15,11 @@ function decimal(value: number, digits: number, decimals: number): string {
   const text = String(rounded).padStart(decimals + 1, "0");
   const cut = text.length - decimals;
   const fraction = text.slice(cut).replace(/0+$/, "");
-  return (value < 0 && rounded ? "−" : "") + groupDigits(Number(text.slice(0, cut))) + (fraction && "," + fraction);
+  return (rounded ? minus(value) : "") + groupDigits(Number(text.slice(0, cut))) + (fraction && "," + fraction);
 }
 
-/** Pesos: 10000 → $10.000, and -$10.000 below zero. */
-export const formatPesos = (amount: number) => (amount < 0 ? "-$" : "$") + groupDigits(Math.abs(amount));
+/** Pesos: 10000 → $10.000, and −$10.000 below zero. */
+export const formatPesos = (amount: number) => `${minus(amount)}$${groupDigits(Math.abs(amount))}`;
 
 const currencyFormats = new Map<string, Intl.NumberFormat>();
 function currencyFormat(currency: string) {
@@ -38,14 +40,14 @@ function currencyFormat(currency: string) {
 /** An amount in minor units of its currency. */
 export function formatMoney(amount: number, currency = "CLP"): string {
   if (Math.abs(amount) > Number.MAX_SAFE_INTEGER) return "Fuera de rango"; // its digits would be invented
-  if (currency === "CLP") return (amount < 0 ? "−" : "") + formatPesos(Math.abs(amount));
-  return currencyFormat(currency).format(amount / 10 ** currencyDecimals(currency));
+  if (currency === "CLP") return formatPesos(amount);
+  return minus(amount) + currencyFormat(currency).format(Math.abs(amount) / 10 ** currencyDecimals(currency));
 }
 
 /** Pesos for chart axes and tight places: $ 2,5 M. */
 export function formatMoneyShort(amount: number): string {
   const size = Math.abs(amount);
-  const sign = amount < 0 ? "−" : "";
+  const sign = minus(amount);
   if (size >= 1e9) return `${sign}$ ${decimal(size, 9, 1)} mil M`;
   if (size >= 1e6) return `${sign}$ ${decimal(size, 6, 1)} M`;
   if (size >= 1e4) return `${sign}$ ${decimal(size, 3, 0)} mil`;

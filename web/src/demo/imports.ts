@@ -418,7 +418,7 @@ export const importOperations = {
       estimate === null
         ? null
         : `estimado ${formatPesos(estimate)} · ` +
-          `diferencia ${landed < estimate ? "−" : "+"}${formatPesos(Math.abs(landed - estimate))}`;
+          `diferencia ${landed < estimate ? "" : "+"}${formatPesos(landed - estimate)}`;
     return told(folder, joined(" · ", `Cerrada: costo final ${formatPesos(landed)}`, compared));
   }),
   void_import: change("importacion.anular", ({ uid, reason }) => {

@@ -12,7 +12,7 @@ export const markupOnCost = (price: number, cost: number) => (cost > 0 ? (price 
 
 /** 0.125 → 12,5 % */
 export const formatRatio = (ratio: number | null, decimals = 1) =>
-  ratio === null ? "—" : (ratio * 100).toFixed(decimals).replace(".", ",") + " %";
+  ratio === null ? "—" : (ratio * 100).toFixed(decimals).replace(".", ",").replace("-", "−") + " %";
 
 /** A cost per unit in ten-thousandths of a peso, in pesos. */
 export const pesosOf = (cost_e4: number) => mulDiv(cost_e4, 1, 10_000);

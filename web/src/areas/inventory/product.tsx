@@ -118,7 +118,7 @@ const ADVICE = {
 
 /** The program writes numbers with a decimal point: 1.500 u is one and a half. */
 const inWords = (explanation: string) =>
-  explanation.replace(/\d+(\.\d+)?/g, number => formatQty(Math.round(Number(number) * 1000)));
+  explanation.replace(/-?\d+(\.\d+)?/g, number => formatQty(Math.round(Number(number) * 1000)));
 
 function Analysis({ row }: { row: StockRow }) {
   const { can } = useSession();
