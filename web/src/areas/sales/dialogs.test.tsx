@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 
 import { expect, test } from "vitest";
+import { todayIso } from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
-import { click, draw, labelled, type } from "../../ui/testing";
+import { click, draw } from "../../ui/testing";
 import { EffectSaleDialog, MarkDocumentedDialog, VoidSaleDialog } from "./dialogs";
 
 test("an old sale is documented on its own day, and stays in that month's return", async () => {
@@ -14,18 +15,16 @@ test("an old sale is documented on its own day, and stays in that month's return
   expect(calls).toMatchObject([["mark_documented", { reference: { issue_date: "2025-03-10" } }]]);
 });
 
-test("an old sale's money enters on the day that is shown and can be changed", async () => {
-  const sale = { uid: "v1", number: "VEN-000001", issue_date: "2025-03-10", terms: null } as SaleDetail;
+test.each([
+  ["was noted afterwards", "2025-03-12", "2025-03-10"],
+  ["waited as a draft", "2025-03-10", todayIso()],
+])("a cash sale that %s proposes the day of its payment", async (_, noted, paid_on) => {
+  const sale = { issue_date: "2025-03-10", timeline: [{ at: `${noted}T15:00:00Z` }], terms: null } as SaleDetail;
   const { calls } = fakeBackend({ effect_sale: () => sale });
   await draw(<EffectSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
-  expect(document.body.textContent).toContain("La venta es del 10-03-2025");
-  await type(labelled("Fecha del pago"), "10-03-2025");
-  expect(document.body.textContent).not.toContain("La venta es del");
+  expect(document.body.textContent!.includes("La venta es del 10-03-2025")).toBe(paid_on !== "2025-03-10");
   await click("Confirmar venta");
-  expect(calls).toContainEqual([
-    "effect_sale",
-    expect.objectContaining({ input: expect.objectContaining({ paid_on: "2025-03-10" }) }),
-  ]);
+  expect(calls).toMatchObject([["effect_sale", { input: { paid_on } }]]);
 });
 
 test("whoever voids something of a settled month learns what follows", async () => {

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, choices, formatDate, formatMoney, groupBy, joined, sumOf, todayIso } from "../../base";
+import { addDays, choices, formatDate, formatMoney, groupBy, joined, localIso, sumOf, todayIso } from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -28,6 +28,11 @@ interface SaleDialogProps {
   onClose(): void;
 }
 
+/** A sale that was noted afterwards had been paid by then; a draft that waited is paid now. */
+function usualPaymentDay({ issue_date, timeline: [creation] }: SaleDetail) {
+  return creation && issue_date < localIso(new Date(creation.at)) ? issue_date : todayIso();
+}
+
 export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const { terms } = sale;
   const agreedCredit = terms?.payment === "credito";
@@ -37,7 +42,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const [chosenDay, setDay] = useState<string | null>();
   const toast = useToast();
   const asAgreed = paid.method === paymentMethodLabel(terms);
-  const day = chosenDay === undefined ? (asAgreed && terms?.transfer_date) || todayIso() : chosenDay;
+  const day = chosenDay === undefined ? (asAgreed && terms?.transfer_date) || usualPaymentDay(sale) : chosenDay;
   const onCredit = mode === "credito";
   const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
   const agreed = paymentTermsText(terms);
