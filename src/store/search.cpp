@@ -42,19 +42,25 @@ string without_padding(string text) {
 }
 
 void finds(sqlite3_context* call, int count, sqlite3_value** values) {
-    auto* kept = static_cast<string*>(sqlite3_get_auxdata(call, 0));  // folded once for all rows
-    auto fresh = kept ? nullptr : std::make_unique<string>(fold(text_in(values[0])));
-    const string& typed = kept ? *kept : *fresh;
-    bool numbered = typed.contains('-');
-    auto holds = [&](sqlite3_value* value) {
-        string text = fold(text_in(value));
-        return text.contains(typed) || (numbered && without_padding(std::move(text)).contains(typed));
-    };
-    sqlite3_result_int(call, typed.empty() || std::any_of(values + 1, values + count, holds));
-    if (fresh) sqlite3_set_auxdata(call, 0, fresh.release(), [](void* text) { delete static_cast<string*>(text); });
+    auto* kept = static_cast<Typed*>(sqlite3_get_auxdata(call, 0));  // folded once for all rows
+    auto fresh = kept ? nullptr : std::make_unique<Typed>(text_in(values[0]));
+    string text;
+    for (int i = 1; i < count; ++i) text.append(text_in(values[i])) += ' ';
+    sqlite3_result_int(call, (kept ? *kept : *fresh).is_in(text));
+    if (fresh) sqlite3_set_auxdata(call, 0, fresh.release(), [](void* typed) { delete static_cast<Typed*>(typed); });
 }
 
 }  // namespace
+
+Typed::Typed(string_view text) : words_(split(fold(text), ' ')) {}
+
+bool Typed::is_in(string_view text) const {
+    if (words_ == vector<string>{""}) return true;
+    string folded = fold(text);
+    return std::ranges::all_of(words_, [&](auto& word) {
+        return folded.contains(word) || (word.contains('-') && without_padding(folded).contains(word));
+    });
+}
 
 void add_search_function(sqlite3* db) {
     sqlite3_create_function(db, "finds", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, finds, nullptr, nullptr);

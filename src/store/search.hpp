@@ -7,8 +7,18 @@ struct sqlite3;
 
 namespace orvane {
 
-// Gives SQL the search of every list: finds(?1, number, name, …) is true when nothing is typed or one of the texts
-// holds it, whatever their case and accents. A number is found without its zeros too: "VEN-12" finds VEN-000012.
+// What is typed to narrow a list: each of its words must be in the text, whatever their case and accents. A number is
+// found without its zeros too: "VEN-12" finds VEN-000012.
+class Typed {
+public:
+    explicit Typed(string_view text);
+    bool is_in(string_view text) const;
+
+private:
+    vector<string> words_;
+};
+
+// Gives SQL the same search: finds(?1, number, name, …).
 void add_search_function(sqlite3* db);
 
 // Gives SQL the order of every list of names: ORDER BY name COLLATE spanish. No index may use it, since the order comes

@@ -34,6 +34,13 @@ void measure_a_wholesaler(Bench& bench) {
 const Section catalog("catalog", [](Bench& bench) {
     for (auto query : {"silla", "ta", "15"}) bench.read("search_products", {{"query", query}});
     bench.read("search_products", {{"query", ""}}, whole_list_ms);
+    for (auto view : {"", "bajo"}) {
+        json::object low{{"query", ""}, {"filter", json::object{{"view", view}}}};
+        bench.read("count_products", low);
+        low["stretch"] = {{"from", 0}, {"count", 100}};
+        bench.read("search_products", low);
+    }
+    bench.read("product", {{"uid", bench.years().value("SELECT uid FROM products WHERE id = 1")}});
     for (auto command : {"product_categories", "reference_kinds"}) bench.read(command);
     measure_a_wholesaler(bench);
 });

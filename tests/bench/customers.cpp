@@ -24,6 +24,7 @@ void measure_many_customers(Bench& bench) {
 const Section customers("customers", [](Bench& bench) {
     for (auto query : {"munoz", "ma"}) bench.read("search_customers", {{"query", query}});
     bench.read("search_customers", {{"query", ""}}, whole_list_ms);
+    for (auto query : {"", "ma"}) bench.read("count_customers", {{"query", query}});
     string busiest = bench.years().value("SELECT uid FROM customers WHERE id = 1");
     for (auto command : {"customer", "customer_credit"}) bench.read(command, {{"uid", busiest}});
     for (auto query : {"ma", "ven-012345", "123"}) bench.read("global_search", {{"query", query}});

@@ -33,6 +33,8 @@ const Section sales("sales", [](Bench& bench) {
     bench.read("quote", {{"uid", shop.value("SELECT uid FROM quotes WHERE status = 'convertida' AND id > 3000")}});
     bench.read("pending_dispatches");
     bench.read("shipments", {}, whole_list_ms);
+    for (auto query : {"", "munoz"}) bench.read("count_shipments", {{"filter", json::object{{"query", query}}}});
+    bench.read("shipment", {{"uid", bench.years().value("SELECT uid FROM shipments WHERE id = 1")}});
     bench.read("shipments",
                {{"saleUid", shop.value("SELECT s.uid FROM shipments e JOIN sales s ON s.id = e.sale_id")}});
     bench.read("promotions");

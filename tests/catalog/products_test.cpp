@@ -129,6 +129,8 @@ TEST_F(Catalog, AnEmptySearchAnswersEverything) {
     EXPECT_EQ(call("search_products", R"({"query":"clavo","limit":10})").as_array().size(), 10u);
     EXPECT_EQ(at(call("search_products", R"({"query":"","limit":1})"), "/0/name"), "Clavo 1");
 
+    EXPECT_EQ(call("search_products", R"({"query":"clavo","stretch":{"from":299,"count":10}})").as_array().size(), 2u);
+
     db().run("UPDATE products SET cost_sheet_json = '5'");
     EXPECT_EQ(at(found("zz-"), "/0/cost_sheet"), "null");
 }

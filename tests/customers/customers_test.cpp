@@ -46,6 +46,7 @@ TEST(Customers, AnEmptySearchListsThemAll) {
     EXPECT_EQ(count(R"({"query":""})"), 250u);
     EXPECT_EQ(count(R"({"query":"cliente"})"), 200u);
     EXPECT_EQ(count(R"({"query":"","limit":8})") + count(R"({"query":"cliente","limit":8})"), 16u);
+    EXPECT_EQ(count(R"({"query":"cliente","stretch":{"from":190,"count":100}})"), 60u);
 }
 
 TEST(Customers, TheFormIsCheckedAndReplacesEverything) {

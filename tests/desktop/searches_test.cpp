@@ -1,3 +1,4 @@
+#include "base/stretch.hpp"
 #include "support.hpp"
 
 #include <fstream>
@@ -80,6 +81,65 @@ TEST(Lists, StandInTheOrderOfTheSpanishAlphabet) {
         EXPECT_EQ(names, in_order) << list;
     }
     EXPECT_EQ(at(business.call("search_products", R"({"query":"","limit":1})"), "/0/name"), "Ácido");
+}
+
+// However few rows a screen asks for at a time, it shows the whole list, each row once.
+TEST(Lists, AnswerTheSameInStretches) {
+    TestBusiness business;
+    string category = at(business.call("save_category", R"({"name":"Ferretería"})"), "/0/uid");
+    for (int i = 0; i < 12; ++i) {
+        string input = fmt::format(
+            R"({{"input":{{"name":"{}","kind":"{}","price_minor":1,"initial_stock_milli":{},"category_uid":"{}",)"
+            R"("first_name":"Ana","commune":"{}","status":"{}"}}}})",
+            i % 3 ? "Clavo" : "Tornillo", i % 4 ? "producto" : "servicio", i % 2 * 1000, i % 5 ? category : "",
+            i % 3 ? "Ñuñoa" : "Arica", i % 2 ? "en_camino" : "entregado");
+        for (auto add : {"add_product", "add_customer", "save_shipment"}) business.call(add, input);
+    }
+
+    struct Case {
+        const char *list, *count;
+        string question;
+        size_t rows;
+    };
+    for (auto& [list, count, text, rows] : {
+             Case{"search_customers", "count_customers", R"("query":"")", 12},
+             Case{"search_customers", "count_customers", R"("query":"clavo")", 8},
+             Case{"search_products", "count_products", R"("query":"")", 12},
+             Case{"search_products", "count_products", R"("query":"clavo")", 8},
+             Case{"search_products", "count_products", R"("query":"","filter":{"view":"servicios"})", 3},
+             Case{"search_products", "count_products", R"("query":"","filter":{"view":"bajo"})", 3},
+             Case{"search_products", "count_products", R"("query":"","filter":{"category":"sin"})", 3},
+             Case{"search_products", "count_products",
+                  fmt::format(R"("query":"clavo","filter":{{"category":"{}"}})", category), 6},
+             Case{"shipments", "count_shipments", R"("filter":{})", 12},
+             Case{"shipments", "count_shipments", R"("filter":{"query":"nunoa ana","status":"en_camino"})", 4},
+         }) {
+        json::object question = json::parse('{' + text + '}').as_object();
+        auto whole = business.ask(list, question).as_array();
+        string asked = list + text;
+        EXPECT_EQ(whole.size(), rows) << asked;
+        EXPECT_EQ(business.ask(count, question), json::value(rows)) << asked;
+        json::array parts;
+        for (size_t from = 0; from <= rows; from += 5) {
+            json::object part = question;
+            part["stretch"] = {{"from", from}, {"count", 5}};
+            auto answer = business.ask(list, part);
+            parts.insert(parts.end(), answer.as_array().begin(), answer.as_array().end());
+        }
+        EXPECT_EQ(parts, whole) << asked;
+    }
+}
+
+TEST(Lists, ThatAreWorkedOutWholeKeepTheStretch) {
+    auto kept = [](int64_t from, int64_t count) {
+        vector<int> rows = {1, 2, 3, 4, 5};
+        keep_stretch(rows, Stretch{from, count});
+        return rows;
+    };
+    EXPECT_EQ(kept(1, 3), (vector<int>{2, 3, 4}));
+    EXPECT_EQ(kept(4, 100), vector<int>{5});
+    EXPECT_EQ(kept(9, 2), vector<int>{});
+    EXPECT_EQ(kept(-1, -1), vector<int>{});
 }
 
 }  // namespace

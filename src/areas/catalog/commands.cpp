@@ -7,7 +7,9 @@ namespace orvane {
 
 vector<Command> catalog_commands() {
     return {
-        command("search_products", "productos.ver", search_products, "query", "limit"),
+        command("search_products", "productos.ver", search_products, "query", "limit", "filter", "stretch"),
+        command("count_products", "productos.ver", count_products, "query", "filter"),
+        command("product", "productos.ver", product, "uid"),
         command("add_product", "productos.editar", add_product, "input"),
         command("update_product", "productos.editar", update_product, "uid", "patch"),
 

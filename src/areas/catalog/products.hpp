@@ -2,6 +2,7 @@
 #pragma once
 
 #include "areas/catalog/records.hpp"
+#include "base/stretch.hpp"
 #include "store/company.hpp"
 
 namespace orvane {
@@ -25,8 +26,11 @@ void set_min_stock(Change& change, int64_t product_id, int64_t min_milli);
 ProductSummary hide_costs(const View& view, ProductSummary product);
 vector<ProductSummary> hide_costs(const View& view, vector<ProductSummary> products);
 
-// The commands. A search answers the 300 best at most, and everything when nothing is typed.
-vector<ProductSummary> search_products(View& view, const string& query, optional<int64_t> limit);
+// The commands. Without a stretch, a search answers the 300 best at most, and everything when nothing is typed.
+vector<ProductSummary> search_products(View& view, const string& query, optional<int64_t> limit,
+                                       const optional<ProductFilter>& filter, const optional<Stretch>& stretch);
+int64_t count_products(View& view, const string& query, const optional<ProductFilter>& filter);
+ProductSummary product(View& view, const string& uid);
 ProductSummary add_product(Change& change, const NewProduct& input);
 ProductSummary update_product(Change& change, const string& uid, const ProductPatch& patch);
 

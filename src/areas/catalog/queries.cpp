@@ -20,21 +20,41 @@ const string columns = R"(
             WHERE x.product_id = p.id AND k.archived_at IS NULL ORDER BY k.name COLLATE spanish) e)
 )";
 const string by_uid = columns + "FROM products p LEFT JOIN categories c ON c.id = p.category_id WHERE p.uid = ?1";
-// Only the names are sorted, not the whole rows; the CROSS JOIN keeps their order.
-const string by_name = columns + R"(
-    FROM (SELECT id FROM products WHERE archived_at IS NULL ORDER BY name COLLATE spanish, id LIMIT ?1) listed
-    CROSS JOIN products p ON p.id = listed.id LEFT JOIN categories c ON c.id = p.category_id
-)";
-// The ranking comes first, so that only what is answered is read. Whoever types a whole code, ?3, means that product.
-const string by_match = columns + R"(
-    FROM (SELECT a.id, a.sku IS NOT ?3 COLLATE NOCASE AS other_code, bm25(products_fts) AS place
-          FROM products_fts JOIN products a ON a.id = products_fts.rowid
-          WHERE products_fts MATCH ?1 AND a.archived_at IS NULL ORDER BY other_code, place, a.id LIMIT min(?2, 300)) hit
-    JOIN products p ON p.id = hit.id LEFT JOIN categories c ON c.id = p.category_id
-    ORDER BY hit.other_code, hit.place, p.id
-)";
+// Only names or ranks are sorted, not whole rows, and only what is answered is read. The CROSS JOIN keeps the order.
+const string of_listed =
+    ") listed CROSS JOIN products p ON p.id = listed.id LEFT JOIN categories c ON c.id = p.category_id";
+const string matching =
+    " FROM products_fts JOIN products a ON a.id = products_fts.rowid"
+    " WHERE products_fts MATCH ?1 AND a.archived_at IS NULL";
+const string in_force = " FROM products a WHERE a.archived_at IS NULL";
 
-constexpr int64_t no_limit = -1;
+string by_name(const string& filter) {
+    return columns + " FROM (SELECT a.id" + in_force + filter +
+           " ORDER BY a.name COLLATE spanish, a.id LIMIT ?1 OFFSET ?2" + of_listed;
+}
+// Whoever types a whole code, ?4, means that product.
+string by_match(const string& filter) {
+    return columns + " FROM (SELECT a.id" + matching + filter +
+           " ORDER BY a.sku IS NOT ?4 COLLATE NOCASE, bm25(products_fts), a.id LIMIT ?2 OFFSET ?3" + of_listed;
+}
+
+constexpr int64_t most_found = 300, no_limit = -1;
+
+string condition(const View& view, const ProductFilter& filter) {
+    string sql;
+    if (filter.view == "servicios") sql = " AND a.kind = 'servicio'";
+    if (filter.view == "bajo")
+        sql =
+            " AND a.kind <> 'servicio' AND coalesce(a.min_stock_milli, 0) >="
+            " coalesce((SELECT sum(b.on_hand_milli) FROM stock_balances b WHERE b.product_id = a.id), 0)";
+    if (filter.category == "sin") return sql + " AND a.category_id IS NULL";
+    if (!given(filter.category)) return sql;
+    auto category = view.row<int64_t>("SELECT id FROM categories WHERE uid = ?1", filter.category);
+    return sql + fmt::format(
+                     " AND (a.category_id = {0} OR EXISTS (SELECT 1 FROM product_extra_categories x"
+                     " WHERE x.product_id = a.id AND x.category_id = {0}))",
+                     category.value_or(0));
+}
 
 struct ProductRow {
     ProductSummary product;
@@ -75,12 +95,24 @@ LineProduct line_product(const View& view, const string& uid, size_t line_number
 ProductSummary require_product(const View& view, const string& uid) {
     return complete(found(view.row<ProductRow>(by_uid, uid), "el producto"));
 }
-vector<ProductSummary> all_products(const View& view) { return read_products(view, by_name, no_limit); }
+vector<ProductSummary> all_products(const View& view) { return read_products(view, by_name(""), no_limit, 0); }
 
-vector<ProductSummary> search_products(View& view, const string& query, optional<int64_t> limit) {
+ProductSummary product(View& view, const string& uid) { return hide_costs(view, require_product(view, uid)); }
+
+vector<ProductSummary> search_products(View& view, const string& query, optional<int64_t> limit,
+                                       const optional<ProductFilter>& filter, const optional<Stretch>& stretch) {
+    string such = condition(view, filter.value_or(ProductFilter{}));
     auto terms = fts_match_terms(query);
-    return hide_costs(view, terms ? read_products(view, by_match, *terms, limit.value_or(300), trim(query))
-                                  : read_products(view, by_name, limit.value_or(no_limit)));
+    int64_t most = terms ? std::min(limit.value_or(most_found), most_found) : limit.value_or(no_limit);
+    auto [from, count] = stretch.value_or(Stretch{0, most});
+    return hide_costs(view, terms ? read_products(view, by_match(such), *terms, count, from, trim(query))
+                                  : read_products(view, by_name(such), count, from));
+}
+
+int64_t count_products(View& view, const string& query, const optional<ProductFilter>& filter) {
+    string such = condition(view, filter.value_or(ProductFilter{}));
+    if (auto terms = fts_match_terms(query)) return view.value<int64_t>("SELECT count(*)" + matching + such, *terms);
+    return view.value<int64_t>("SELECT count(*)" + in_force + such);
 }
 
 }  // namespace orvane

@@ -41,6 +41,12 @@ struct ProductSummary {
            extra_category_uids, extra_categories)
 };
 
+struct ProductFilter {
+    optional<string> view;      // "bajo": with no more than the least stock; "servicios"
+    optional<string> category;  // main or further one; "sin": without a main one
+    RECORD(view, category)
+};
+
 struct NewProduct {
     optional<string> sku;
     string name;

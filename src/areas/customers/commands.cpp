@@ -8,7 +8,8 @@ namespace orvane {
 
 vector<Command> customers_commands() {
     return {
-        command("search_customers", "clientes.ver", search_customers, "query", "limit"),
+        command("search_customers", "clientes.ver", search_customers, "query", "limit", "stretch"),
+        command("count_customers", "clientes.ver", count_customers, "query"),
         command("customer", "clientes.ver", customer_card, "uid"),
         command("add_customer", "clientes.editar", add_customer, "input"),
         command("update_customer", "clientes.editar", update_customer, "uid", "input"),

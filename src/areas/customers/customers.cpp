@@ -15,6 +15,8 @@ const string select_customer =
     " c.address, c.commune, c.city, c.region, c.contact_name, c.invoice_email, c.payment_terms_days,"
     " c.credit_limit_minor, c.notes, c.credit_enabled, c.credit_conditions, c.preferred FROM customers c ";
 
+const string matching = "JOIN customers_fts f ON f.rowid = c.id WHERE customers_fts MATCH ?1 AND c.archived_at IS NULL";
+
 // The average counts the days on which he bought: two sales of one day are one visit.
 constexpr const char* customer_sales =
     "SELECT count(*), coalesce(sum(total_minor), 0), coalesce(sum(total_minor - paid_minor), 0), max(issue_date),"
@@ -83,16 +85,23 @@ CustomerSummary find_customer(const View& view, const string& uid) {
     return found(view.row<CustomerSummary>(select_customer + "WHERE c.uid = ?1", uid), "el cliente");
 }
 
-vector<CustomerSummary> search_customers(View& view, const string& query, const optional<int64_t>& limit) {
+vector<CustomerSummary> search_customers(View& view, const string& query, optional<int64_t> limit,
+                                         const optional<Stretch>& stretch) {
     auto terms = fts_match_party(query);
-    if (!terms)
-        return view.rows<CustomerSummary>(select_customer + "WHERE c.archived_at IS NULL ORDER BY c.id LIMIT ?1",
-                                          limit.value_or(-1));
-    return view.rows<CustomerSummary>(
-        select_customer +
-            "JOIN customers_fts f ON f.rowid = c.id"
-            " WHERE customers_fts MATCH ?1 AND c.archived_at IS NULL ORDER BY f.rank LIMIT ?2",
-        *terms, std::min(limit.value_or(most_found), most_found));
+    if (!terms) {
+        auto [from, count] = stretch.value_or(Stretch{0, limit.value_or(-1)});
+        return view.rows<CustomerSummary>(
+            select_customer + "WHERE c.archived_at IS NULL ORDER BY c.id LIMIT ?1 OFFSET ?2", count, from);
+    }
+    auto [from, count] = stretch.value_or(Stretch{0, std::min(limit.value_or(most_found), most_found)});
+    return view.rows<CustomerSummary>(select_customer + matching + " ORDER BY f.rank, c.id LIMIT ?2 OFFSET ?3", *terms,
+                                      count, from);
+}
+
+int64_t count_customers(View& view, const string& query) {
+    if (auto terms = fts_match_party(query))
+        return view.value<int64_t>("SELECT count(*) FROM customers c " + matching, *terms);
+    return view.value<int64_t>("SELECT count(*) FROM customers WHERE archived_at IS NULL");
 }
 
 CustomerCard customer_card(View& view, const string& uid) {

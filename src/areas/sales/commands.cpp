@@ -27,7 +27,9 @@ vector<Command> sales_commands() {
         command("pending_dispatches", "inventario.ver", pending_dispatches),
         command("dispatch_items", "ventas.efectuar", dispatch_items, "id", "qtyMilli", "date"),
 
-        command("shipments", "ventas.ver", shipments, "saleUid"),
+        command("shipments", "ventas.ver", shipments, "saleUid", "filter", "stretch"),
+        command("count_shipments", "ventas.ver", count_shipments, "filter"),
+        command("shipment", "ventas.ver", shipment, "uid"),
         command("save_shipment", "ventas.crear", save_shipment, "uid", "input"),
 
         command("promotions", signed_in, promotions),

@@ -6,11 +6,21 @@
 namespace orvane {
 namespace {
 
+const string tables =
+    " FROM shipments e LEFT JOIN sales s ON s.id = e.sale_id LEFT JOIN customers c ON c.id = e.customer_id ";
 const string select_shipment =
     "SELECT e.uid, e.number, s.uid, s.number, c.uid, c.name, e.carrier, e.tracking, e.first_name, e.last_name, e.phone,"
     " e.address, e.commune, e.city, e.region, e.shipped_on, e.delivered_on, e.status, e.notes,"
-    " e.created_at, e.updated_at"
-    " FROM shipments e LEFT JOIN sales s ON s.id = e.sale_id LEFT JOIN customers c ON c.id = e.customer_id ";
+    " e.created_at, e.updated_at" +
+    tables;
+
+// ?1 is what was typed; without it, a count reads no other table.
+string condition(const ShipmentFilter& filter) {
+    string sql = trim(filter.query).empty() ? "WHERE ?1 IS NOT NULL"
+                                            : "WHERE finds(?1, e.number, e.tracking, e.carrier, e.first_name,"
+                                              " e.last_name, c.name, e.commune, s.number)";
+    return filter.status ? sql + fmt::format(" AND e.status = '{}'", text_of(*filter.status)) : sql;
+}
 
 string_view label(ShipmentStatus status) {
     constexpr string_view labels[] = {"No despachado", "En camino", "Entregado", "No entregado (problemas)"};
@@ -73,12 +83,23 @@ string what_changed(const optional<Shipment>& before, const Shipment& now) {
 
 }  // namespace
 
-vector<Shipment> shipments(View& view, const optional<string>& sale_uid) {
+vector<Shipment> shipments(View& view, const optional<string>& sale_uid, const optional<ShipmentFilter>& filter,
+                           const optional<Stretch>& stretch) {
     view.require("ventas.ver");
-    if (!given(sale_uid)) return view.rows<Shipment>(select_shipment + "ORDER BY e.id DESC");
-    return view.rows<Shipment>(select_shipment + "WHERE e.sale_id = ?1 ORDER BY e.id DESC",
-                               find_sale(view, *sale_uid).id);
+    if (given(sale_uid))
+        return view.rows<Shipment>(select_shipment + "WHERE e.sale_id = ?1 ORDER BY e.id DESC",
+                                   find_sale(view, *sale_uid).id);
+    auto such = filter.value_or(ShipmentFilter{});
+    auto [from, count] = stretch.value_or(Stretch{0, -1});
+    return view.rows<Shipment>(select_shipment + condition(such) + " ORDER BY e.id DESC LIMIT ?2 OFFSET ?3", such.query,
+                               count, from);
 }
+
+int64_t count_shipments(View& view, const ShipmentFilter& filter) {
+    return view.value<int64_t>("SELECT count(*)" + tables + condition(filter), filter.query);
+}
+
+Shipment shipment(View& view, const string& uid) { return find_shipment(view, uid); }
 
 Shipment save_shipment(Change& change, const optional<string>& uid, const ShipmentInput& input) {
     auto status = input.status.empty() ? ShipmentStatus::no_despachado

@@ -1,6 +1,7 @@
 // How goods travel to a person. A shipment moves no stock.
 #pragma once
 
+#include "base/stretch.hpp"
 #include "store/company.hpp"
 
 namespace orvane {
@@ -33,8 +34,17 @@ struct Shipment {
            updated_at)
 };
 
-// Of one sale, or all of them; the newest first.
-vector<Shipment> shipments(View& view, const optional<string>& sale_uid);
+struct ShipmentFilter {
+    string query;
+    optional<ShipmentStatus> status;
+    RECORD((may_miss, query), status)
+};
+
+// The newest first: of one sale, or those that the filter leaves.
+vector<Shipment> shipments(View& view, const optional<string>& sale_uid, const optional<ShipmentFilter>& filter = {},
+                           const optional<Stretch>& stretch = {});
+int64_t count_shipments(View& view, const ShipmentFilter& filter);
+Shipment shipment(View& view, const string& uid);
 Shipment save_shipment(Change& change, const optional<string>& uid, const ShipmentInput& input);
 
 }  // namespace orvane

@@ -1,10 +1,27 @@
 import { STOCK_POLICIES } from "../areas/catalog/choices";
 import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "../areas/catalog/pricing";
-import { normalizeText } from "../base";
-import type { CostSheetInput, NewProductInput, ProductPatchInput, ProductSummary } from "../base/api";
+import type {
+  CostSheetInput,
+  NewProductInput,
+  ProductFilterInput,
+  ProductPatchInput,
+  ProductSummary,
+} from "../base/api";
 import { REFERENCE_KINDS } from "../base/tables";
 import { vatRate } from "./business";
-import { byUid, change, finds, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
+import {
+  byUid,
+  change,
+  finds,
+  found,
+  type Operations,
+  refuse,
+  required,
+  sameText,
+  sorted,
+  stretchOf,
+  text,
+} from "./operation";
 import { clock, newUid, part } from "./state";
 import { defaultWarehouse, movementsOf, moveStock, onHand, type Product, productOf, reserved, stock } from "./stock";
 import { can } from "./users";
@@ -92,15 +109,23 @@ export function referenceKinds() {
   ];
 }
 
+function foundProducts(query: string, filter: ProductFilterInput | null | undefined) {
+  const shown = filter?.category && filter.category !== "sin" ? productsOfCategory(filter.category) : stock.products;
+  const hits = sorted(shown.map(productView), one => one.name).filter(
+    one =>
+      finds(query, one.name, one.sku, one.category, ...one.extra_categories) &&
+      (filter?.category !== "sin" || !one.category_uid) &&
+      (filter?.view !== "servicios" || one.kind === "servicio") &&
+      (filter?.view !== "bajo" || (one.kind === "producto" && one.on_hand_milli <= one.min_milli)),
+  );
+  return hits.sort((a, b) => Number(sameText(b.sku, query)) - Number(sameText(a.sku, query)));
+}
+
 export const catalogOperations = {
-  search_products({ query, limit }) {
-    const words = normalizeText(query).split(" ");
-    const hits = sorted(stock.products.map(productView), one => one.name).filter(one =>
-      words.every(word => finds(word, one.name, one.sku, one.category, ...one.extra_categories)),
-    );
-    const equalFirst = hits.sort((a, b) => Number(sameText(b.sku, query)) - Number(sameText(a.sku, query)));
-    return equalFirst.slice(0, limit ?? undefined);
-  },
+  search_products: ({ query, limit, filter, stretch }) =>
+    stretchOf(foundProducts(query, filter), stretch).slice(0, limit ?? undefined),
+  count_products: ({ query, filter }) => foundProducts(query, filter).length,
+  product: ({ uid }) => productView(productOf(uid)),
   add_product: change("producto.crear", ({ input }) => {
     const costed = sheetAndCost(input.cost_sheet);
     const product: Product = {

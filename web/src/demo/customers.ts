@@ -1,7 +1,19 @@
 // Customers and suppliers as they are kept.
 // What they bought, sold and owe is told by customer-card.ts and purchases.ts.
 import type { CustomerSummary, NewCustomerInput, NewSupplierInput, SupplierSummary } from "../base/api";
-import { byUid, change, finds, found, type Operations, refuse, required, sorted, text, texts } from "./operation";
+import {
+  byUid,
+  change,
+  finds,
+  found,
+  type Operations,
+  refuse,
+  required,
+  sorted,
+  stretchOf,
+  text,
+  texts,
+} from "./operation";
 import { readRut } from "./rut";
 import { newUid, now, part } from "./state";
 
@@ -91,7 +103,9 @@ function add<Fields>(
 }
 
 export const partyOperations = {
-  search_customers: ({ query, limit }) => searchParties(customers.all, query).slice(0, limit ?? undefined),
+  search_customers: ({ query, limit, stretch }) =>
+    stretchOf(searchParties(customers.all, query), stretch).slice(0, limit ?? undefined),
+  count_customers: ({ query }) => searchParties(customers.all, query).length,
   add_customer: change("cliente.crear", ({ input }) => add(customers.all, "cli", customerFields(input))),
   update_customer: change("cliente.editar", ({ uid, input }) =>
     Object.assign(customerOf(uid), customerFields(input, uid)),

@@ -1,6 +1,6 @@
 // What every operation is written with.
 import { normalizeText } from "../base";
-import type { Note, TimelineEntry } from "../base/api";
+import type { Note, Stretch, TimelineEntry } from "../base/api";
 import { BackendError, type Handlers } from "../core/backend";
 import { now } from "./state";
 
@@ -50,12 +50,18 @@ export const voidReason = (reason: string) => required(reason, "Escribe el motiv
 export const texts = <Key extends string>(form: Partial<Record<NoInfer<Key>, string | null>>, keys: readonly Key[]) =>
   Object.fromEntries(keys.map(key => [key, text(form[key])])) as Record<Key, string | null>;
 
-/** As the program's lists search: whatever the case and accents, and a number also without its zeros. */
+/** As the program's lists search: every word, whatever the case and accents, and a number also without its zeros. */
 export function finds(query: string | null | undefined, ...held: (string | null | undefined)[]) {
-  const typed = normalizeText(query ?? "");
   const all = normalizeText(held.join(" "));
-  return all.includes(typed) || all.replace(/-0+(?=\d)/g, "-").includes(typed);
+  const plain = all.replace(/-0+(?=\d)/g, "-");
+  return normalizeText(query ?? "")
+    .split(" ")
+    .every(word => all.includes(word) || plain.includes(word));
 }
+
+/** What a list's command answers of its rows. */
+export const stretchOf = <T>(rows: T[], stretch: Stretch | null | undefined) =>
+  stretch ? rows.slice(stretch.from, stretch.from + stretch.count) : rows;
 
 export const sameText = (a: string, b: string) => normalizeText(a) === normalizeText(b);
 

@@ -1,7 +1,7 @@
 import { ALL_STATUSES, SHIPMENT_STATUSES } from "../areas/shipments/shipment";
-import type { Shipment, ShipmentInput } from "../base/api";
+import type { Shipment, ShipmentFilterInput, ShipmentInput } from "../base/api";
 import { customers } from "./customers";
-import { byUid, change, found, type Operations, refuse, tell, texts } from "./operation";
+import { byUid, change, finds, found, type Operations, refuse, stretchOf, tell, texts } from "./operation";
 import { saleOf, selling } from "./sales";
 import { clock, newUid, nextNumber, now, part } from "./state";
 
@@ -54,14 +54,28 @@ function news(before: Kept | null, { number, status }: Kept) {
     : `${number}: ${SHIPMENT_STATUSES[before.status].label} → ${label}`;
 }
 
+const shipmentOf = (uid: string) => found(byUid(shipments.all, uid), "ese envío");
+
+const foundShipments = (filter: ShipmentFilterInput | null | undefined) =>
+  shipments.all
+    .map(view)
+    .filter(
+      ({ status, number, tracking, carrier, first_name, last_name, customer_name, commune, sale_number }) =>
+        (!filter?.status || status === filter.status) &&
+        finds(filter?.query, number, tracking, carrier, first_name, last_name, customer_name, commune, sale_number),
+    )
+    .reverse();
+
 export const shipmentOperations = {
-  shipments: ({ saleUid }) =>
-    shipments.all
-      .filter(one => !saleUid || one.sale_uid === saleUid)
-      .map(view)
-      .reverse(),
+  shipments: ({ saleUid, filter, stretch }) =>
+    stretchOf(
+      foundShipments(filter).filter(one => !saleUid || one.sale_uid === saleUid),
+      stretch,
+    ),
+  count_shipments: ({ filter }) => foundShipments(filter).length,
+  shipment: ({ uid }) => view(shipmentOf(uid)),
   save_shipment: change("envio.guardar", ({ uid, input }) => {
-    const before = uid ? found(byUid(shipments.all, uid), "ese envío") : null;
+    const before = uid ? shipmentOf(uid) : null;
     const shipment: Kept = before
       ? { ...before, ...checked(input), updated_at: now() }
       : { ...checked(input), uid: newUid("env"), number: nextNumber("ENV"), created_at: now(), updated_at: null };

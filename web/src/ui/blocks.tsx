@@ -285,14 +285,14 @@ export const ShowMore = ({ left, onClick }: { left: number; onClick(): void }) =
 export type Limit = { newest: number } | { first: number };
 
 /** What a list says once it has reached its limit, so that nobody takes it for the whole. */
-export function limitText(rows: readonly unknown[], limit: Limit) {
+export function limitText(rows: { length: number }, limit: Limit) {
   const count = groupDigits(rows.length);
   if ("newest" in limit)
     return rows.length === limit.newest && `Solo se muestran los ${count} registros más recientes.`;
   return rows.length === limit.first && `Solo se muestran los primeros ${count} resultados.`;
 }
 
-export function LimitNote({ rows, limit, advice }: { rows: readonly unknown[]; limit: Limit; advice?: string }) {
+export function LimitNote({ rows, limit, advice }: { rows: { length: number }; limit: Limit; advice?: string }) {
   const text = limitText(rows, limit);
   return text && <p className="muted small">{joined(" ", text, advice)}</p>;
 }

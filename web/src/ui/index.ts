@@ -9,6 +9,7 @@ export * from "./forms";
 export { useCodes } from "./hand";
 export * from "./hooks";
 export * from "./lines";
+export * from "./long-list";
 export * from "./new-name";
 export * from "./pages";
 export * from "./picker";

@@ -11,7 +11,7 @@ import { Button } from "./controls";
 import { TextField } from "./fields";
 import { useSaving } from "./forms";
 import { Problem, useLoad } from "./hooks";
-import { DataTable, type DataTableProps } from "./tables";
+import { DataTable, type DataTableProps, type Rows } from "./tables";
 
 // The pages that nearly every screen is one of. Forms in panels and small dialogs are in forms.tsx.
 
@@ -69,39 +69,20 @@ export function useChosen<Value extends string>(param: string, options: readonly
   return [value, (value: Value) => setQuery({ [param]: value === first ? null : value })] as const;
 }
 
-export interface Search<Row> {
+export interface Search<Row, Found extends Rows<Row> = readonly Row[]> {
   text: string;
   setText(text: string): void;
-  rows: readonly Row[] | undefined;
+  rows: Found | undefined;
+  /** Another one begins at the top of the table. */
+  question?: string;
   error?: string | null;
-  reload?(): void;
 }
 
 /** Rows that the program finds for the typed text; read again when a value in `deps` changes. */
-export function useSearch<Row>(
-  read: (text: string) => Promise<readonly Row[]>,
-  deps: unknown[] = [],
-): Required<Search<Row>> {
+export function useSearch<Row>(read: (text: string) => Promise<readonly Row[]>, deps: unknown[] = []) {
   const [text, setText] = useState("");
   const { data, error, reload } = useLoad(() => read(text), [text, ...deps], 100);
   return { text, setText, rows: data, error, reload };
-}
-
-const SCREENFUL = 50;
-
-/** The same, of a list that takes a moment to read: `top`, which fills the window, comes before `rows`. */
-export function useLongSearch<Row>(read: (text: string, limit?: number) => Promise<readonly Row[]>) {
-  const [top, setTop] = useState<readonly Row[]>();
-  const search = useSearch(async text => {
-    if (!top) {
-      const first = await read(text, SCREENFUL);
-      if (first.length < SCREENFUL) return first;
-      setTop(first);
-      await new Promise(done => requestAnimationFrame(() => setTimeout(done, 50))); // in which the window draws them
-    }
-    return read(text);
-  });
-  return { ...search, top };
 }
 
 /** Rows that are here already, narrowed to those whose text contains every word that is typed. */
@@ -121,7 +102,7 @@ export function useFilter<Row>(rows: readonly Row[] | undefined, textOf: (row: R
 }
 
 interface SearchListProps<Row> extends Omit<DataTableProps<Row>, "rows"> {
-  search: Search<Row>;
+  search: Search<Row, Rows<Row>>;
   searchLabel?: string;
   placeholder?: string;
   autoFocus?: boolean;
@@ -131,8 +112,6 @@ interface SearchListProps<Row> extends Omit<DataTableProps<Row>, "rows"> {
   above?: ReactNode;
   /** Of the rows that one search answers. */
   limit?: Limit;
-  /** A further choice among the rows found. */
-  where?(row: Row): boolean;
 }
 
 /** A search field and the table of what it finds. */
@@ -144,10 +123,9 @@ export function SearchList<Row>({
   filters,
   above,
   limit,
-  where,
   ...table
 }: SearchListProps<Row>) {
-  const { text, setText, rows, error } = search;
+  const { text, setText, rows, question, error } = search;
   const advice = text.trim() ? "Afina la búsqueda para ver los demás." : "Busca para encontrar los demás.";
   return (
     <>
@@ -169,7 +147,7 @@ export function SearchList<Row>({
       {error ? (
         <Notice tone="danger">{error}</Notice>
       ) : rows ? (
-        <DataTable rows={where ? rows.filter(where) : rows} {...table} />
+        <DataTable key={question} rows={rows} {...table} />
       ) : (
         <Spinner />
       )}

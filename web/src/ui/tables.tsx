@@ -28,11 +28,18 @@ export interface Column<Row> {
 
 export type Columns<Row> = Some<Column<Row>>;
 
+/** An array is one. Of a longer list only some rows are here, and `show` is told which are drawn. */
+export interface Rows<Row> {
+  readonly length: number;
+  at(index: number): Row | undefined;
+  show?(first: number, last: number): void;
+}
+
 export interface DataTableProps<Row> {
   label: string;
   /** A column may be `condition && {…}`. */
   columns: Columns<Row>;
-  rows: readonly Row[];
+  rows: Rows<Row>;
   rowKey(row: Row): string | number;
   onOpen?(row: Row): void;
   empty?: ReactNode;
@@ -108,6 +115,7 @@ export function DataTable<Row>({
   const count = rows.length <= DRAWN_AT_ONCE ? rows.length : Math.ceil(view.height / rowHeight) + 2 * MARGIN;
   const first = Math.max(0, Math.min(view.top - MARGIN, rows.length - count));
   const last = Math.min(rows.length, first + count);
+  useLayoutEffect(() => void rows.show?.(first, last));
 
   const select = (index: number) => {
     const element = box.current!;
@@ -121,7 +129,7 @@ export function DataTable<Row>({
   };
   const keys = (event: KeyboardEvent) => {
     if (event.target !== box.current) return;
-    const row = rows[current];
+    const row = current < 0 ? undefined : rows.at(current);
     const page = Math.max(1, Math.floor(view.height / rowHeight) - 2);
     const to = {
       ArrowDown: current + 1,
@@ -168,19 +176,21 @@ export function DataTable<Row>({
       </div>
       {rows.length === 0 && <div className="table-empty">{empty}</div>}
       {first > 0 && <div className="table-gap" style={{ height: first * rowHeight }} />}
-      {rows.slice(first, last).map((row, offset) => {
+      {Array.from({ length: last - first }, (_, offset) => {
         const index = first + offset;
+        const row = rows.at(index);
         return (
           <div
-            key={rowKey(row)}
+            key={row === undefined ? `row ${index}` : rowKey(row)}
             role="row"
+            className={row === undefined ? "coming" : undefined}
             aria-rowindex={index + 2}
             aria-selected={index === current}
-            onClick={event => click(event, index, row)}
+            onClick={event => row !== undefined && click(event, index, row)}
           >
             {shown.map(column => (
               <div key={column.key} role="gridcell" className={cellClass(column)}>
-                {column.render(row)}
+                {row !== undefined && column.render(row)}
               </div>
             ))}
           </div>

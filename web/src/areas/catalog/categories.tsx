@@ -1,7 +1,7 @@
 import { Pencil, Plus, Tags, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { counted } from "../../base";
-import type { CategoryRow, ProductSummary } from "../../base/api";
+import type { CategoryRow } from "../../base/api";
 import { call } from "../../core/backend";
 import {
   Button,
@@ -20,7 +20,6 @@ import { AddProductsToCategory } from "./category-products";
 
 interface CategoryManagerProps {
   categories: CategoryRow[];
-  products: readonly ProductSummary[];
   /** Every change answers the new list. */
   onChanged(categories: CategoryRow[]): void;
   onClose(): void;
@@ -28,7 +27,7 @@ interface CategoryManagerProps {
 
 const productCount = (count: number) => counted(count, "producto", "productos");
 
-export function CategoryManager({ categories, products, onChanged, onClose }: CategoryManagerProps) {
+export function CategoryManager({ categories, onChanged, onClose }: CategoryManagerProps) {
   const toast = useToast();
   const [name, setName] = useState("");
   const [renaming, setRenaming] = useState<string | null>(null);
@@ -91,14 +90,7 @@ export function CategoryManager({ categories, products, onChanged, onClose }: Ca
           )}
         </div>
       </div>
-      {filling && (
-        <AddProductsToCategory
-          category={filling}
-          products={products}
-          onChanged={onChanged}
-          onClose={() => setFilling(null)}
-        />
-      )}
+      {filling && <AddProductsToCategory category={filling} onChanged={onChanged} onClose={() => setFilling(null)} />}
       {deleting && <DeleteDialog category={deleting} onChanged={onChanged} onClose={() => setDeleting(null)} />}
     </Drawer>
   );

@@ -2,12 +2,21 @@ import { useMemo, useState } from "react";
 import { counted, formatInt } from "../../base";
 import type { CategoryRow, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
-import { Button, Checkbox, type Columns, FormDialog, SearchList, TwoLines, useFilter, useToast } from "../../ui";
+import {
+  Button,
+  Checkbox,
+  type Columns,
+  FormDialog,
+  SearchList,
+  TwoLines,
+  useFilter,
+  useLoad,
+  useToast,
+} from "../../ui";
 import { categoriesOf } from "./choices";
 
 interface AddProductsProps {
   category: CategoryRow;
-  products: readonly ProductSummary[];
   onChanged(categories: CategoryRow[]): void;
   onClose(): void;
 }
@@ -29,19 +38,20 @@ const columnsFor = (
 ];
 
 /** Chooses among the products that are not in the category yet. */
-export function AddProductsToCategory({ category, products, onChanged, onClose }: AddProductsProps) {
+export function AddProductsToCategory({ category, onChanged, onClose }: AddProductsProps) {
   const toast = useToast();
+  const products = useLoad(() => call("search_products", { query: "" }), []);
   const [onlyWithout, setOnlyWithout] = useState(true);
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   const outside = useMemo(
     () =>
-      products.filter(
+      products.data?.filter(
         product =>
           product.category_uid !== category.uid &&
           !product.extra_category_uids.includes(category.uid) &&
           !(onlyWithout && product.category_uid),
       ),
-    [products, category, onlyWithout],
+    [products.data, category, onlyWithout],
   );
   const search = useFilter(outside, product => `${product.name} ${product.sku}`);
   const found = search.rows ?? [];
@@ -69,7 +79,7 @@ export function AddProductsToCategory({ category, products, onChanged, onClose }
       onClose={onClose}
     >
       <SearchList
-        search={search}
+        search={{ ...search, error: products.error }}
         searchLabel="Buscar productos"
         placeholder="Nombre o código"
         autoFocus

@@ -17,7 +17,9 @@ import {
   SelectField,
   TwoLines,
   useLoad,
-  useLongSearch,
+  useLongList,
+  useOpened,
+  withCount,
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { CategoryManager } from "./categories";
@@ -30,35 +32,33 @@ type Filter = "todos" | "bajo" | "servicios";
 
 const isLow = (product: ProductSummary) => product.kind === "producto" && product.on_hand_milli <= product.min_milli;
 
-/** Whether the product belongs in the tab and in the chosen category; "sin" means those without a main one. */
-function belongs(product: ProductSummary, tab: Filter, category: string | undefined) {
-  if (tab === "bajo" && !isLow(product)) return false;
-  if (tab === "servicios" && product.kind !== "servicio") return false;
-  if (!category) return true;
-  return category === "sin"
-    ? !product.category_uid
-    : product.category_uid === category || product.extra_category_uids.includes(category);
-}
-
 export default function ProductsPage() {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
-  const search = useLongSearch((query, limit) => call("search_products", { query, limit }));
+  const filter = { view: query.filtro, category: query.cat };
+  const search = useLongList(
+    (query, stretch) =>
+      withCount(call("search_products", { query, filter, stretch }), call("count_products", { query, filter })),
+    [query.filtro, query.cat],
+  );
+  const counts = useLoad(
+    () => Promise.all(["", "bajo"].map(view => call("count_products", { query: search.text, filter: { view } }))),
+    [search.text],
+    100,
+  );
+  const [all, low] = counts.data ?? [];
+  const open = useOpened(query.ver, uid => call("product", { uid }));
+  const product = open.item;
   const categories = useLoad(() => call("product_categories"), []);
   const rate = useVatRate();
-  const products = search.rows ?? [];
-  const low = useMemo(() => search.rows?.filter(isLow).length ?? 0, [search.rows]);
-
-  const open = products.find(product => product.uid === query.ver);
   const closeEditor = () =>
     setQuery({ nuevo: null, editar: null, lista: null, ver: query.lista ? null : (query.ver ?? null) });
   const changed = (list?: CategoryRow[]) => {
-    search.reload?.();
+    for (const each of [search, counts, open]) each.reload();
     if (list) categories.set(list);
     else categories.reload();
   };
 
-  const shown = { ...search, rows: search.rows ?? (query.filtro || query.cat ? undefined : search.top) };
   const edits = can("productos.editar");
   const costs = can("costos.ver");
   const columns = useMemo(() => {
@@ -88,73 +88,60 @@ export default function ProductsPage() {
       param="filtro"
       keep={["cat"]}
       tabs={[
-        { value: "todos", label: "Todos", count: search.rows?.length },
-        { value: "bajo", label: "Poco stock", count: search.rows && low },
+        { value: "todos", label: "Todos", count: all },
+        { value: "bajo", label: "Poco stock", count: low },
         { value: "servicios", label: "Servicios" },
       ]}
     >
-      {tab => (
-        <>
-          <SearchList
-            search={shown}
-            searchLabel="Buscar productos"
-            placeholder="Nombre o código (ej. taladro 18v)"
-            filters={
-              <CategoryFilter
-                categories={categories.data ?? []}
-                value={query.cat ?? ""}
-                onChange={cat => setQuery({ cat, ver: null })}
-              />
-            }
-            where={product => belongs(product, tab, query.cat)}
-            label="Productos"
-            limit={search.text.trim() ? { first: 300 } : undefined}
-            columns={columns}
-            rowKey={product => product.uid}
-            onOpen={product => setQuery({ ver: product.uid })}
-            empty={
-              <EmptyState
-                icon={Package}
-                title="Sin productos en esta vista"
-                action={!products.length && !search.text && add}
-              />
-            }
+      <SearchList
+        search={search}
+        searchLabel="Buscar productos"
+        placeholder="Nombre o código (ej. taladro 18v)"
+        filters={
+          <CategoryFilter
+            categories={categories.data ?? []}
+            value={query.cat ?? ""}
+            onChange={cat => setQuery({ cat, ver: null })}
           />
-          {costs && (
-            <p className="muted small">Margen = ganancia ÷ precio neto · Ganancia = ganancia ÷ costo (sin IVA).</p>
-          )}
-          {open && !query.editar && (
-            <ProductDetail
-              product={open}
-              rate={rate}
-              onEdit={() => setQuery({ editar: "1" })}
-              onClose={() => setQuery({ ver: null })}
-            />
-          )}
-          {edits && (query.nuevo || (open && query.editar)) && categories.data && (
-            <ProductEditor
-              key={query.nuevo ? "nuevo" : open!.uid}
-              product={query.nuevo ? undefined : open}
-              categories={categories.data}
-              firstCategory={query.cat}
-              rate={rate}
-              onManage={() => setQuery({ categorias: "1" })}
-              onClose={closeEditor}
-              onSaved={() => {
-                changed();
-                closeEditor();
-              }}
-            />
-          )}
-          {edits && query.categorias && categories.data && (
-            <CategoryManager
-              categories={categories.data}
-              products={products}
-              onChanged={changed}
-              onClose={() => setQuery({ categorias: null })}
-            />
-          )}
-        </>
+        }
+        label="Productos"
+        columns={columns}
+        rowKey={product => product.uid}
+        onOpen={product => setQuery({ ver: product.uid })}
+        empty={
+          <EmptyState icon={Package} title="Sin productos en esta vista" action={all === 0 && !search.text && add} />
+        }
+      />
+      {costs && <p className="muted small">Margen = ganancia ÷ precio neto · Ganancia = ganancia ÷ costo (sin IVA).</p>}
+      {product && !query.editar && (
+        <ProductDetail
+          product={product}
+          rate={rate}
+          onEdit={() => setQuery({ editar: "1" })}
+          onClose={() => setQuery({ ver: null })}
+        />
+      )}
+      {edits && (query.nuevo || (product && query.editar)) && categories.data && (
+        <ProductEditor
+          key={query.nuevo ? "nuevo" : product!.uid}
+          product={query.nuevo ? undefined : product}
+          categories={categories.data}
+          firstCategory={query.cat}
+          rate={rate}
+          onManage={() => setQuery({ categorias: "1" })}
+          onClose={closeEditor}
+          onSaved={() => {
+            changed();
+            closeEditor();
+          }}
+        />
+      )}
+      {edits && query.categorias && categories.data && (
+        <CategoryManager
+          categories={categories.data}
+          onChanged={changed}
+          onClose={() => setQuery({ categorias: null })}
+        />
       )}
     </ListPage>
   );

@@ -4,7 +4,7 @@ import type { CustomerSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, type Columns, EmptyState, ListPage, SearchList, useLongSearch } from "../../ui";
+import { Button, type Columns, EmptyState, ListPage, SearchList, useLongList, withCount } from "../../ui";
 import { CustomerDetail } from "./detail";
 import { CustomerEditor } from "./editor";
 
@@ -23,7 +23,9 @@ const COLUMNS: Columns<CustomerSummary> = [
 export default function CustomersPage() {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
-  const search = useLongSearch((query, limit) => call("search_customers", { query, limit }));
+  const search = useLongList((query, stretch) =>
+    withCount(call("search_customers", { query, stretch }), call("count_customers", { query })),
+  );
   const add = can("clientes.editar") && (
     <Button icon={UserPlus} onClick={() => navigate("/clientes?nuevo=1")}>
       Nuevo cliente
@@ -38,12 +40,11 @@ export default function CustomersPage() {
       actions={add}
     >
       <SearchList
-        search={{ ...search, rows: search.rows ?? search.top }}
+        search={search}
         searchLabel="Buscar clientes"
         placeholder="Ej. Pérez, 12.345 o gmail.com"
         autoFocus
         label="Clientes"
-        limit={search.text.trim() ? { first: 200 } : undefined}
         columns={COLUMNS}
         rowKey={customer => customer.uid}
         onOpen={customer => navigate(`/clientes?ver=${customer.uid}`)}

@@ -1,4 +1,5 @@
 import { AlertTriangle, Boxes, CircleOff, Clock, TrendingUp, Wallet } from "lucide-react";
+import { useMemo } from "react";
 import { counted, formatInt, formatMoney, formatQty } from "../../base";
 import type { InventoryOverview, StockRow, StockStatus } from "../../base/api";
 import { call } from "../../core/backend";
@@ -97,8 +98,9 @@ export default function StockPositions() {
 function Positions({ overview }: { overview: InventoryOverview }) {
   const [query, setQuery] = useQuery();
   const { rows, window_days } = overview;
-  const search = useFilter(rows, row => `${row.name} ${row.sku}`);
   const status = query.filtro as StockStatus | undefined;
+  const found = useMemo(() => rows.filter(row => !status || row.status === status), [rows, status]);
+  const search = useFilter(found, row => `${row.name} ${row.sku}`);
   const show = (filtro: StockStatus | null) => setQuery({ filtro });
 
   return (
@@ -120,7 +122,6 @@ function Positions({ overview }: { overview: InventoryOverview }) {
             </span>
           </>
         }
-        where={row => !status || row.status === status}
         label="Existencias"
         columns={COLUMNS}
         rowKey={row => row.uid}

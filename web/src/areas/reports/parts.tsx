@@ -65,8 +65,8 @@ export function InsightList<Row extends { uid: string }>(props: InsightListProps
   const [order, setOrder] = useState(orders[0]!);
   const ordered = useMemo(() => {
     const figure = (row: Row) => order.figure(row) ?? -Number.MAX_VALUE;
-    return [...rows].sort((a, b) => figure(b) - figure(a));
-  }, [rows, order]);
+    return rows.filter(situation.test).sort((a, b) => figure(b) - figure(a));
+  }, [rows, order, situation.test]);
   const search = useFilter(ordered, props.textOf);
   const [open, setOpen] = useState<Row | null>(null);
   return (
@@ -99,7 +99,6 @@ export function InsightList<Row extends { uid: string }>(props: InsightListProps
             {props.note && <span className="muted small">{props.note}</span>}
           </>
         }
-        where={situation.test}
         label={props.label}
         columns={props.columns}
         rowKey={row => row.uid}

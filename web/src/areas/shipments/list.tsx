@@ -1,5 +1,5 @@
 import { PackageOpen, Plus } from "lucide-react";
-import { formatDate, joined } from "../../base";
+import { formatDate, joined, sumOf } from "../../base";
 import type { Shipment, ShipmentStatus } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -9,12 +9,13 @@ import {
   type Columns,
   EmptyState,
   ListPage,
-  Loaded,
   SearchList,
   StatTile,
   TwoLines,
-  useFilter,
   useLoad,
+  useLongList,
+  useOpened,
+  withCount,
 } from "../../ui";
 import { ShipmentStatusBadge } from "./badge";
 import { ShipmentEditor } from "./editor";
@@ -22,8 +23,6 @@ import { ALL_STATUSES, SHIPMENT_STATUSES } from "./shipment";
 
 const recipient = (shipment: Shipment) =>
   joined(" ", shipment.first_name, shipment.last_name) || shipment.customer_name || "—";
-const searched = (s: Shipment) =>
-  joined(" ", s.number, s.tracking, s.carrier, s.first_name, s.last_name, s.customer_name, s.commune, s.sale_number);
 
 const COLUMNS: Columns<Shipment> = [
   {
@@ -50,16 +49,22 @@ const COLUMNS: Columns<Shipment> = [
 ];
 
 export default function ShipmentsPage() {
-  const shipments = useLoad(() => call("shipments", { saleUid: null }), []);
-  return <Loaded from={shipments}>{all => <ShipmentList all={all} reload={shipments.reload} />}</Loaded>;
-}
-
-function ShipmentList({ all, reload }: { all: Shipment[]; reload(): void }) {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
-  const search = useFilter(all, searched);
-  const open = all.find(shipment => shipment.uid === query.ver);
-  const count = (status: ShipmentStatus) => all.filter(shipment => shipment.status === status).length;
+  const status = ALL_STATUSES.find(status => status === query.estado);
+  const search = useLongList(
+    (text, stretch) => {
+      const filter = { query: text, status };
+      return withCount(call("shipments", { filter, stretch }), call("count_shipments", { filter }));
+    },
+    [status],
+  );
+  const counts = useLoad(
+    () => Promise.all(ALL_STATUSES.map(status => call("count_shipments", { filter: { status } }))),
+    [],
+  );
+  const all = counts.data && sumOf(counts.data, count => count);
+  const open = useOpened(query.ver, uid => call("shipment", { uid }));
   const close = () => setQuery({ ver: null, nuevo: null });
 
   return (
@@ -75,58 +80,54 @@ function ShipmentList({ all, reload }: { all: Shipment[]; reload(): void }) {
       }
       param="estado"
       tabs={[
-        { value: "", label: "Todos", count: all.length },
+        { value: "", label: "Todos", count: all },
         ...ALL_STATUSES.map(value => ({ value, label: SHIPMENT_STATUSES[value].label })),
       ]}
     >
-      {chosen => (
-        <>
-          <div className="tiles shipment-tiles">
-            {ALL_STATUSES.map(status => {
-              const { label, tone, icon } = SHIPMENT_STATUSES[status];
-              const active = status === chosen;
-              return (
-                <StatTile
-                  key={status}
-                  label={label}
-                  icon={icon}
-                  value={count(status)}
-                  tone={count(status) ? tone : undefined}
-                  active={active}
-                  onClick={() => setQuery({ estado: active ? null : status })}
-                />
-              );
-            })}
-          </div>
-          <SearchList
-            search={search}
-            searchLabel="Buscar envíos"
-            placeholder="Número, seguimiento, agencia, nombre o comuna"
-            where={shipment => !chosen || shipment.status === chosen}
-            label="Envíos"
-            columns={COLUMNS}
-            rowKey={shipment => shipment.uid}
-            onOpen={shipment => setQuery({ ver: shipment.uid })}
-            empty={
-              <EmptyState
-                icon={PackageOpen}
-                title={all.length ? "Sin envíos en esta vista" : "Aún no registras envíos"}
-                text="Crea uno aquí o desde una venta con «Crear envío»."
-              />
-            }
-          />
-          {(open || (query.nuevo && can("ventas.crear"))) && (
-            <ShipmentEditor
-              key={open?.uid}
-              shipment={open}
-              onClose={close}
-              onSaved={() => {
-                reload();
-                close();
-              }}
+      <div className="tiles shipment-tiles">
+        {ALL_STATUSES.map((each, index) => {
+          const { label, tone, icon } = SHIPMENT_STATUSES[each];
+          const count = counts.data?.[index];
+          const active = each === status;
+          return (
+            <StatTile
+              key={each}
+              label={label}
+              icon={icon}
+              value={count ?? "…"}
+              tone={count ? tone : undefined}
+              active={active}
+              onClick={() => setQuery({ estado: active ? null : each })}
             />
-          )}
-        </>
+          );
+        })}
+      </div>
+      <SearchList
+        search={search}
+        searchLabel="Buscar envíos"
+        placeholder="Número, seguimiento, agencia, nombre o comuna"
+        label="Envíos"
+        columns={COLUMNS}
+        rowKey={shipment => shipment.uid}
+        onOpen={shipment => setQuery({ ver: shipment.uid })}
+        empty={
+          <EmptyState
+            icon={PackageOpen}
+            title={all ? "Sin envíos en esta vista" : "Aún no registras envíos"}
+            text="Crea uno aquí o desde una venta con «Crear envío»."
+          />
+        }
+      />
+      {(open.item || (query.nuevo && can("ventas.crear"))) && (
+        <ShipmentEditor
+          key={open.item?.uid}
+          shipment={open.item}
+          onClose={close}
+          onSaved={() => {
+            for (const each of [search, counts, open]) each.reload();
+            close();
+          }}
+        />
       )}
     </ListPage>
   );
