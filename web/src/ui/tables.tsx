@@ -72,6 +72,7 @@ export function DataTable<Row>({
   maxHeight,
 }: DataTableProps<Row>) {
   const box = useRef<HTMLDivElement>(null);
+  const goingThere = useRef(false); // to the selected row, whose neighbours may still be missing
   const [selected, setSelected] = useState(-1);
   const [view, setView] = useState({ top: 0, height: 600 });
   const [narrow, setNarrow] = useState(false);
@@ -93,6 +94,7 @@ export function DataTable<Row>({
     measure();
     // The wheel first brings the table's end into view, with the totals, and only then goes through the rows.
     const turn = (event: WheelEvent) => {
+      goingThere.current = false;
       const page = element.closest(".frame-page");
       const hidden = element.getBoundingClientRect().bottom - innerHeight;
       if (!page || event.deltaY <= 0 || event.ctrlKey || hidden <= 0) return;
@@ -115,17 +117,25 @@ export function DataTable<Row>({
   const count = rows.length <= DRAWN_AT_ONCE ? rows.length : Math.ceil(view.height / rowHeight) + 2 * MARGIN;
   const first = Math.max(0, Math.min(view.top - MARGIN, rows.length - count));
   const last = Math.min(rows.length, first + count);
-  useLayoutEffect(() => void rows.show?.(first, last));
+  const drawn = Array.from({ length: last - first }, (_, index) => rows.at(first + index));
+  const showSelected = () => box.current!.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
+
+  useLayoutEffect(() => {
+    rows.show?.(first, last);
+    if (!goingThere.current) return;
+    showSelected();
+    goingThere.current = drawn.includes(undefined);
+  });
 
   const select = (index: number) => {
-    const element = box.current!;
+    goingThere.current = true;
     flushSync(() => {
       setSelected(index);
       if (index >= first && index < last) return;
-      element.scrollTop = index * rowHeight;
+      box.current!.scrollTop = index * rowHeight;
       setView({ ...view, top: index });
     });
-    element.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
+    showSelected();
   };
   const keys = (event: KeyboardEvent) => {
     if (event.target !== box.current) return;
@@ -176,9 +186,8 @@ export function DataTable<Row>({
       </div>
       {rows.length === 0 && <div className="table-empty">{empty}</div>}
       {first > 0 && <div className="table-gap" style={{ height: first * rowHeight }} />}
-      {Array.from({ length: last - first }, (_, offset) => {
+      {drawn.map((row, offset) => {
         const index = first + offset;
-        const row = rows.at(index);
         return (
           <div
             key={row === undefined ? `row ${index}` : rowKey(row)}
