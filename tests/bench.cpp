@@ -49,7 +49,7 @@ Cost median_cost(const function<void()>& work) {
     return costs[costs.size() / 2];
 }
 
-string shown(double ms) { return fmt::format("{:.{}f}", ms, ms < 1 ? 3 : 1); }
+string shown(double ms) { return fmt::format("{:.{}f}", ms, ms < 1 ? 3 : ms < 10 ? 2 : 1); }
 string shown(Cost cost) { return fmt::format("{:>8} {:>9}", shown(cost.clock_ms), "(" + shown(cost.own_ms) + ")"); }
 
 void print(const string& name, const string& first, const string& later, const string& rest) {
@@ -150,9 +150,10 @@ void Bench::compare(const string& name, double goal_times, const function<void()
 }
 
 void Bench::report(const string& name, double first_ms, double later_ms, double goal_ms) {
-    missed += later_ms > goal_ms;
+    bool is_missed = std::max(first_ms, later_ms) > goal_ms;
+    missed += is_missed;
     print(name, shown(first_ms) + string(10, ' '), shown(later_ms) + string(10, ' '),
-          fmt::format("{:>6g}{}", goal_ms, later_ms > goal_ms ? "  MISSED" : ""));
+          fmt::format("{:>6g}{}", goal_ms, is_missed ? "  MISSED" : ""));
 }
 
 vector<string> Bench::lacking(bool of_all_areas) const {

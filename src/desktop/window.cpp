@@ -355,7 +355,8 @@ void Window::allow_automation() {
     g_signal_connect(context_, "automation-started", G_CALLBACK(started), this);
 }
 
-// Ends the process at once when the page has loaded what it shows and offers something to click or to type in.
+// Ends the process at once when the page has loaded what it shows and offers something to click or to type in. A page
+// that tells of an error is none to work with.
 void Window::end_when_usable() {
     auto loaded = +[](WebKitWebView* view, WebKitLoadEvent event, gpointer) {
         constexpr const char* wait = R"(
@@ -363,8 +364,13 @@ void Window::end_when_usable() {
             while (!shows("#root :is(button, input):enabled") || shows(".spinner, .frame-page > :empty"))
                 await new Promise(requestAnimationFrame);
             await new Promise(requestAnimationFrame);
+            return !shows("[role=alert]");
         )";
-        auto usable = +[](GObject*, GAsyncResult*, gpointer) { std::_Exit(0); };
+        auto usable = +[](GObject* view, GAsyncResult* result, gpointer) {
+            JSCValue* works =
+                webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
+            std::_Exit(works && jsc_value_to_boolean(works) ? 0 : 1);
+        };
         if (event == WEBKIT_LOAD_FINISHED)
             webkit_web_view_call_async_javascript_function(view, wait, -1, nullptr, nullptr, nullptr, nullptr, usable,
                                                            nullptr);

@@ -1,14 +1,23 @@
-// Starts the real window a few times with the ten years, on a desktop of its own, and prints how long it took to be
-// usable.
+// Starts the program with the ten years, and in turn an empty window of the same engine, on a desktop of its own.
 import { execFileSync } from "node:child_process";
-import { env } from "../window/desktop.mjs";
+import { env, newHome } from "../window/desktop.mjs";
 
 const build = process.argv[2];
-execFileSync(`${build}/bench`, ["--into", env.XDG_DATA_HOME], { env, stdio: "inherit" });
-const times = Array.from({ length: 6 }, () => {
+execFileSync(`${build}/bench`, ["--into", env.XDG_DATA_HOME], { env, stdio: ["ignore", "ignore", "inherit"] });
+const plain = { ...env, ...newHome() };
+
+function time(program, args, env) {
   const begin = performance.now();
-  execFileSync(`${build}/orvane-erp`, ["--until-usable"], { env, stdio: "ignore", timeout: 60_000 });
+  execFileSync(`${build}/${program}`, args, { env, stdio: "ignore", timeout: 60_000 });
   return performance.now() - begin;
-});
-const first = times.shift();
-console.log(first, times.sort((a, b) => a - b)[2]);
+}
+const starts = Array.from({ length: 12 }, () => ({
+  empty: time("empty_window", [], plain),
+  whole: time("orvane-erp", ["--until-usable"], env),
+}));
+
+const first = starts.shift();
+const median = times => times.sort((a, b) => a - b)[times.length >> 1];
+const later = { empty: median(starts.map(({ empty }) => empty)), whole: median(starts.map(({ whole }) => whole)) };
+console.log(first.whole, later.whole, 1000, "start to the usable page");
+console.log(first.whole / first.empty, later.whole / later.empty, 1.2, "the same, in starts of an empty window");

@@ -1,9 +1,10 @@
 import assert from "node:assert/strict";
+import { spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { copyFileSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { newHome, press, start, titles } from "./desktop.mjs";
+import { env, newHome, press, start, titles } from "./desktop.mjs";
 import { call } from "./shop.mjs";
 import { createBusiness, PROGRAM, Window } from "./window.mjs";
 
@@ -93,6 +94,9 @@ test("without a password store the user reads why his business doesn't open", as
   await window.shows("No se pudo acceder al almacén seguro de claves: el almacén no respondió");
   await window.picture("sin-almacen-de-claves");
   await window.close();
+  const endsWhenUsable = home => spawnSync(PROGRAM, ["--until-usable"], { env: { ...env, ...home } }).status;
+  assert.equal(endsWhenUsable({ ...home, DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" }), 1);
+  assert.equal(endsWhenUsable(home), 0);
 });
 
 test("a start that fails says why, on the screen and to whoever started it", async () => {
