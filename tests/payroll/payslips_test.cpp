@@ -245,13 +245,13 @@ TEST(Severance, TakesTheIndicatorsOfTheMonthBeforeAndTheirUf) {
     };
     business.indicators("2025-01");
     EXPECT_EQ(settled(), "2025-03: 4150000: 4000000: 0: 3521111: false");
-    EXPECT_EQ(rules_of(), "La UF y las reglas de este finiquito son las de 2025-01.");
+    EXPECT_EQ(rules_of(), "La UF y las reglas de este finiquito son las de enero 2025.");
     business.indicators("2025-03", R"({"params":{"uf_e2":4000000}})");
     EXPECT_EQ(settled(), "2025-03: 4150000: 4000000: 0: 3600000: true");
     EXPECT_EQ(rules_of(), "");
     business.indicators("2025-02", R"({"severance":{"uf_e2":3900000}})");
     EXPECT_EQ(settled(), "2025-02: 4150000: 4000000: 0: 3510000: true");
-    EXPECT_EQ(rules_of(), "La UF y las reglas de este finiquito son las de 2025-02.");
+    EXPECT_EQ(rules_of(), "La UF y las reglas de este finiquito son las de febrero 2025.");
 
     EXPECT_EQ(business.refused("severance", args(R"({"cause":null})")), "Elige la causal de término");
     EXPECT_EQ(business.refused("severance", args(R"({"pending_vacation_days_e2":100001})")),

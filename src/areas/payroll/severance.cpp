@@ -70,7 +70,7 @@ SeveranceView severance(View& view, int64_t worker_id, const SeveranceForm& form
                 " ingresa el ingreso mínimo y su regla en los indicadores del mes.");
     }
     if (string used = month.from_period.value_or(month.period); used != period_of(end_date))
-        result.info(fmt::format("La UF y las reglas de este finiquito son las de {}.", used));
+        result.info(fmt::format("La UF y las reglas de este finiquito son las de {}.", month_name(used)));
     if (worker.is_owner)
         result.add_first(NoteSeverity::aviso,
                          "El sueldo empresarial no nace de un contrato de trabajo:"

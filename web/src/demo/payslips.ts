@@ -3,7 +3,7 @@
 import { totalOf } from "../areas/payroll/pay-lines";
 import { calculatePayslip, inputWithMonth } from "../areas/payroll/payslip";
 import { calculateSeverance, isRefused, MOST_VACATION_E2, severanceInput } from "../areas/payroll/severance";
-import { addMonths, addNote, formatMoney, lastDayOf, sumOf } from "../base";
+import { addMonths, addNote, formatMoney, formatMonth, lastDayOf, sumOf } from "../base";
 import type {
   ContractKind,
   GratificationMode,
@@ -265,7 +265,8 @@ export const payslipOperations = {
         );
     }
     const rulesOf = used.from_period ?? indicators_period;
-    if (rulesOf !== period) addNote(result, "info", `La UF y las reglas de este finiquito son las de ${rulesOf}.`);
+    if (rulesOf !== period)
+      addNote(result, "info", `La UF y las reglas de este finiquito son las de ${formatMonth(rulesOf)}.`);
     if (worker.is_owner)
       noteFirst(
         result,

@@ -20,7 +20,7 @@ export const CAUSES: Record<TerminationCause, string> = {
 
 /** The authority's book counts the advance among the deductions; a payslip takes it from the net pay. */
 export const deductionsLabel = ({ advance }: PayslipResult) =>
-  advance > 0 ? "Total descuentos sin el anticipo" : "Total descuentos";
+  advance > 0 ? "Total descuentos sin anticipo" : "Total descuentos";
 
 /** Null for whoever pays for no health. */
 export const healthLabel = ({ health, health_name }: Terms) =>

@@ -95,8 +95,9 @@ function payment(source_uid: string, place: Concept, amount: number) {
     expense ??
     byUid(livePurchases(), source_uid) ??
     importing.imports.flatMap(folder => folder.costs).find(cost => costSource(cost) === source_uid);
+  const party = debt?.supplier_uid ? supplierOf(debt.supplier_uid).name : "sin nombre";
   return {
-    description: `Pago a ${debt?.supplier_uid ? supplierOf(debt.supplier_uid).name : "sin nombre"}`,
+    description: expense && !expense.supplier_uid ? `Pago de gasto: ${expense.description}` : `Pago a ${party}`,
     source_type: "EGR",
     lines: move(amount, expense ? "acreedores" : "proveedores", place),
   };
