@@ -163,7 +163,8 @@ const Source payments{
     .key = "d.doc_type || ':' || d.id",
     .reference = "d.number",
     .description = "ifnull((SELECT 'Pago de gasto: ' || description FROM expenses"
-                   "  WHERE id = b.source_id AND b.source_type = 'GAS' AND supplier_id IS NULL), 'Pago a ' || " PARTY ")",
+                   "  WHERE b.source_type = 'GAS' AND id = b.source_id AND supplier_id IS NULL),"
+                   " 'Pago a ' || " PARTY ")",
     .type = "d.doc_type",
 };
 

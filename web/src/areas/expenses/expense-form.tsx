@@ -127,7 +127,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
       </div>
       <Amount draft={draft} change={change} total={total} />
       <SupplierPicker optional supplier={draft.supplier} onChange={supplier => change({ supplier })} />
-      <Payment draft={draft} change={change} />
+      <Payment draft={draft} change={change} fee={isFee(category)} />
       <TextArea label="Notas" optional rows={2} maxLength={1000} {...field(draft, change, "notes")} />
     </FormPanel>
   );
@@ -161,9 +161,7 @@ function RecurringChoice({ draft, change }: Fields) {
   );
 }
 
-const FEE_HINT =
-  "Anota el total bruto. Si retuviste impuesto, déjalo por pagar: " +
-  "abona hoy el líquido, y lo retenido cuando pagues el F29 (código 151).";
+const isFee = (category?: ExpenseCategory) => normalizeText(category?.name ?? "").includes("honorario");
 
 interface CategoryFieldProps {
   categories: ExpenseCategory[];
@@ -187,8 +185,8 @@ function CategoryField({ categories, category, onChoose, onAdded }: CategoryFiel
       label="Categoría"
       autoFocus={creating === false}
       hint={
-        normalizeText(category?.name ?? "").includes("honorario")
-          ? FEE_HINT
+        isFee(category)
+          ? "Anota el total bruto de la boleta. Lo que le retuviste va en el F29, código 151."
           : category?.behavior === "fijo"
             ? "Gasto fijo: se repite cada mes"
             : "Gasto variable"
@@ -236,7 +234,7 @@ function Amount({ draft, change, total }: Fields & { total: number }) {
 
 const PAID = choices({ si: "Sí, ya lo pagué", no: "No, queda por pagar" });
 
-const Payment = ({ draft, change }: Fields) => (
+const Payment = ({ draft, change, fee }: Fields & { fee: boolean }) => (
   <>
     <Segmented
       label="¿Ya lo pagaste?"
@@ -244,6 +242,11 @@ const Payment = ({ draft, change }: Fields) => (
       value={draft.paid ? "si" : "no"}
       onChange={answer => change({ paid: answer === "si" })}
     />
+    {fee && (
+      <p className="small muted">
+        Si le retuviste impuesto, déjalo por pagar: abona el líquido hoy, y lo retenido cuando pagues el F29.
+      </p>
+    )}
     {draft.paid ? (
       <div className="columns">
         <PaymentFields value={{ method: draft.method, account: draft.account }} onChange={change} />
