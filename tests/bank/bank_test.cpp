@@ -200,6 +200,33 @@ TEST(BankSuggestions, AreRankedByHowWellTheyFit) {
         EXPECT_EQ(suggested(on(-1, description), {"category", "score"}), expected) << description;
 }
 
+TEST(BankSuggestions, ARecurringPaymentIsTakenForItsLineAndCountsNoMore) {
+    Bank shop;
+    auto calendar = [&] { return show(shop.ask("money_calendar", {{"days", 60}}), {"date"}); };
+    shop.schedule({{"category_id", rent}, {"starts_on", "2025-02-20"}});  // 300.000
+    shop.schedule({{"description", "Pago contador"}, {"amount_minor", 50'000}, {"starts_on", "2025-03-01"}});
+    shop.schedule({{"direction", "ingreso"}, {"amount_minor", 70'000}});
+    EXPECT_EQ(calendar(), "2025-03-20 | 2025-03-20 | 2025-04-01 | 2025-04-20 | 2025-04-20 | 2025-05-01");
+
+    auto best = [&](string_view date, int64_t amount, string_view description) {
+        shop.upload({line(date, amount, description)});
+        auto view = shop.view();
+        for (auto& each : view.at("lines").as_array())
+            if (each.at("amount_minor") == amount && at(each, "/date") == date)
+                return show(each.at_pointer("/suggestions/0"), {"label", "category", "recurring_id", "score"});
+        return string();
+    };
+    EXPECT_EQ(best("2025-03-12", -315'000, "TRASPASO ARRIENDO LOCAL"), "Registrar gasto: Arriendo Arriendo 1 85");
+    EXPECT_EQ(best("2025-03-12", -300'000, "Transf. a Juan"), "Registrar gasto: Arriendo Arriendo 1 60");
+    EXPECT_EQ(best("2025-03-12", -380'000, "ARRIENDO MAQUINA"), "Registrar gasto: Arriendo Arriendo null 55");
+    EXPECT_EQ(best("2025-02-04", -300'000, "Transf. a Ana"), "Registrar como gasto null null 25");
+    EXPECT_EQ(best("2025-03-12", -49'000, "Pago proveedor"), "Registrar como gasto null null 25");
+    EXPECT_EQ(best("2025-03-12", -70'000, "Compra"), "Registrar como gasto null null 25");
+
+    shop.act(-315'000, {{"kind", "gasto"}, {"category_id", rent}, {"recurring_id", 1}});
+    EXPECT_EQ(calendar(), "2025-03-20 | 2025-04-01 | 2025-04-20 | 2025-04-20 | 2025-05-01");
+}
+
 TEST(BankLine, RecordsWhatIsMissingWithTheRightsOfMoneyAlone) {
     Bank shop;
     string sale = shop.sell_on_credit(1000, "2025-03-01", "2025-03-31"), purchase = shop.bought(2000);

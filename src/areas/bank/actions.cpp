@@ -78,6 +78,7 @@ int64_t new_expense(Change& change, const BankLine& line, const ReconcileAction&
                          .tax_included = action.tax_included.value_or(false),
                          .paid_method = method,
                          .paid_account_uid = line.account_uid,
+                         .recurring_id = action.recurring_id,
                          .notes = "Desde la cartola: " + line.description};
     return *record_expense(change, expense).payment_id;
 }

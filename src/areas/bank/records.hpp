@@ -30,11 +30,11 @@ ENUM(ReconcileKind, vincular, vincular_traspaso, traspaso, cobrar, pagar_compra,
 struct ReconcileAction {
     string kind;
     optional<string> target_uid;
-    optional<int64_t> category_id;
+    optional<int64_t> category_id, recurring_id;
     optional<string> description;
     optional<bool> tax_included;
     optional<string> supplier_uid, note;
-    RECORD(kind, target_uid, category_id, description, tax_included, supplier_uid, note)
+    RECORD(kind, target_uid, category_id, recurring_id, description, tax_included, supplier_uid, note)
 };
 
 struct MatchSuggestion {
@@ -44,7 +44,8 @@ struct MatchSuggestion {
     int64_t score;  // up to 100
     optional<int64_t> category_id;
     optional<string> category;
-    RECORD(action, target_uid, label, detail, score, category_id, category)
+    optional<int64_t> recurring_id;  // the recurring payment that the expense would be
+    RECORD(action, target_uid, label, detail, score, category_id, category, recurring_id)
 };
 
 ENUM(RecordedKind, pago, traspaso)

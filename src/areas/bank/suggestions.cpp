@@ -2,6 +2,7 @@
 #include "areas/bank/bank.hpp"
 #include "areas/bank/keywords.hpp"
 #include "areas/expenses/categories.hpp"
+#include "areas/money/recurring.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"
@@ -13,10 +14,12 @@ namespace {
 
 constexpr size_t most_suggestions = 6;
 constexpr int near_days = 30;
+constexpr int most_days_off = 15;  // between a recurring payment's date and the day on which it was paid
 
 constexpr string_view transfer_words[] = {"traspaso",    "transferencia entre", "tef propia", "cuenta propia",
                                           "giro cajero", "deposito efectivo",   "retiro"};
-constexpr string_view common_name_words[] = {"ltda", "limitada", "sociedad", "comercial", "servicios"};
+constexpr string_view common_name_words[] = {"ltda",      "limitada", "sociedad", "comercial",
+                                             "servicios", "pago",     "cuenta"};
 
 struct OpenDocument {
     ReconcileKind action;
@@ -30,10 +33,16 @@ struct OwnAccount {
     RECORD(uid, name)
 };
 
+struct ExpectedPayment {
+    RecurringItem schedule;
+    vector<string> open;  // its dates that no expense covers yet
+};
+
 // What is read once for all lines.
 struct MatchCandidates {
     map<int64_t, vector<OpenDocument>> documents;  // by amount
     map<string, ExpenseCategory> categories;       // by normalized name
+    vector<ExpectedPayment> expected;
     vector<OwnAccount> accounts;
 };
 
@@ -54,6 +63,10 @@ MatchCandidates load_match_candidates(const View& view, int64_t account_id, cons
         candidates.documents[document.amount_minor].push_back(std::move(document));
     for (auto& category : expense_categories(view))
         candidates.categories[normalize_match_text(category.name)] = category;
+    for (auto& schedule : list_recurring(view))
+        if (schedule.active && schedule.direction == RecurringDirection::egreso)
+            candidates.expected.push_back(
+                {schedule, open_dates(view, schedule, schedule.starts_on, add_days(view.today, most_days_off))});
     candidates.accounts = view.rows<OwnAccount>(
         "SELECT uid, name FROM money_accounts WHERE id <> ?1 AND archived_at IS NULL ORDER BY name COLLATE spanish, id",
         account_id);
@@ -97,32 +110,64 @@ MatchSuggestion settling(const OpenDocument& open, const string& description) {
         named ? 85 : 60};
 }
 
-MatchSuggestion new_expense(const MatchCandidates& candidates, const string& description) {
-    auto name = classify_statement_line(description);
+const ExpenseCategory* category_named(const MatchCandidates& candidates, const optional<string>& name) {
     auto known = name ? candidates.categories.find(normalize_match_text(*name)) : candidates.categories.end();
-    if (known == candidates.categories.end())
-        return {ReconcileKind::gasto, nullopt, "Registrar como gasto", "Elige la categoría", 25};
-    auto& category = known->second;
+    return known == candidates.categories.end() ? nullptr : &known->second;
+}
+
+// A recurring payment that was open around that day: of this amount, or of about this amount and of that kind or name.
+optional<MatchSuggestion> expected_payment(const MatchCandidates& candidates, const StatementLine& line,
+                                           const string& description, const ExpenseCategory* category) {
+    optional<MatchSuggestion> best;
+    std::pair<int64_t, int> least;
+    for (auto& [schedule, open] : candidates.expected) {
+        int64_t off = std::abs(schedule.amount_minor + line.amount_minor);
+        bool named = name_appears_in(description, schedule.description);
+        bool alike = named || (category && schedule.category_id == category->id);
+        if (off > (alike ? schedule.amount_minor / 4 : 0)) continue;
+        for (auto& date : open) {
+            std::pair distance{off, std::abs(days_between(date, line.date))};
+            if (distance.second > most_days_off || (best && distance >= least)) continue;
+            least = distance;
+            auto* own = category_named(candidates, schedule.category);
+            best = {ReconcileKind::gasto, nullopt, "Registrar gasto: " + schedule.description,
+                    fmt::format("Pago recurrente de {} · vence el {}", group_digits(schedule.amount_minor),
+                                dmy_date_text(date)),
+                    alike ? 85 : 60};
+            best->recurring_id = schedule.id;
+            if (auto* shown = own ? own : category) {
+                best->category_id = shown->id;
+                best->category = shown->name;
+            }
+        }
+    }
+    return best;
+}
+
+MatchSuggestion new_expense(const MatchCandidates& candidates, const StatementLine& line, const string& description) {
+    auto* category = category_named(candidates, classify_statement_line(description));
+    if (auto expected = expected_payment(candidates, line, description, category)) return *expected;
+    if (!category) return {ReconcileKind::gasto, nullopt, "Registrar como gasto", "Elige la categoría", 25};
     return {ReconcileKind::gasto,
             nullopt,
-            "Registrar gasto: " + category.name,
+            "Registrar gasto: " + category->name,
             "Categoría sugerida por la descripción del banco",
             55,
-            category.id,
-            category.name};
+            category->id,
+            category->name};
 }
 
 void suggest_new(StatementLine& line, const MatchCandidates& candidates) {
     string description = normalize_match_text(line.description);
     if (auto open = candidates.documents.find(line.amount_minor); open != candidates.documents.end())
         for (auto& document : open->second) line.suggestions.push_back(settling(document, description));
-    if (line.amount_minor < 0) line.suggestions.push_back(new_expense(candidates, description));
+    if (line.amount_minor < 0) line.suggestions.push_back(new_expense(candidates, line, description));
 
     // A new transfer cannot be taken back, so it stands behind whatever is known of this very amount.
     bool own = std::ranges::any_of(transfer_words, [&](string_view word) { return description.contains(word); });
     int64_t score = own ? 70 : 15;
     for (auto& known : line.suggestions)
-        if (known.action != ReconcileKind::gasto) score = std::min(score, known.score - 1);
+        if (known.action != ReconcileKind::gasto || known.recurring_id) score = std::min(score, known.score - 1);
     for (auto& [uid, name] : candidates.accounts)
         line.suggestions.push_back({ReconcileKind::traspaso, uid,
                                     (line.amount_minor > 0 ? "Traspaso desde " : "Traspaso a ") + name,

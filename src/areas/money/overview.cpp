@@ -10,25 +10,6 @@ namespace {
 
 constexpr int projected_weeks = 13;
 
-// An outgoing occurrence is done with once an expense covers it: each covers the nearest one that is still open.
-vector<string> open_dates(const View& view, const RecurringItem& schedule, const string& last) {
-    if (schedule.direction == RecurringDirection::ingreso) return occurrence_dates(schedule, view.today, last);
-    const string beyond = add_days(last, 366);  // what is spent near the end may belong to the next occurrence
-    auto open = occurrence_dates(schedule, schedule.starts_on, beyond);
-    for (auto& spent : view.rows<string>("SELECT expense_date FROM expenses WHERE recurring_schedule_id = ?1"
-                                         " AND status = 'registrado' AND expense_date <= ?2 ORDER BY expense_date",
-                                         schedule.id, beyond)) {
-        if (open.empty()) break;
-        auto nearest = std::ranges::lower_bound(open, spent);
-        if (nearest == open.end() ||
-            (nearest != open.begin() && days_between(nearest[-1], spent) <= days_between(spent, *nearest)))
-            --nearest;
-        open.erase(nearest);
-    }
-    std::erase_if(open, [&](auto& date) { return date < view.today || date > last; });
-    return open;
-}
-
 vector<CalendarItem> materialize_recurring(View& view, const vector<DueRow>& receivables,
                                            const vector<DueRow>& payables, int days) {
     string last = add_days(view.today, days - 1);
@@ -41,7 +22,7 @@ vector<CalendarItem> materialize_recurring(View& view, const vector<DueRow>& rec
     for (auto& schedule : list_recurring(view)) {
         if (!schedule.active) continue;
         bool out = schedule.direction == RecurringDirection::egreso;
-        for (auto& date : open_dates(view, schedule, last))
+        for (auto& date : open_dates(view, schedule, view.today, last))
             items.push_back({date, out ? CalendarKind::egreso_recurrente : CalendarKind::ingreso_recurrente,
                              schedule.description, schedule.category.value_or("Recurrente"), schedule.amount_minor,
                              nullopt, false});

@@ -44,7 +44,7 @@ RecurringInput checked_schedule(const View& view, RecurringInput input) {
 
 }  // namespace
 
-vector<RecurringItem> list_recurring(View& view) {
+vector<RecurringItem> list_recurring(const View& view) {
     view.require("dinero.ver");
     return view.rows<RecurringItem>(
         "SELECT r.id, r.direction, r.description, r.category_id, k.name, r.amount_minor, r.frequency, r.day_of_period,"
@@ -77,6 +77,24 @@ vector<string> occurrence_dates(const RecurringItem& schedule, const string& fro
         if (date > end) return dates;
         if (date >= first) dates.push_back(date_text(date));
     }
+}
+
+vector<string> open_dates(const View& view, const RecurringItem& schedule, const string& from, const string& to) {
+    if (schedule.direction == RecurringDirection::ingreso) return occurrence_dates(schedule, from, to);
+    const string beyond = add_days(to, 366);  // what is spent near the end may belong to the next occurrence
+    auto open = occurrence_dates(schedule, schedule.starts_on, beyond);
+    for (auto& spent : view.rows<string>("SELECT expense_date FROM expenses WHERE recurring_schedule_id = ?1"
+                                         " AND status = 'registrado' AND expense_date <= ?2 ORDER BY expense_date",
+                                         schedule.id, beyond)) {
+        if (open.empty()) break;
+        auto nearest = std::ranges::lower_bound(open, spent);
+        if (nearest == open.end() ||
+            (nearest != open.begin() && days_between(nearest[-1], spent) <= days_between(spent, *nearest)))
+            --nearest;
+        open.erase(nearest);
+    }
+    std::erase_if(open, [&](auto& date) { return date < from || date > to; });
+    return open;
 }
 
 int64_t monthly_equivalent(const RecurringItem& schedule) {

@@ -38,10 +38,12 @@ struct RecurringInput {
     RECORD(id, direction, description, category_id, amount_minor, frequency, day_of_period, starts_on, ends_on, active)
 };
 
-vector<RecurringItem> list_recurring(View& view);
+vector<RecurringItem> list_recurring(const View& view);
 vector<RecurringItem> save_recurring(Change& change, const RecurringInput& input);
 
 vector<string> occurrence_dates(const RecurringItem& schedule, const string& from, const string& to);  // both included
+// Those that still count: an outgoing one is done with once an expense covers it, each the nearest that is open.
+vector<string> open_dates(const View& view, const RecurringItem& schedule, const string& from, const string& to);
 int64_t monthly_equivalent(const RecurringItem& schedule);
 
 }  // namespace orvane

@@ -139,6 +139,9 @@ export const formatMonthShort = (month: string) => monthName(month).slice(0, mon
 /** 2026-03-05 → 5 mar */
 export const formatDayMonth = (iso: string) => `${Number(iso.slice(8, 10))} ${formatMonthShort(iso)}`;
 
+/** 2026-03-05 → 5 de marzo */
+export const formatDayOfMonth = (iso: string) => `${Number(iso.slice(8, 10))} de ${monthName(iso)}`;
+
 /** 2026-03 → marzo 2026 */
 export const formatMonth = (month: string) => `${monthName(month)} ${month.slice(0, 4)}`;
 

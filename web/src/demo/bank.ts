@@ -1,8 +1,9 @@
 // The bank's statements beside what the business recorded.
 import { classifyStatementLine } from "../areas/bank/keywords";
-import { daysBetween, formatDate, groupDigits, normalizeText, sumOf } from "../base";
+import { addDays, daysBetween, formatDate, groupDigits, normalizeText, sumOf } from "../base";
 import type {
   BankReconciliation,
+  ExpenseCategory,
   MatchSuggestion,
   ReconcileActionInput,
   StatementLine,
@@ -11,10 +12,15 @@ import type {
 import { payables, receivables } from "./dues";
 import { activeExpenseCategories, expenseOperations } from "./expenses";
 import { accountOf, accountRows, cashMovements, money, moneyOperations } from "./money";
+import { openDates, recurring } from "./money-ahead";
 import { byUid, change, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
 import { purchaseOperations } from "./purchases";
 import { saleOperations } from "./sales";
-import { newUid, now, part } from "./state";
+import { clock, newUid, now, part } from "./state";
+
+const COMMON_WORDS = new Set(["ltda", "limitada", "sociedad", "comercial", "servicios", "pago", "cuenta"]);
+/** Between a recurring payment's date and the day on which it was paid. */
+const MOST_DAYS_OFF = 15;
 
 interface Line extends Omit<StatementLine, "status" | "matched" | "suggestions"> {
   account_uid: string;
@@ -74,7 +80,16 @@ const suggestion = (
   label: string,
   detail: string,
   score: number,
-): MatchSuggestion => ({ action, target_uid, label, detail, score, category_id: null, category: null });
+): MatchSuggestion => ({
+  action,
+  target_uid,
+  label,
+  detail,
+  score,
+  category_id: null,
+  category: null,
+  recurring_id: null,
+});
 
 function openDocuments({ amount_minor, description }: Line) {
   const incoming = amount_minor > 0;
@@ -82,9 +97,7 @@ function openDocuments({ amount_minor, description }: Line) {
     due => due.origin !== "importacion" && due.pending_minor === Math.abs(amount_minor),
   );
   return dues.map(({ origin, source_uid, document, party, due_date, pending_minor }) => {
-    const named = normalizeText(party)
-      .split(/\W+/)
-      .some(word => word.length >= 4 && normalizeText(description).includes(word));
+    const named = appears(party, description);
     const verb = incoming ? "cobrar" : "pagar";
     const detail = `Por ${verb} ${groupDigits(pending_minor)} · vence el ${formatDate(due_date)}`;
     const action = incoming ? "cobrar" : origin === "compra" ? "pagar_compra" : "pagar_gasto";
@@ -98,8 +111,51 @@ function openDocuments({ amount_minor, description }: Line) {
   });
 }
 
-function newExpense({ description }: Line) {
-  const category = activeExpenseCategories().find(one => sameText(one.name, classifyStatementLine(description) ?? ""));
+const appears = (name: string, description: string) =>
+  normalizeText(name)
+    .split(/\W+/)
+    .some(word => word.length >= 4 && !COMMON_WORDS.has(word) && normalizeText(description).includes(word));
+
+/** A recurring payment that was open around that day: of this amount, or of about this amount and of that kind or name. */
+function expectedPayment({ description, amount_minor, date }: Line, category?: ExpenseCategory) {
+  const [best] = recurring()
+    .filter(({ active, direction }) => active && direction === "egreso")
+    .flatMap(schedule => {
+      const off = Math.abs(schedule.amount_minor + amount_minor);
+      const alike = appears(schedule.description, description) || (!!category && schedule.category_id === category.id);
+      if (off > (alike ? Math.trunc(schedule.amount_minor / 4) : 0)) return [];
+      return openDates(schedule, schedule.starts_on, addDays(clock.today, MOST_DAYS_OFF)).map(due => ({
+        schedule,
+        alike,
+        due,
+        off,
+        days: Math.abs(daysBetween(due, date)),
+      }));
+    })
+    .filter(({ days }) => days <= MOST_DAYS_OFF)
+    .sort((a, b) => a.off - b.off || a.days - b.days);
+  if (!best) return undefined;
+  const { schedule, alike, due } = best;
+  const shown = activeExpenseCategories().find(one => one.id === schedule.category_id) ?? category;
+  return {
+    ...suggestion(
+      "gasto",
+      null,
+      `Registrar gasto: ${schedule.description}`,
+      `Pago recurrente de ${groupDigits(schedule.amount_minor)} · vence el ${formatDate(due)}`,
+      alike ? 85 : 60,
+    ),
+    category_id: shown?.id ?? null,
+    category: shown?.name ?? null,
+    recurring_id: schedule.id,
+  };
+}
+
+function newExpense(line: Line) {
+  const name = classifyStatementLine(line.description) ?? "";
+  const category = activeExpenseCategories().find(one => sameText(one.name, name));
+  const expected = expectedPayment(line, category);
+  if (expected) return expected;
   if (!category) return suggestion("gasto", null, "Registrar como gasto", "Elige la categoría", 25);
   const known = suggestion(
     "gasto",
@@ -129,9 +185,11 @@ function suggestions(line: Line, movements: Movement[]) {
     ),
     ...openDocuments(line),
   ];
+  const expense = line.amount_minor < 0 ? [newExpense(line)] : [];
+  known.push(...expense.filter(one => one.recurring_id));
   return [
     ...known,
-    ...(line.amount_minor < 0 ? [newExpense(line)] : []),
+    ...expense.filter(one => !one.recurring_id),
     ...others.map(({ uid, name }) =>
       suggestion(
         "traspaso",
@@ -219,6 +277,7 @@ function carryOut(line: Line, action: ReconcileActionInput) {
           tax_included: !!action.tax_included,
           paid_method: method,
           paid_account_uid: account_uid,
+          recurring_id: action.recurring_id,
           notes: `Desde la cartola: ${description}`,
         },
       }),

@@ -27,7 +27,7 @@ const PROJECTED_WEEKS = 13;
 
 const schedules = part(() => ({ all: [] as Omit<RecurringItem, "category">[] }));
 
-const recurring = (): RecurringItem[] =>
+export const recurring = (): RecurringItem[] =>
   sorted(schedules.all, one => `${Number(!one.active)}${one.direction}${one.description}`).map(one => ({
     ...one,
     category: one.category_id ? expenseCategoryOf(one.category_id).name : null,
@@ -43,7 +43,7 @@ function nthDate({ frequency, starts_on, day_of_period }: RecurringItem, steps: 
 }
 
 /** Each expense covers the nearest date that is still open, of two equally near the earlier. */
-function openDates(schedule: RecurringItem, last: string) {
+export function openDates(schedule: RecurringItem, first: string, last: string) {
   const { id, direction, starts_on, ends_on } = schedule;
   const beyond = addDays(last, 366);
   const open: string[] = [];
@@ -57,12 +57,12 @@ function openDates(schedule: RecurringItem, last: string) {
     const distances = open.map(each => Math.abs(daysBetween(each, date)));
     open.splice(distances.indexOf(Math.min(...distances)), 1);
   }
-  return open.filter(date => date >= clock.today && date <= last);
+  return open.filter(date => date >= first && date <= last);
 }
 
 function occurrences(schedule: RecurringItem, last: string) {
   const { direction, description, category, amount_minor } = schedule;
-  return openDates(schedule, last).map(
+  return openDates(schedule, clock.today, last).map(
     (date): CalendarItem => ({
       date,
       kind: `${direction}_recurrente`,

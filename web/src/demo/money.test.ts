@@ -45,16 +45,20 @@ test("expenses are noted, paid, planned and found in a statement as in the progr
       { date: "2026-03-08", description: "Peaje autopista", amount_minor: -12_000 },
       { date: "2026-03-05", description: "Pago a terceros", amount_minor: -40_000 },
       { date: "2026-03-03", description: "Compra", amount_minor: -paid.total_minor },
+      { date: "2026-02-05", description: "Traspaso arriendo", amount_minor: -815_000 },
     ];
     await call("import_bank_statement", { input: { account_uid: bank, lines } });
     await call("import_bank_statement", { input: { account_uid: bank, lines } });
-    const [deposit, toll, third] = (await call("bank_reconciliation", { accountUid: bank })).lines;
+    const [deposit, toll, third, , rented] = (await call("bank_reconciliation", { accountUid: bank })).lines;
     await call("reconcile_bank_line", { lineUid: deposit!.uid, action: { kind: "traspaso", target_uid: cash } });
     await call("reconcile_bank_line", { lineUid: third!.uid, action: { kind: "pagar_gasto", target_uid: owed.uid } });
     await call("reconcile_bank_line", {
       lineUid: toll!.uid,
       action: { kind: "gasto", category_id: 17, tax_included: true },
     });
+    const { recurring_id, category_id } = rented!.suggestions[0]!;
+    expect(recurring_id).toBe(1);
+    await call("reconcile_bank_line", { lineUid: rented!.uid, action: { kind: "gasto", category_id, recurring_id } });
     await expect(
       call("reconcile_bank_line", { lineUid: toll!.uid, action: { kind: "gasto", category_id: 17 } }),
     ).rejects.toThrow();

@@ -4,6 +4,8 @@ import type { MatchSuggestion, MoneyAccount, ReconcileActionInput, ReconcileKind
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Button, Checkbox, Drawer, Row, SelectField, TextArea, TextField, TwoLines, useLoad } from "../../ui";
+import { RecurringField } from "../expenses/recurring-field";
+import { OWNERS_MONEY } from "../money/accounts";
 
 export type Action = ReconcileActionInput & { kind: ReconcileKind };
 
@@ -89,7 +91,9 @@ function Matches({ line, busy, onSettle }: WayProps) {
 
 function AsExpense({ line, busy, onSettle }: WayProps) {
   const categories = useLoad(() => call("expense_categories"), []).data ?? [];
-  const [category, setCategory] = useState(String(suggested(line, "gasto")?.category_id ?? ""));
+  const best = suggested(line, "gasto");
+  const [category, setCategory] = useState(String(best?.category_id ?? ""));
+  const [recurring_id, setRecurring] = useState(best?.recurring_id ?? null);
   const [description, setDescription] = useState([...line.description].slice(0, 120).join(""));
   const [tax_included, setTaxIncluded] = useState(false);
   const options = categories
@@ -97,11 +101,18 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
     .sort((a, b) => Number(a.group > b.group) - Number(a.group < b.group));
   const register = () =>
     onSettle(
-      { kind: "gasto", category_id: Number(category), description, tax_included },
+      { kind: "gasto", category_id: Number(category), recurring_id, description, tax_included },
       "Gasto registrado y conciliado.",
     );
   return (
     <Way title="Registrar como gasto pagado desde esta cuenta">
+      <RecurringField
+        value={recurring_id}
+        onChange={item => {
+          setRecurring(item?.id ?? null);
+          if (item?.category_id) setCategory(String(item.category_id));
+        }}
+      />
       <SelectField
         label="Categoría"
         options={[{ value: "", label: "Elige una categoría…" }, ...options]}
@@ -151,14 +162,12 @@ function Ignore({ line, busy, onSettle }: WayProps) {
         Por ejemplo: un préstamo, o un movimiento de otra empresa. Queda anotado con tu nota, y el saldo en ORVANE no
         cambia.
       </p>
-      <p className="muted">
-        Lo que retiras o aportas como dueño es un traspaso con una cuenta que llames «Retiros del dueño»: si lo ignoras,
-        el saldo deja de cuadrar con el banco.
-      </p>
+      <p className="muted">{OWNERS_MONEY}</p>
       {line.amount_minor > 0 && (
         <p className="muted">
-          También lo que ya está en ORVANE: un cobro que ya anotaste, con unos pesos de diferencia, o el abono de tus
-          ventas con tarjeta.
+          También lo que ya está en ORVANE: un cobro que ya anotaste o el abono de tus ventas con tarjeta. Si llegó
+          menos (por la comisión o por unos pesos), anota la diferencia en Gastos, pagada desde esta cuenta: así el
+          saldo cuadra.
         </p>
       )}
       <TextArea

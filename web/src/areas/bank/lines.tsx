@@ -101,8 +101,8 @@ function Choices({ line, onSettle, onOpen }: LineProps) {
         Elegir qué es
       </WriteButton>
     );
-  const { action: kind, target_uid, category_id } = best;
-  const apply = () => onSettle({ kind, target_uid, category_id }, "Movimiento conciliado.");
+  const { action: kind, target_uid, category_id, recurring_id } = best;
+  const apply = () => onSettle({ kind, target_uid, category_id, recurring_id }, "Movimiento conciliado.");
   return (
     <>
       <WriteButton size="sm" onClick={kind === "gasto" && !category_id ? onOpen : apply}>

@@ -22,6 +22,7 @@ import {
 import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { quantityText } from "./parts";
+import { RecurringField } from "./recurring-field";
 
 const blank = () => ({
   recurring: null as RecurringItem | null,
@@ -134,31 +135,12 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
 }
 
 function RecurringChoice({ draft, change }: Fields) {
-  const all = useLoad(() => call("recurring"), []).data ?? [];
-  const items = all.filter(item => item.active && item.direction === "egreso");
-  if (items.length === 0) return null;
-  function choose(id: string) {
-    const recurring = items.find(item => String(item.id) === id);
-    if (!recurring) return change({ recurring: null });
+  function choose(recurring: RecurringItem | null) {
+    if (!recurring) return change({ recurring });
     const { description, category_id, amount_minor } = recurring;
     change({ recurring, description, category: category_id ?? draft.category, unit: amount_minor });
   }
-  return (
-    <SelectField
-      label="¿Es un pago recurrente?"
-      optional
-      hint="Al registrarlo, deja de aparecer como pendiente en el calendario de este período."
-      value={String(draft.recurring?.id ?? "")}
-      onChange={choose}
-      options={[
-        { value: "", label: "No" },
-        ...items.map(item => ({
-          value: String(item.id),
-          label: `${item.description} · ${formatMoney(item.amount_minor)}`,
-        })),
-      ]}
-    />
-  );
+  return <RecurringField value={draft.recurring?.id ?? null} onChange={choose} />;
 }
 
 const isFee = (category?: ExpenseCategory) => normalizeText(category?.name ?? "").includes("honorario");

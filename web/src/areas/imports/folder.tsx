@@ -50,7 +50,8 @@ type Dialog = "eta" | "receive" | "close" | "void" | { stage: ImportStage };
 function Folder({ folder, onChange }: FolderProps) {
   const [dialog, setDialog] = useState<Dialog | null>(null);
   const { stage, has_estimates } = folder;
-  const acts = useSession().can("comex.editar") && isOpen(stage);
+  const edits = useSession().can("comex.editar");
+  const acts = edits && isOpen(stage);
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
   const editor: Path | false = acts && folder.editable && `/comex/importacion/${folder.uid}/editar`;
   const lines = folder.items.map((item, place) => ({ ...item, ...folder.calc.items[place]!, editor }));
@@ -78,6 +79,9 @@ function Folder({ folder, onChange }: FolderProps) {
         <Notice tone="warning" title="Importación anulada">
           {folder.void_reason}
         </Notice>
+      )}
+      {folder.receivable && !edits && (
+        <Notice>La mercadería la recibe quien puede editar importaciones, como el dueño.</Notice>
       )}
       {stage === "recibida" && has_estimates && (
         <Notice tone="warning" title="Antes de cerrar">

@@ -91,20 +91,25 @@ const columnsFor = (costing: Costing, costs: boolean): Some<LineColumn<EntryLine
   },
 ];
 
-const DOCUMENTS = { OC: { name: "la orden", place: "Compras" }, IMP: { name: "la importación", place: "COMEX" } };
+const DOCUMENTS = {
+  OC: { name: "la orden", place: "Compras", right: "compras.recibir", who: "quien puede recibir mercadería" },
+  IMP: { name: "la importación", place: "COMEX", right: "comex.editar", who: "quien puede editar importaciones" },
+} as const;
 
 /** Goods that another document awaits enter there, at their cost: here they would be counted twice. */
-const Awaited = ({ awaited = [], product }: EntryLine) =>
-  awaited.map(({ source_type, source_uid, number, qty_milli }) => {
-    const { name, place } = DOCUMENTS[source_type as keyof typeof DOCUMENTS];
+function Awaited({ awaited = [], product }: EntryLine) {
+  const { can } = useSession();
+  return awaited.map(({ source_type, source_uid, number, qty_milli }) => {
+    const { name, place, right, who } = DOCUMENTS[source_type as keyof typeof DOCUMENTS];
     return (
       <span key={number} className="text-warning">
         {formatQty(qty_milli)} {product.unit} por llegar en {name}{" "}
-        <Link to={recordPath(source_type, source_uid)!}>{number}</Link>: si son estos, se reciben en {place}. Aquí se
-        contarían dos veces.{" "}
+        <Link to={recordPath(source_type, source_uid)!}>{number}</Link>: si son estos,{" "}
+        {can(right) ? `se reciben en ${place}` : `los recibe ${who}, como el dueño`}. Aquí se contarían dos veces.{" "}
       </span>
     );
   });
+}
 
 const blank = () => ({
   /** Empty until one is chosen. */

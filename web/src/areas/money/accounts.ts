@@ -11,15 +11,23 @@ export const ACCOUNT_KINDS: Record<AccountKind, { label: string; icon: LucideIco
 /** As every payment form offers them; the program reads these same texts. */
 export const PAYMENT_METHODS = ["Efectivo", "Transferencia", "Tarjeta de débito", "Tarjeta de crédito", "Cheque"];
 
+/** It has no place of its own in the program. */
+export const OWNERS_MONEY =
+  "Lo que retiras o aportas como dueño no es gasto ni venta: traspásalo con una cuenta que llames " +
+  "«Retiros del dueño». «Disponible» la seguirá sumando.";
+
 export const activeAccounts = (accounts: readonly MoneyAccount[]) => accounts.filter(account => !account.archived);
 
 export const accountName = ({ name, account_label }: Pick<MoneyAccount, "name" | "account_label">) =>
   joined(" · ", name, account_label);
 
+/** The program makes it when a payment finds none. */
+export const FIRST_ACCOUNT = { kind: "caja", name: "Caja", account_label: null } as const;
+
+export const isCash = (method: string) => /^efect/i.test(method.trim());
+
 /** The account that a payment takes by itself, as the program chooses it. */
 export function automaticAccount(accounts: readonly MoneyAccount[], method: string) {
-  const order: AccountKind[] = /^efect/i.test(method.trim())
-    ? ["caja", "billetera", "banco"]
-    : ["banco", "billetera", "caja"];
+  const order: AccountKind[] = isCash(method) ? ["caja", "billetera", "banco"] : ["banco", "billetera", "caja"];
   return order.map(kind => activeAccounts(accounts).find(account => account.kind === kind)).find(Boolean);
 }

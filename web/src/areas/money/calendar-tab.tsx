@@ -1,5 +1,5 @@
 import { CalendarCheck } from "lucide-react";
-import { formatDate, formatMoney, groupBy, sumOf, todayIso } from "../../base";
+import { addDays, formatDate, formatDayOfMonth, formatMoney, groupBy, sumOf, todayIso } from "../../base";
 import type { CalendarItem, CalendarKind } from "../../base/api";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
@@ -42,7 +42,9 @@ export default function CalendarTab() {
           </span>
         )}
       </div>
-      <p className="muted">Lo que ya está anotado. {LEFT_OUT}</p>
+      <p className="muted">
+        Lo que ya está anotado hasta el {formatDayOfMonth(addDays(todayIso(), Number(days) - 1))}. {LEFT_OUT}
+      </p>
       <Loaded from={calendar}>{items => <Days items={items} />}</Loaded>
       <p className="muted small">Los pagos recurrentes dejan de aparecer cuando registras el gasto de ese período.</p>
     </>

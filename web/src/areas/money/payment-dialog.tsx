@@ -45,7 +45,9 @@ export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialo
     >
       {sale ? (
         <p>
-          Saldo pendiente de {sale}: <strong>{formatMoney(due)}</strong>. Puedes registrar un abono menor.
+          Saldo pendiente de {sale}: <strong>{formatMoney(due)}</strong>. Puedes registrar un abono menor. Si faltan
+          unos pesos que no cobrarás, registra todo el saldo y anota la diferencia en Gastos, pagada desde la misma
+          cuenta.
         </p>
       ) : (
         <div className="box line">

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { SelectField, useLoad } from "../../ui";
-import { accountName, activeAccounts, automaticAccount, PAYMENT_METHODS } from "./accounts";
+import { accountName, activeAccounts, automaticAccount, FIRST_ACCOUNT, isCash, PAYMENT_METHODS } from "./accounts";
 
 export interface PaidWith {
   method: string;
@@ -40,13 +40,16 @@ export function PaymentFields({ children, ...props }: PaymentFieldsProps) {
 
 /** Also names the only one, so that nobody takes it for another. */
 function AccountField({ value: { method, account }, onChange, incoming }: PaymentFieldsProps) {
-  const accounts = activeAccounts(useLoad(() => call("money_accounts", {}), []).data ?? []);
-  const automatic = automaticAccount(accounts, method);
-  if (!automatic) return null;
-  const only = accounts.length === 1;
+  const all = useLoad(() => call("money_accounts", {}), []).data;
+  if (!all) return null;
+  const accounts = activeAccounts(all);
+  const automatic = automaticAccount(accounts, method) ?? FIRST_ACCOUNT;
+  const only = accounts.length <= 1;
+  const intoTill = !account && automatic.kind === "caja" && !isCash(method);
   return (
     <SelectField
       label={incoming ? "Entra a la cuenta" : "Sale de la cuenta"}
+      hint={intoTill && "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas."}
       value={account ?? ""}
       onChange={uid => onChange({ method, account: uid || null })}
       options={[

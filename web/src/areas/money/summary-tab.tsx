@@ -1,5 +1,5 @@
 import { ArrowDownLeft, ArrowUpRight, CalendarClock, Wallet } from "lucide-react";
-import { counted, daysBetween, formatDate, formatDayMonth, formatMoney } from "../../base";
+import { addDays, counted, daysBetween, formatDate, formatDayMonth, formatDayOfMonth, formatMoney } from "../../base";
 import type { AgingBuckets, MoneyOverview, ProjectionWeek } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -65,7 +65,8 @@ function Tiles(overview: MoneyOverview) {
         hint={
           <>
             +{formatMoney(overview.next30_in_minor)} entra ·{" "}
-            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>. {LEFT_OUT}
+            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>{" "}
+            <span className="nowrap">hasta el {formatDayOfMonth(addDays(overview.today, 29))}</span>. {LEFT_OUT}
           </>
         }
         onClick={toTab("calendario")}
@@ -119,7 +120,7 @@ const Projection = ({ weeks }: { weeks: ProjectionWeek[] }) => (
   <Card
     title="Proyección de caja · 13 semanas"
     subtitle={
-      "Parte de tu saldo de hoy y suma lo que ya sabes: " +
+      `Parte de tu saldo de hoy y suma lo que ya sabes hasta el ${formatDayOfMonth(weeks.at(-1)!.end)}: ` +
       "cobros y pagos por vencer (los atrasados cuentan esta semana) y movimientos recurrentes. " +
       `No supone ventas nuevas. ${LEFT_OUT}`
     }

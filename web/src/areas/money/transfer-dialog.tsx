@@ -4,6 +4,7 @@ import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, useToast } from "../../ui";
+import { OWNERS_MONEY } from "./accounts";
 
 interface TransferDialogProps {
   /** Those that are not archived. */
@@ -15,11 +16,6 @@ interface TransferDialogProps {
 export const TransferDialog = (props: TransferDialogProps) =>
   props.accounts.length < 2 ? <NeedsTwo onClose={props.onClose} /> : <Transfer {...props} />;
 
-/** The owner's own money has no place of its own in the program. */
-const PRIVATE =
-  "Lo que retiras para ti tampoco es un gasto: traspásalo a una cuenta que llames «Retiros del dueño». " +
-  "«Disponible» la seguirá sumando.";
-
 function NeedsTwo({ onClose }: { onClose(): void }) {
   const [, setQuery] = useQuery();
   const create = <Button onClick={() => setQuery({ traspaso: null, nueva: "1" })}>Crear otra cuenta</Button>;
@@ -27,7 +23,7 @@ function NeedsTwo({ onClose }: { onClose(): void }) {
     <Modal title="Traspasar entre cuentas" footer={create} onClose={onClose}>
       <p>
         Necesitas al menos dos cuentas activas para traspasar dinero (por ejemplo, depositar el efectivo de la caja en
-        el banco). {PRIVATE}
+        el banco). {OWNERS_MONEY}
       </p>
     </Modal>
   );
@@ -62,7 +58,7 @@ function Transfer({ accounts, onSaved, onClose }: TransferDialogProps) {
       onClose={onClose}
     >
       <p className="muted">
-        Mueve dinero entre tus propias cuentas: no es venta ni gasto, solo cambia dónde está. {PRIVATE}
+        Mueve dinero entre tus propias cuentas: no es venta ni gasto, solo cambia dónde está. {OWNERS_MONEY}
       </p>
       <div className="columns">
         <SelectField

@@ -160,7 +160,7 @@ function Documents({ toPay }: { toPay: boolean }) {
         toPay &&
         owed > 0 && (
           <p>
-            Total por pagar: <strong>{formatMoney(owed)}</strong>
+            Total por pagar de tus documentos de compra: <strong>{formatMoney(owed)}</strong>
             {search.rows?.length === MOST_DOCUMENTS && " (de los documentos que se muestran)"}
           </p>
         )
@@ -173,8 +173,12 @@ function Documents({ toPay }: { toPay: boolean }) {
       empty={
         <EmptyState
           icon={FileText}
-          title={toPay ? "No le debes nada a tus proveedores" : "Sin documentos de compra"}
-          text="Registra aquí las facturas y boletas que te entregan tus proveedores."
+          title={toPay ? "Sin documentos de compra por pagar" : "Sin documentos de compra"}
+          text={
+            toPay
+              ? "Los gastos y los costos de importaciones por pagar están en Dinero → Dinero que debes."
+              : "Registra aquí las facturas y boletas que te entregan tus proveedores."
+          }
         />
       }
     />
