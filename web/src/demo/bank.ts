@@ -116,7 +116,7 @@ const appears = (name: string, description: string) =>
     .split(/\W+/)
     .some(word => word.length >= 4 && !COMMON_WORDS.has(word) && normalizeText(description).includes(word));
 
-/** A recurring payment that was open around that day: of this amount, or of about this amount and of that kind or name. */
+/** The recurring payment open around that day: of this amount, or of about this amount and of that kind or name. */
 function expectedPayment({ description, amount_minor, date }: Line, category?: ExpenseCategory) {
   const [best] = recurring()
     .filter(({ active, direction }) => active && direction === "egreso")

@@ -162,7 +162,6 @@ function Ignore({ line, busy, onSettle }: WayProps) {
         Por ejemplo: un préstamo, o un movimiento de otra empresa. Queda anotado con tu nota, y el saldo en ORVANE no
         cambia.
       </p>
-      <p className="muted">{OWNERS_MONEY}</p>
       {line.amount_minor > 0 && (
         <p className="muted">
           También lo que ya está en ORVANE: un cobro que ya anotaste o el abono de tus ventas con tarjeta. Si llegó
@@ -170,6 +169,7 @@ function Ignore({ line, busy, onSettle }: WayProps) {
           saldo cuadra.
         </p>
       )}
+      <p className="muted">{OWNERS_MONEY}</p>
       <TextArea
         label="Nota"
         placeholder="Ej. movimiento de otra empresa"

@@ -13,7 +13,7 @@ export const PAYMENT_METHODS = ["Efectivo", "Transferencia", "Tarjeta de débito
 
 /** It has no place of its own in the program. */
 export const OWNERS_MONEY =
-  "Lo que retiras o aportas como dueño no es gasto ni venta: traspásalo con una cuenta que llames " +
+  "Lo que retiras o aportas como dueño no es gasto ni venta: es un traspaso con una cuenta que llames " +
   "«Retiros del dueño». «Disponible» la seguirá sumando.";
 
 export const activeAccounts = (accounts: readonly MoneyAccount[]) => accounts.filter(account => !account.archived);

@@ -64,9 +64,9 @@ function Tiles(overview: MoneyOverview) {
         tone={redBelowZero(overview.in30_minor)}
         hint={
           <>
-            +{formatMoney(overview.next30_in_minor)} entra ·{" "}
-            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>{" "}
-            <span className="nowrap">hasta el {formatDayOfMonth(addDays(overview.today, 29))}</span>. {LEFT_OUT}
+            Hasta el {formatDayOfMonth(addDays(overview.today, 29))}:{" "}
+            <span className="nowrap">+{formatMoney(overview.next30_in_minor)} entra</span> ·{" "}
+            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>. {LEFT_OUT}
           </>
         }
         onClick={toTab("calendario")}
