@@ -4,6 +4,8 @@
 
 #include <boost/json.hpp>
 
+#include <utility>
+
 namespace orvane {
 namespace {
 
@@ -21,29 +23,43 @@ optional<string> first_business(Program& program) {
 
 }  // namespace
 
-// Not on a thread: the key comes through GLib, which can deadlock when two threads first use its types at once.
 HeadStart::HeadStart(Program& program) : program_(program) {
+    auto call = [](string_view command, json::object args = {}) {
+        return json::value{{"call", command}, {"args", std::move(args)}};
+    };
+    const json::value prefs = {{"shell", "prefs"}};
+    for (auto& question : {prefs, call("app_info"), call("launch_company"), prefs}) answer(question);
     auto uid = first_business(program);
-    if (!uid) return;
-    answer_ahead("app_info");
-    answer_ahead("launch_company");
-    answer_ahead("open_company", {{"uid", *uid}, {"auditLater", true}});
-    answer_ahead("dashboard");
+    // Not on the worker: the key comes through GLib, which can deadlock when two threads first use its types at once.
+    if (uid) answer(call("open_company", {{"uid", *uid}, {"auditLater", true}}));
+    auto read_home = [this, call, uid] {
+        if (!uid) return;
+        answer(call("dashboard"));
+        answer(call("business"));
+    };
+    auto done = [this] {
+        ready_ = true;
+        if (waiting_) give();
+    };
+    program.shell.run(read_home, done);
 }
 
-void HeadStart::answer_ahead(string_view command, json::object args) {
-    json::value call = {{"call", command}, {"args", std::move(args)}};
-    orvane::dispatch(program_, json::serialize(call), [&](string answer) { ahead_.push_back({call, answer}); });
+void HeadStart::answer(const json::value& question) {
+    string text = json::serialize(question);
+    auto note = [&](string_view answer) {
+        answers_ += fmt::format("{}[{},{}]", answers_.empty() ? "" : ",", json::serialize(json::value(text)), answer);
+    };
+    if (question.as_object().contains("shell")) note(ok_reply(json::serialize(read_prefs(program_.place.data_folder))));
+    else orvane::dispatch(program_, text, note);
 }
+
+// Once: a page that begins later, as after it broke off, asks anew.
+void HeadStart::give() { std::exchange(waiting_, nullptr)(ok_reply("[" + std::exchange(answers_, "") + "]")); }
 
 void HeadStart::dispatch(string_view message, const Reply& reply) {
-    boost::system::error_code unreadable;
-    if (!ahead_.empty() && json::parse(message, unreadable) == ahead_.front().call) {
-        reply(std::move(ahead_.front().answer));
-        return ahead_.pop_front();
-    }
-    ahead_.clear();  // any other call could make the remaining answers old ones
-    orvane::dispatch(program_, message, reply);
+    if (message != "ahead") return orvane::dispatch(program_, message, reply);
+    waiting_ = reply;
+    if (ready_) give();
 }
 
 }  // namespace orvane

@@ -1,11 +1,10 @@
-// The page needs a while to load, in a process of its own. What it is going to ask first is answered meanwhile.
+// The page needs a while to load, in a process of its own. What it is going to ask first is answered meanwhile, and
+// given to it all at once.
 #pragma once
 
 #include "desktop/dispatch.hpp"
 
 #include <boost/json/value.hpp>
-
-#include <deque>
 
 namespace orvane {
 
@@ -13,18 +12,17 @@ class HeadStart {
 public:
     explicit HeadStart(Program& program);  // from here on, the program is reached through this alone
 
+    // A page that begins asks `ahead`, and hears [[question, answer], …] in the order in which it is going to ask.
     void dispatch(string_view message, const Reply& reply);
 
 private:
-    struct Answered {
-        json::value call;
-        string answer;
-    };
-
-    void answer_ahead(string_view command, json::object args = {});
+    void answer(const json::value& question);
+    void give();
 
     Program& program_;
-    std::deque<Answered> ahead_;  // in the order in which the page asks
+    string answers_;
+    bool ready_ = false;
+    Reply waiting_;  // of a page that asked before they were ready
 };
 
 }  // namespace orvane

@@ -19,10 +19,12 @@ void follow_desktop_style() {
     if (!schema || !g_settings_schema_has_key(schema, "color-scheme")) return;
     static GSettings* desktop = g_settings_new("org.gnome.desktop.interface");
     auto follow = +[](GSettings* settings, const char*, gpointer) {
+        static bool dark = false;  // GTK reads its whole style again whenever it is told
         char* scheme = g_settings_get_string(settings, "color-scheme");
-        if (string_view(scheme) == "prefer-dark")
-            g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", true, nullptr);
-        else gtk_settings_reset_property(gtk_settings_get_default(), "gtk-application-prefer-dark-theme");
+        if (std::exchange(dark, string_view(scheme) == "prefer-dark") != dark) {
+            if (dark) g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", true, nullptr);
+            else gtk_settings_reset_property(gtk_settings_get_default(), "gtk-application-prefer-dark-theme");
+        }
         g_free(scheme);
     };
     g_signal_connect(desktop, "changed::color-scheme", G_CALLBACK(follow), nullptr);

@@ -6,50 +6,35 @@
 namespace orvane {
 namespace {
 
-TEST(HeadStart, OpensTheLastBusinessAndNeverAnswersForAnother) {
+TEST(HeadStart, OpensTheLastBusinessAndAnswersItsFirstQuestionsOnce) {
     TestBusiness business;
     string last = at(business.call("create_company", R"({"name":"Última","profile":"negocio"})"), "/company/uid");
     merge_prefs(business.program.place.data_folder, {{"lastCompany", last}});
-    auto names_after_opening = [&](const vector<string>& uids) {
-        Program program(business.program.place, business.keys, business.shell);
-        HeadStart start(program);
-        start.dispatch(R"({"call":"app_info","args":{}})", [](const string&) {});
-        start.dispatch(R"({"call":"launch_company","args":{}})", [](const string&) {});
-        string names = program.company().name;
-        for (auto& uid : uids)
-            start.dispatch(fmt::format(R"({{"call":"open_company","args":{{"uid":"{}","auditLater":true}}}})", uid),
-                           [&](const string& answer) {
-                               names += fmt::format(" {}={}", at(json::parse(answer), "/ok/company/name"),
-                                                    program.company().name);
-                           });
-        return names;
+    Program program(business.program.place, business.keys, business.shell);
+    HeadStart start(program);
+    auto ahead = [&] {
+        json::value answers;
+        start.dispatch("ahead", [&](const string& reply) { answers = json::parse(reply).at("ok"); });
+        return answers;
     };
-    EXPECT_EQ(names_after_opening({last, business.uid, last}), "Última Última=Última Prueba=Prueba Última=Última");
-    EXPECT_EQ(names_after_opening({business.uid, last}), "Última Prueba=Prueba Última=Última");
-}
-
-TEST(HeadStart, GivesTheHomePageAheadOnlyWhileNothingHappenedSince) {
-    TestBusiness business;
-    auto cash_at_start = [&](string_view between) {
-        Program program(business.program.place, business.keys, business.shell);
-        HeadStart start(program);
-        // Another window adds $100 now: only an answer that is read afresh has them.
-        business.call("create_money_account",
-                      fmt::format(R"({{"input":{{"kind":"caja","name":"Caja {}","opening_minor":100}}}})", between));
-        string answer;
-        auto ask = [&](string_view call, string_view args = "{}") {
-            start.dispatch(fmt::format(R"({{"call":"{}","args":{}}})", call, args),
-                           [&](string text) { answer = text; });
-        };
-        ask("app_info");
-        ask("launch_company");
-        ask("open_company", fmt::format(R"({{"uid":"{}","auditLater":true}})", business.uid));
-        if (!between.empty()) ask(between);
-        ask("dashboard");
-        return at(json::parse(answer), "/ok/cash_minor");
+    // As the page writes them, letter by letter.
+    string expected[] = {
+        R"({"shell":"prefs"})",
+        R"({"call":"app_info","args":{}})",
+        R"({"call":"launch_company","args":{}})",
+        R"({"shell":"prefs"})",
+        fmt::format(R"({{"call":"open_company","args":{{"uid":"{}","auditLater":true}}}})", last),
+        R"({"call":"dashboard","args":{}})",
+        R"({"call":"business","args":{}})",
     };
-    EXPECT_EQ(cash_at_start(""), "0");
-    EXPECT_EQ(cash_at_start("logout"), "200");
+    json::value answers = ahead();
+    ASSERT_EQ(answers.as_array().size(), std::size(expected));
+    for (size_t i = 0; i < std::size(expected); ++i) {
+        EXPECT_EQ(answers.at(i).at(0).as_string(), expected[i]);
+        EXPECT_TRUE(answers.at(i).at(1).as_object().contains("ok")) << answers.at(i);
+    }
+    EXPECT_EQ(program.company().name, "Última");
+    EXPECT_EQ(ahead(), json::array());
 }
 
 }  // namespace

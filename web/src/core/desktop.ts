@@ -13,10 +13,22 @@ type Reply<T> = { ok: T } | { refused: string | { code: string; message: string 
 const shell = window.webkit?.messageHandlers?.orvane;
 export const inProgram = !!shell;
 
-async function ask<T>(message: object): Promise<T> {
+async function post<T>(question: string): Promise<Reply<T>> {
   // Whatever the program answers comes as an error's text: Window::new_view says why.
-  const answer = await shell!.postMessage(JSON.stringify(message)).catch((error: Error) => error.message);
-  const reply: Reply<T> = JSON.parse(answer);
+  return JSON.parse(await shell!.postMessage(question).catch((error: Error) => error.message));
+}
+
+/** While this page was loading, the program answered what it asks first. */
+const ahead = (shell ? post<[question: string, Reply<never>][]>("ahead") : Promise.resolve({ ok: [] })).then(reply =>
+  "ok" in reply ? reply.ok : [],
+);
+
+async function ask<T>(message: object): Promise<T> {
+  const question = JSON.stringify(message);
+  const answers = await ahead;
+  const [expected, answer] = answers.shift() ?? [];
+  if (expected !== question) answers.length = 0; // any other question could make the remaining answers old ones
+  const reply: Reply<T> = expected === question ? answer! : await post(question);
   if ("ok" in reply) return reply.ok;
   if (typeof reply.refused === "string") throw new BackendError("interno", reply.refused);
   throw new BackendError(reply.refused.code, reply.refused.message);
