@@ -5,7 +5,8 @@ namespace {
 
 const Section documents("documents", [](Bench& bench) {
     auto& shop = bench.years();
-    for (auto query : {"", "nada de nada"}) bench.read("list_attachments", {{"query", query}});
+    for (auto command : {"list_attachments", "count_attachments"})
+        for (auto query : {"", "nada de nada"}) bench.read(command, {{"query", query}});
     json::object busiest{{"entity", "cliente"}, {"uid", shop.value("SELECT uid FROM customers WHERE id = 1")}};
     bench.read("list_attachments", {{"query", ""}, {"link", busiest}});
     bench.read("attachment_preview", {{"uid", shop.value("SELECT uid FROM attachments")}});

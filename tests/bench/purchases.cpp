@@ -25,14 +25,18 @@ void measure_buying(Bench& bench, const string& supplier) {
 const Section purchases("purchases", [](Bench& bench) {
     auto& shop = bench.years();
     string supplier = shop.value("SELECT uid FROM suppliers WHERE id = 1");
-    for (auto query : {"", "munoz"}) bench.read("search_suppliers", {{"query", query}});
+    for (auto command : {"search_suppliers", "count_suppliers"})
+        for (auto query : {"", "munoz"}) bench.read(command, {{"query", query}});
     bench.read("supplier", {{"uid", supplier}});
-    for (auto view : {"registradas", "por_pagar", "anuladas"})
+    for (auto view : {"registradas", "por_pagar", "anuladas"}) {
         bench.read("list_purchases", {{"filter", json::object{{"view", view}}}}, whole_list_ms);
+        bench.read("purchase_sums", {{"filter", json::object{{"view", view}}}});
+    }
     for (auto query : {"munoz", "nada de nada"})
         bench.read("list_purchases", {{"filter", json::object{{"query", query}}}});
     bench.read("purchase", {{"uid", shop.value("SELECT uid FROM purchases WHERE id = 2000")}});
-    for (auto query : {"", "nada de nada"}) bench.read("list_purchase_orders", {{"query", query}});
+    for (auto command : {"list_purchase_orders", "count_purchase_orders"})
+        for (auto query : {"", "nada de nada"}) bench.read(command, {{"query", query}});
     bench.read("purchase_order", {{"uid", shop.value("SELECT uid FROM purchase_orders WHERE id = 1000")}});
     bench.read("price_history", {{"productUid", shop.value("SELECT uid FROM products WHERE id = 1")}});
     measure_buying(bench, supplier);

@@ -25,11 +25,16 @@ void measure_selling(Bench& bench) {
 const Section sales("sales", [](Bench& bench) {
     auto& shop = bench.years();
     for (auto view : {"todas", "por_cobrar", "pendientes_doc", "borradores", "anuladas"})
-        bench.read("list_sales", {{"filter", json::object{{"view", view}}}}, whole_list_ms);
+        for (auto command : {"list_sales", "count_sales"})
+            bench.read(command, {{"filter", json::object{{"view", view}}}}, whole_list_ms);
     for (auto query : {"munoz", "VEN-12", "FV-000123", "nada de nada"})
-        bench.read("list_sales", {{"filter", json::object{{"query", query}}}}, whole_list_ms);
+        for (auto command : {"list_sales", "count_sales"})
+            bench.read(command, {{"filter", json::object{{"query", query}}}}, whole_list_ms);
     bench.read("sale", {{"uid", shop.value("SELECT uid FROM sales WHERE id = 50000")}});
-    for (auto query : {"", "munoz", "nada de nada"}) bench.read("list_quotes", {{"query", query}}, whole_list_ms);
+    for (auto query : {"", "munoz", "nada de nada"}) {
+        bench.read("list_quotes", {{"query", query}}, whole_list_ms);
+        bench.read("count_quotes", {{"query", query}});
+    }
     bench.read("quote", {{"uid", shop.value("SELECT uid FROM quotes WHERE status = 'convertida' AND id > 3000")}});
     bench.read("pending_dispatches");
     bench.read("shipments", {}, whole_list_ms);

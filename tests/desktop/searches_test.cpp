@@ -83,6 +83,14 @@ TEST(Lists, StandInTheOrderOfTheSpanishAlphabet) {
     EXPECT_EQ(at(business.call("search_products", R"({"query":"","limit":1})"), "/0/name"), "Ácido");
 }
 
+// What is counted comes alone, with its sums, or with those of each group.
+size_t counted(const json::value& answer) {
+    if (!answer.is_array()) return (answer.is_object() ? answer.at("count") : answer).to_number<size_t>();
+    size_t all = 0;
+    for (auto& group : answer.as_array()) all += counted(group);
+    return all;
+}
+
 // However few rows a screen asks for at a time, it shows the whole list, each row once.
 TEST(Lists, AnswerTheSameInStretches) {
     TestBusiness business;
@@ -93,7 +101,30 @@ TEST(Lists, AnswerTheSameInStretches) {
             R"("first_name":"Ana","commune":"{}","status":"{}"}}}})",
             i % 3 ? "Clavo" : "Tornillo", i % 4 ? "producto" : "servicio", i % 2 * 1000, i % 5 ? category : "",
             i % 3 ? "Ñuñoa" : "Arica", i % 2 ? "en_camino" : "entregado");
-        for (auto add : {"add_product", "add_customer", "save_shipment"}) business.call(add, input);
+        for (auto add : {"add_product", "add_customer", "add_supplier", "save_shipment"}) business.call(add, input);
+    }
+    auto uid_of = [&](string_view list) { return at(business.call(list, R"({"query":"tornillo"})"), "/0/uid"); };
+    for (int i = 0; i < 12; ++i) {
+        string document = fmt::format(
+            R"({{"input":{{"issue_date":"2025-03-{:02}","doc_type":"VEN","customer_uid":"{}","supplier_uid":"{}",)"
+            R"("receive_stock":false,"lines":[{{"description":"Flete","qty_milli":1000,"unit_price_minor":100,)"
+            R"("unit_cost_minor":100,"discount_ppm":0,"taxable":true}}]}}}})",
+            10 + i % 3, i % 4 ? uid_of("search_customers") : "", uid_of("search_suppliers"));
+        string sale = at(business.call("save_sale", document), "/uid");
+        if (i % 4) business.call("save_quote", document);
+        if (i % 4 && i % 3)
+            business.ask("effect_sale",
+                         {{"uid", sale}, {"input", {{"mode", "credito"}, {"method", ""}, {"due_date", "2025-04-01"}}}});
+        business.call("save_purchase_order", document);
+        string purchase = at(business.call("register_purchase", document), "/uid");
+        if (i % 6 == 0) business.ask("void_purchase", {{"uid", purchase}, {"reason", "repetida"}});
+        business.call("register_expense",
+                      fmt::format(R"({{"input":{{"category_id":{},"date":"2025-03-{:02}","description":"Peaje",)"
+                                  R"("total_minor":100,"tax_included":true}}}})",
+                                  1 + i % 2, 10 + i % 3));
+        path file = business.temporary.folder / fmt::format("{}.txt", i % 3 ? "Contrato" : "Factura");
+        std::ofstream(file) << i;
+        business.call("add_attachment", fmt::format(R"({{"path":"{}"}})", file.string()));
     }
 
     struct Case {
@@ -111,6 +142,23 @@ TEST(Lists, AnswerTheSameInStretches) {
              Case{"search_products", "count_products", R"("query":"","filter":{"category":"sin"})", 3},
              Case{"search_products", "count_products",
                   fmt::format(R"("query":"clavo","filter":{{"category":"{}"}})", category), 6},
+             Case{"search_suppliers", "count_suppliers", R"("query":"")", 12},
+             Case{"search_suppliers", "count_suppliers", R"("query":"clavo")", 8},
+             Case{"list_sales", "count_sales", R"("filter":{})", 12},
+             Case{"list_sales", "count_sales", R"("filter":{"query":"tornillo"})", 9},
+             Case{"list_sales", "count_sales", R"("filter":{"view":"por_cobrar"})", 6},
+             Case{"list_sales", "count_sales", R"("filter":{"view":"pendientes_doc"})", 6},
+             Case{"list_sales", "count_sales", R"("filter":{"view":"borradores","query":"ocasional"})", 3},
+             Case{"list_quotes", "count_quotes", R"("query":"")", 9},
+             Case{"list_quotes", "count_quotes", R"("query":"cot-1")", 1},
+             Case{"list_purchase_orders", "count_purchase_orders", R"("query":"tornillo")", 12},
+             Case{"list_purchases", "purchase_sums", R"("filter":{"query":"tornillo"})", 10},
+             Case{"list_purchases", "purchase_sums", R"("filter":{"view":"por_pagar"})", 10},
+             Case{"list_purchases", "purchase_sums", R"("filter":{"view":"anuladas"})", 2},
+             Case{"list_expenses", "expense_sums", R"("filter":{})", 12},
+             Case{"list_expenses", "expense_sums", R"("filter":{"category_id":1,"to":"2025-03-11"})", 4},
+             Case{"list_attachments", "count_attachments", R"("query":"")", 12},
+             Case{"list_attachments", "count_attachments", R"("query":"contrato")", 8},
              Case{"shipments", "count_shipments", R"("filter":{})", 12},
              Case{"shipments", "count_shipments", R"("filter":{"query":"nunoa ana","status":"en_camino"})", 4},
          }) {
@@ -118,7 +166,7 @@ TEST(Lists, AnswerTheSameInStretches) {
         auto whole = business.ask(list, question).as_array();
         string asked = list + text;
         EXPECT_EQ(whole.size(), rows) << asked;
-        EXPECT_EQ(business.ask(count, question), json::value(rows)) << asked;
+        EXPECT_EQ(counted(business.ask(count, question)), rows) << asked;
         json::array parts;
         for (size_t from = 0; from <= rows; from += 5) {
             json::object part = question;

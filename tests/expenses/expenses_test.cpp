@@ -112,6 +112,19 @@ TEST(Expenses, AreFoundByTextPeriodAndCategory) {
         EXPECT_EQ(show(shop.ask("list_expenses", {{"filter", filter}}), {"description"}), found) << filter;
 }
 
+TEST(Expenses, AreSummedByCategoryWithTheLargestFirst) {
+    Spender shop;
+    shop.spend({{"total_minor", 1000}});
+    shop.spend({{"total_minor", 3000}, {"category_id", power}, {"paid_method", "Efectivo"}});
+    shop.spend({{"total_minor", 1500}});
+    shop.annul_expense(shop.spend({{"total_minor", 9000}}));
+    auto sums = [&](const json::object& filter) {
+        return show(shop.ask("expense_sums", {{"filter", filter}}), {"count", "total_minor", "owed_minor"});
+    };
+    EXPECT_EQ(sums({}), "1 3000 0 | 2 2500 2500");
+    EXPECT_EQ(sums({{"include_void", true}, {"query", "gas-4"}}), "1 0 0");
+}
+
 TEST(ExpenseCategories, AreCheckedArchivedAndBroughtBack) {
     Spender shop;
     auto saving = [](const json::object& changes) {

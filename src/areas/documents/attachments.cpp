@@ -51,6 +51,8 @@ const string select_attachments =
     "  FROM attachment_links WHERE attachment_id = a.id)"
     " FROM attachments a LEFT JOIN users u ON u.id = a.created_by ";
 
+const string with_text = "WHERE a.archived_at IS NULL AND (a.uid = ?1 OR finds(?1, a.file_name, a.description))";
+
 AttachmentRow with_links(AttachmentRow row) {
     row.links = words(row.link_text);
     return row;
@@ -95,19 +97,23 @@ void link_attachment(Change& change, int64_t attachment_id, string_view entity, 
                attachment_id, entity, entity_id);
 }
 
-vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link) {
-    static const string newest = " ORDER BY a.created_at DESC, a.id DESC LIMIT 500";
+vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link,
+                                       const optional<Stretch>& stretch) {
+    static const string newest = " ORDER BY a.created_at DESC, a.id DESC LIMIT ?3 OFFSET ?4";
     static const string of_record = select_attachments +
                                     "JOIN attachment_links l ON l.attachment_id = a.id"
                                     " WHERE l.entity = ?1 AND l.entity_id = ?2 AND a.archived_at IS NULL" +
                                     newest;
-    static const string by_text =
-        select_attachments + "WHERE a.archived_at IS NULL AND (a.uid = ?1 OR finds(?1, a.file_name, a.description))" +
-        newest;
-    auto rows = link ? view.rows<AttachmentRow>(of_record, link->entity, record_id(view, *link))
-                     : view.rows<AttachmentRow>(by_text, query);
+    static const string by_text = select_attachments + with_text + newest;
+    auto [from, count] = stretch.value_or(Stretch{0, 500});
+    auto rows = link ? view.rows<AttachmentRow>(of_record, link->entity, record_id(view, *link), count, from)
+                     : view.rows<AttachmentRow>(by_text, query, nullptr, count, from);
     for (auto& row : rows) row = with_links(std::move(row));
     return rows;
+}
+
+int64_t count_attachments(View& view, const string& query) {
+    return view.value<int64_t>("SELECT count(*) FROM attachments a " + with_text, query);
 }
 
 Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description,

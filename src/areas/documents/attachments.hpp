@@ -1,6 +1,7 @@
 // The files that a business keeps inside the program, encrypted, and the records that they belong to.
 #pragma once
 
+#include "base/stretch.hpp"
 #include "store/command.hpp"
 
 namespace orvane {
@@ -25,7 +26,9 @@ struct AttachmentRow {
 void link_attachment(Change& change, int64_t attachment_id, string_view entity, int64_t entity_id);
 
 // The commands.
-vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link);
+vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link,
+                                       const optional<Stretch>& stretch);
+int64_t count_attachments(View& view, const string& query);
 Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description,
                                   const optional<EntityRef>& link);
 Job<void> export_attachment(Program& program, const string& uid, const string& file);

@@ -7,7 +7,8 @@ namespace orvane {
 
 vector<Command> expenses_commands() {
     return {
-        command("list_expenses", "dinero.ver", list_expenses, "filter"),
+        command("list_expenses", "dinero.ver", list_expenses, "filter", "stretch"),
+        command("expense_sums", "dinero.ver", expense_sums, "filter"),
         command("expense", "dinero.ver", expense_detail, "uid"),
         command("register_expense", "dinero.registrar", register_expense, "input"),
         command("pay_expense", "dinero.registrar", pay_expense, "uid", "amountMinor", "method", "date", "accountUid"),

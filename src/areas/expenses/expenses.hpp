@@ -2,10 +2,12 @@
 #pragma once
 
 #include "areas/expenses/records.hpp"
+#include "base/stretch.hpp"
 
 namespace orvane {
 
-vector<ExpenseSummary> list_expenses(View& view, const ExpenseFilter& filter);
+vector<ExpenseSummary> list_expenses(View& view, const ExpenseFilter& filter, const optional<Stretch>& stretch);
+vector<CategorySum> expense_sums(View& view, const ExpenseFilter& filter);  // the largest first
 ExpenseDetail expense_detail(View& view, const string& uid);
 
 ExpenseDetail register_expense(Change& change, const ExpenseInput& input);

@@ -13,12 +13,23 @@ namespace orvane {
     " LEFT JOIN payables b ON b.source_type = 'GAS' AND b.source_id = g.id"    \
     "  AND b.installment = 1 AND b.status <> 'anulada'"
 
-vector<ExpenseSummary> list_expenses(View& view, const ExpenseFilter& filter) {
+#define SUCH_EXPENSES                                                                                               \
+    EXPENSE_TABLES                                                                                                  \
+    " WHERE g.expense_date BETWEEN ifnull(?2, '') AND ifnull(?3, '9999-12-31') AND (?4 OR g.status = 'registrado')" \
+    " AND (?5 IS NULL OR g.category_id = ?5) AND finds(?1, g.number, g.description, k.name, v.name)"
+
+vector<ExpenseSummary> list_expenses(View& view, const ExpenseFilter& filter, const optional<Stretch>& stretch) {
+    auto [from, count] = stretch.value_or(Stretch{0, 5000});
     return view.rows<ExpenseSummary>(
-        "SELECT" EXPENSE_COLUMNS EXPENSE_TABLES
-        " WHERE g.expense_date BETWEEN ifnull(?2, '') AND ifnull(?3, '9999-12-31') AND (?4 OR g.status = 'registrado')"
-        " AND (?5 IS NULL OR g.category_id = ?5) AND finds(?1, g.number, g.description, k.name, v.name)"
-        " ORDER BY g.expense_date DESC, g.id DESC LIMIT 5000",
+        "SELECT" EXPENSE_COLUMNS SUCH_EXPENSES " ORDER BY g.expense_date DESC, g.id DESC LIMIT ?6 OFFSET ?7",
+        filter.query, filter.from, filter.to, filter.include_void.value_or(false), filter.category_id, count, from);
+}
+
+vector<CategorySum> expense_sums(View& view, const ExpenseFilter& filter) {
+    return view.rows<CategorySum>(
+        "SELECT k.name, count(*), sum(iif(g.status = 'registrado', g.total_minor, 0)) AS spent,"
+        " sum(iif(g.status = 'registrado', g.total_minor - ifnull(b.paid_minor, 0), 0))" SUCH_EXPENSES
+        " GROUP BY k.id ORDER BY spent DESC, k.id",
         filter.query, filter.from, filter.to, filter.include_void.value_or(false), filter.category_id);
 }
 

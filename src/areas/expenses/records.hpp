@@ -49,6 +49,12 @@ struct ExpenseFilter {
     RECORD(query, from, to, include_void, category_id)
 };
 
+struct CategorySum {  // of what a list shows; only `count` includes voided expenses
+    string category;
+    int64_t count, total_minor, owed_minor;
+    RECORD(category, count, total_minor, owed_minor)
+};
+
 ENUM(ExpenseStatus, registrado, anulado)
 
 ENUM(ExpensePaymentState, por_pagar, abonado, pagado, anulado)

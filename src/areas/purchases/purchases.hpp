@@ -3,12 +3,14 @@
 
 #include "areas/catalog/pricing.hpp"
 #include "areas/purchases/records.hpp"
+#include "base/stretch.hpp"
 
 namespace orvane {
 
 // --- What the commands do ---
 
-vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter);
+vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter, const optional<Stretch>& stretch);
+PurchaseSums purchase_sums(View& view, const PurchaseFilter& filter);
 PurchaseDetail purchase_detail(View& view, const string& uid);
 PurchaseDetail register_purchase(Change& change, const PurchaseInput& input);
 PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method,
@@ -16,7 +18,9 @@ PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_mi
 PurchaseDetail void_purchase(Change& change, const string& uid, const string& reason);
 vector<PriceHistoryEntry> price_history(View& view, const string& product_uid);
 
-vector<PurchaseOrderSummary> list_purchase_orders(View& view, const optional<string>& query);
+vector<PurchaseOrderSummary> list_purchase_orders(View& view, const optional<string>& query,
+                                                  const optional<Stretch>& stretch);
+int64_t count_purchase_orders(View& view, const string& query);
 PurchaseOrderDetail purchase_order_detail(View& view, const string& uid);
 PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, const optional<string>& uid);
 PurchaseOrderDetail issue_purchase_order(Change& change, const string& uid);

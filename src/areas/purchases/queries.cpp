@@ -15,21 +15,29 @@ const string select_order =
     ", s.uid, o.net_minor, o.exempt_minor, 0, o.tax_minor, o.total_minor, o.notes, o.void_reason" ORDER_TABLES
     " WHERE o.uid = ?1";
 
-// The views of the list. A filter that the page does not know shows the registered documents.
-string list_of(string_view condition) {
-    return "SELECT " PURCHASE_SUMMARY_COLUMNS PURCHASE_TABLES " WHERE " + string(condition) +
-           " AND finds(?1, c.number, s.name, c.supplier_doc_number) ORDER BY c.issue_date DESC, c.id DESC LIMIT 2000";
+// The purchases of a view that hold what is typed, ?1. A view that the page does not know is the registered documents.
+string such_purchases(const PurchaseFilter& filter) {
+    string sql = PURCHASE_TABLES " WHERE finds(?1, c.number, s.name, c.supplier_doc_number) AND c.status = ";
+    if (filter.view == "por_pagar") return sql + "'registrada' AND c.payment_state <> 'pagada'";
+    return sql + (filter.view == "anuladas" ? "'anulada'" : "'registrada'");
 }
-const string registered = list_of("c.status = 'registrada'"), voided = list_of("c.status = 'anulada'"),
-             to_pay = list_of("c.status = 'registrada' AND c.payment_state <> 'pagada'");
+
+#define WITH_ORDER_TEXT " WHERE finds(?1, o.number, s.name)"
 
 }  // namespace
 
-vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter) {
-    return view.rows<PurchaseSummary>(filter.view == "por_pagar"  ? to_pay
-                                      : filter.view == "anuladas" ? voided
-                                                                  : registered,
-                                      filter.query);
+vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter, const optional<Stretch>& stretch) {
+    auto [from, count] = stretch.value_or(Stretch{0, 2000});
+    return view.rows<PurchaseSummary>("SELECT " PURCHASE_SUMMARY_COLUMNS + such_purchases(filter) +
+                                          " ORDER BY c.issue_date DESC, c.id DESC LIMIT ?2 OFFSET ?3",
+                                      filter.query, count, from);
+}
+
+PurchaseSums purchase_sums(View& view, const PurchaseFilter& filter) {
+    return view.value<PurchaseSums>(
+        "SELECT count(*), coalesce(sum(iif(c.status = 'registrada', c.total_minor - c.paid_minor, 0)), 0)" +
+            such_purchases(filter),
+        filter.query);
 }
 
 PurchaseDetail find_purchase(const View& view, const string& uid) {
@@ -67,11 +75,16 @@ vector<PriceHistoryEntry> price_history(View& view, const string& product_uid) {
         product);
 }
 
-vector<PurchaseOrderSummary> list_purchase_orders(View& view, const optional<string>& query) {
-    return view.rows<PurchaseOrderSummary>("SELECT " ORDER_SUMMARY_COLUMNS ORDER_TABLES
-                                           " WHERE finds(?1, o.number, s.name)"
-                                           " ORDER BY o.order_date DESC, o.id DESC LIMIT 2000",
-                                           query);
+vector<PurchaseOrderSummary> list_purchase_orders(View& view, const optional<string>& query,
+                                                  const optional<Stretch>& stretch) {
+    auto [from, count] = stretch.value_or(Stretch{0, 2000});
+    return view.rows<PurchaseOrderSummary>("SELECT " ORDER_SUMMARY_COLUMNS ORDER_TABLES WITH_ORDER_TEXT
+                                           " ORDER BY o.order_date DESC, o.id DESC LIMIT ?2 OFFSET ?3",
+                                           query, count, from);
+}
+
+int64_t count_purchase_orders(View& view, const string& query) {
+    return view.value<int64_t>("SELECT count(*)" ORDER_TABLES WITH_ORDER_TEXT, query);
 }
 
 PurchaseOrderDetail find_order(const View& view, const string& uid) {

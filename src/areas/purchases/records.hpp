@@ -81,6 +81,11 @@ struct PurchaseFilter {
     RECORD(query, view)
 };
 
+struct PurchaseSums {
+    int64_t count, owed_minor;
+    RECORD(count, owed_minor)
+};
+
 struct PurchaseLine {
     int64_t line_no;
     optional<string> product_uid;

@@ -11,6 +11,8 @@ namespace {
 const string select_supplier =
     "SELECT s.id, s.uid, s.rut, s.name, s.email, s.phone, s.payment_terms_days, s.created_at FROM suppliers s ";
 
+const string matching = "JOIN suppliers_fts f ON f.rowid = s.id WHERE suppliers_fts MATCH ?1 AND s.archived_at IS NULL";
+
 // The form as it is stored.
 NewSupplier checked(const NewSupplier& input) {
     NewSupplier supplier{require_name(input.name), optional_rut(input.rut),
@@ -28,15 +30,20 @@ SupplierSummary find_supplier(const View& view, const string& uid) {
     return found(view.row<SupplierSummary>(select_supplier + "WHERE s.uid = ?1", uid), "el proveedor");
 }
 
-vector<SupplierSummary> search_suppliers(View& view, const string& query) {
+vector<SupplierSummary> search_suppliers(View& view, const string& query, const optional<Stretch>& stretch) {
+    auto [from, count] = stretch.value_or(Stretch{0, 300});
     if (auto terms = fts_match_party(query))
-        return view.rows<SupplierSummary>(
-            select_supplier +
-                "JOIN suppliers_fts f ON f.rowid = s.id"
-                " WHERE suppliers_fts MATCH ?1 AND s.archived_at IS NULL ORDER BY f.rank LIMIT 300",
-            *terms);
-    return view.rows<SupplierSummary>(select_supplier +
-                                      "WHERE s.archived_at IS NULL ORDER BY s.name COLLATE spanish, s.id LIMIT 300");
+        return view.rows<SupplierSummary>(select_supplier + matching + " ORDER BY f.rank, s.id LIMIT ?2 OFFSET ?3",
+                                          *terms, count, from);
+    return view.rows<SupplierSummary>(
+        select_supplier + "WHERE s.archived_at IS NULL ORDER BY s.name COLLATE spanish, s.id LIMIT ?1 OFFSET ?2", count,
+        from);
+}
+
+int64_t count_suppliers(View& view, const string& query) {
+    if (auto terms = fts_match_party(query))
+        return view.value<int64_t>("SELECT count(*) FROM suppliers s " + matching, *terms);
+    return view.value<int64_t>("SELECT count(*) FROM suppliers WHERE archived_at IS NULL");
 }
 
 SupplierDetail supplier_detail(View& view, const string& uid) {

@@ -8,13 +8,15 @@ namespace orvane {
 
 vector<Command> sales_commands() {
     return {
-        command("list_quotes", "ventas.ver", list_quotes, "query"),
+        command("list_quotes", "ventas.ver", list_quotes, "query", "stretch"),
+        command("count_quotes", "ventas.ver", count_quotes, "query"),
         command("quote", "ventas.ver", quote_detail, "uid"),
         command("save_quote", "ventas.crear", save_quote, "input", "uid"),
         command("set_quote_status", "ventas.crear", set_quote_status, "uid", "status"),
         command("convert_quote", "ventas.crear", convert_quote, "uid"),
 
-        command("list_sales", "ventas.ver", list_sales, "filter"),
+        command("list_sales", "ventas.ver", list_sales, "filter", "stretch"),
+        command("count_sales", "ventas.ver", count_sales, "filter"),
         command("sale", "ventas.ver", sale_detail, "uid"),
         command("save_sale", "ventas.crear", save_sale, "input", "uid"),
         command("effect_sale", "ventas.efectuar", effect_sale, "uid", "input"),

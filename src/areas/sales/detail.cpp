@@ -19,6 +19,25 @@ vector<LinkedDoc> chain_of(const SaleDetail& sale) {
     return chain;
 }
 
+// The sales of a view, `s`. One that the page does not know is all but the voided ones.
+string_view sales_of(string_view view) {
+    if (view == "por_cobrar") return " FROM counted_sales s WHERE s.payment_state <> 'pagada'";
+    if (view == "pendientes_doc")
+        return " FROM sales s WHERE s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'";
+    if (view == "borradores") return " FROM sales s WHERE s.commercial_state IN ('borrador', 'cotizada', 'aceptada')";
+    if (view == "anuladas") return " FROM sales s WHERE s.commercial_state = 'anulada'";
+    return " FROM sales s WHERE s.commercial_state <> 'anulada'";
+}
+
+// Those that hold what is typed, ?1.
+string such_sales(const SaleFilter& filter) {
+    string sql(sales_of(filter.view.value_or("")));
+    if (trim(filter.query.value_or("")).empty()) return sql + " AND ?1 IS NOT NULL";
+    return sql +
+           " AND (finds(?1, s.number) OR s.customer_id IN (SELECT id FROM customers WHERE finds(?1, name))"
+           "      OR (s.customer_id IS NULL AND finds(?1, 'Cliente ocasional')))";
+}
+
 }  // namespace
 
 Sale sale_by_uid(const View& view, const string& uid) {
@@ -64,24 +83,17 @@ SaleDetail sale_detail(View& view, const string& uid) {
     return sale;
 }
 
-vector<SaleListRow> list_sales(View& view, const SaleFilter& filter) {
-    constexpr int most = 2000;
-    string query = filter.query.value_or("");
-    auto list = [&](string_view condition, string_view sales = "sales") {
-        constexpr string_view sql =
-            "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES("{}") " WHERE {}"
-            " AND (finds(?1, s.number) OR s.customer_id IN (SELECT id FROM customers WHERE finds(?1, name))"
-            "      OR (s.customer_id IS NULL AND finds(?1, 'Cliente ocasional')))"
-            " ORDER BY s.issue_date DESC, s.id DESC LIMIT ?2";
-        return view.rows<SaleListRow>(fmt::format(sql, sales, condition), query, most);
-    };
-    string view_name = filter.view.value_or("");
-    if (view_name == "por_cobrar") return list("s.payment_state <> 'pagada'", "counted_sales");
-    if (view_name == "pendientes_doc")
-        return list("s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'");
-    if (view_name == "borradores") return list("s.commercial_state IN ('borrador', 'cotizada', 'aceptada')");
-    if (view_name == "anuladas") return list("s.commercial_state = 'anulada'");
-    return list("s.commercial_state <> 'anulada'");
+vector<SaleListRow> list_sales(View& view, const SaleFilter& filter, const optional<Stretch>& stretch) {
+    auto [from, count] = stretch.value_or(Stretch{0, 2000});
+    return view.rows<SaleListRow>(
+        "SELECT " SALE_ROW_COLUMNS " FROM (SELECT s.id" + such_sales(filter) +
+            " ORDER BY s.issue_date DESC, s.id DESC LIMIT ?2 OFFSET ?3) listed"
+            " CROSS JOIN sales s ON s.id = listed.id LEFT JOIN customers c ON c.id = s.customer_id",
+        filter.query.value_or(""), count, from);
+}
+
+int64_t count_sales(View& view, const SaleFilter& filter) {
+    return view.value<int64_t>("SELECT count(*)" + such_sales(filter), filter.query.value_or(""));
 }
 
 }  // namespace orvane

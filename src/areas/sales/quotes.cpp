@@ -22,6 +22,7 @@ struct Quote {
     " CASE WHEN q.status IN ('borrador', 'enviada') AND q.valid_until < ?1 THEN 'vencida' ELSE q.status END," \
     " q.total_minor"
 #define QUOTE_TABLES " FROM quotes q LEFT JOIN customers c ON c.id = q.customer_id"
+#define WITH_QUOTE_TEXT " WHERE finds(?2, q.number, ifnull(c.name, q.prospect_name))"
 
 Quote quote_by_uid(const View& view, const string& uid) {
     auto quote = view.row<Quote>(
@@ -84,11 +85,16 @@ optional<string> notes_for_sale(const Quote& quote) {
 
 }  // namespace
 
-vector<QuoteListRow> list_quotes(View& view, const optional<string>& query) {
-    return view.rows<QuoteListRow>("SELECT " QUOTE_COLUMNS QUOTE_TABLES
-                                   " WHERE finds(?2, q.number, ifnull(c.name, q.prospect_name))"
-                                   " ORDER BY q.issue_date DESC, q.id DESC LIMIT 1000",
-                                   view.today, query);
+vector<QuoteListRow> list_quotes(View& view, const optional<string>& query, const optional<Stretch>& stretch) {
+    auto [from, count] = stretch.value_or(Stretch{0, 1000});
+    return view.rows<QuoteListRow>("SELECT " QUOTE_COLUMNS QUOTE_TABLES WITH_QUOTE_TEXT
+                                   " ORDER BY q.issue_date DESC, q.id DESC LIMIT ?3 OFFSET ?4",
+                                   view.today, query, count, from);
+}
+
+int64_t count_quotes(View& view, const string& query) {
+    if (trim(query).empty()) return view.value<int64_t>("SELECT count(*) FROM quotes");
+    return view.value<int64_t>("SELECT count(*)" QUOTE_TABLES WITH_QUOTE_TEXT, nullptr, query);
 }
 
 QuoteDetail quote_detail(View& view, const string& uid) {

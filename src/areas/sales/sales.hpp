@@ -2,6 +2,7 @@
 #pragma once
 
 #include "areas/sales/records.hpp"
+#include "base/stretch.hpp"
 
 namespace orvane {
 
@@ -27,7 +28,8 @@ struct Sale {
 
 Sale sale_by_uid(const View& view, const string& uid);  // refuses when there is none
 SaleDetail sale_detail(View& view, const string& uid);
-vector<SaleListRow> list_sales(View& view, const SaleFilter& filter);
+vector<SaleListRow> list_sales(View& view, const SaleFilter& filter, const optional<Stretch>& stretch);
+int64_t count_sales(View& view, const SaleFilter& filter);
 
 optional<int64_t> customer_for_document(const View& view, const optional<string>& customer_uid);
 

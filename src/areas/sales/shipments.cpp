@@ -14,7 +14,7 @@ const string select_shipment =
     " e.created_at, e.updated_at" +
     tables;
 
-// ?1 is what was typed; without it, a count reads no other table.
+// ?1 is what was typed. Only then the other tables are asked for.
 string condition(const ShipmentFilter& filter) {
     string sql = trim(filter.query).empty() ? "WHERE ?1 IS NOT NULL"
                                             : "WHERE finds(?1, e.number, e.tracking, e.carrier, e.first_name,"
@@ -96,7 +96,9 @@ vector<Shipment> shipments(View& view, const optional<string>& sale_uid, const o
 }
 
 int64_t count_shipments(View& view, const ShipmentFilter& filter) {
-    return view.value<int64_t>("SELECT count(*)" + tables + condition(filter), filter.query);
+    bool typed = !trim(filter.query).empty();
+    return view.value<int64_t>("SELECT count(*)" + (typed ? tables : " FROM shipments e ") + condition(filter),
+                               filter.query);
 }
 
 Shipment shipment(View& view, const string& uid) { return find_shipment(view, uid); }

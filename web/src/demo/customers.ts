@@ -117,7 +117,8 @@ export const partyOperations = {
       "demo",
     ),
 
-  search_suppliers: ({ query }) => searchParties(suppliers.all, query),
+  search_suppliers: ({ query, stretch }) => stretchOf(searchParties(suppliers.all, query), stretch),
+  count_suppliers: ({ query }) => searchParties(suppliers.all, query).length,
   add_supplier: change("proveedor.crear", ({ input }) => add(suppliers.all, "prv", supplierFields(input))),
   update_supplier: change("proveedor.editar", ({ uid, input }) =>
     Object.assign(supplierOf(uid), supplierFields(input, uid)),

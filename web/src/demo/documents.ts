@@ -9,6 +9,7 @@ import {
   type Operations,
   refuse,
   required,
+  stretchOf,
   text,
 } from "./operation";
 import { newUid, now, part } from "./state";
@@ -22,6 +23,8 @@ export const liveFiles = () => documents.files.filter(file => !file.archived);
 export const linkText = ({ entity, uid }: EntityRef) => `${entity}:${uid}`;
 
 const fileOf = (uid: string) => found(byUid(liveFiles(), uid), "ese documento");
+const foundFiles = (query: string) =>
+  liveFiles().filter(file => file.uid === query || finds(query, file.file_name, file.description));
 const rowOf = ({ base64: _, archived: __, ...row }: Attachment): AttachmentRow => row;
 
 export function keepFile(given: Omit<Attachment, "id" | "uid" | "created_by" | "created_at" | "archived">) {
@@ -52,15 +55,12 @@ async function sha256Of(file: File) {
 }
 
 export const documentOperations = {
-  list_attachments: ({ query, link }) =>
-    liveFiles()
-      .filter(file =>
-        link
-          ? file.links.includes(linkText(link))
-          : file.uid === query || finds(query, file.file_name, file.description),
-      )
-      .map(rowOf)
-      .reverse(),
+  list_attachments: ({ query, link, stretch }) =>
+    stretchOf(
+      (link ? liveFiles().filter(file => file.links.includes(linkText(link))) : foundFiles(query)).map(rowOf).reverse(),
+      stretch,
+    ),
+  count_attachments: ({ query }) => foundFiles(query).length,
   add_attachment: change("documento.adjuntar", async ({ path, description, link }) => {
     const file = path.file ?? refuse("Elige un archivo.", "archivo");
     if (file.size > 50 * 1024 ** 2) refuse("El archivo supera el máximo de 50 MB.", "documento");

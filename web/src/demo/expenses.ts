@@ -1,6 +1,6 @@
 import { netFromGross } from "../areas/catalog/pricing";
-import { mulDiv } from "../base";
-import type { ExpenseCategoryInput, ExpenseDetail, ExpenseSummary } from "../base/api";
+import { groupBy, mulDiv, sumOf } from "../base";
+import type { ExpenseCategoryInput, ExpenseDetail, ExpenseFilterInput, ExpenseSummary } from "../base/api";
 import { FIRST_EXPENSE_CATEGORIES } from "../base/tables";
 import { vatRate } from "./business";
 import { supplierOf } from "./customers";
@@ -15,6 +15,7 @@ import {
   required,
   sameText,
   sorted,
+  stretchOf,
   tell,
   text,
   voidReason,
@@ -112,6 +113,18 @@ function saveCategory(input: ExpenseCategoryInput) {
   else spending.categories.push({ ...fields, id: spending.categories.length + 1 });
 }
 
+const foundExpenses = ({ query, from, to, category_id, include_void }: ExpenseFilterInput) =>
+  sorted(include_void ? spending.expenses : liveExpenses(), one => one.date + one.number)
+    .reverse()
+    .map(expenseRow)
+    .filter(
+      row =>
+        row.date >= (from || row.date) &&
+        row.date <= (to || row.date) &&
+        row.category_id === (category_id ?? row.category_id) &&
+        finds(query, row.number, row.description, row.category, row.supplier_name),
+    );
+
 export const expenseOperations = {
   expense_categories: activeExpenseCategories,
   expense_categories_all: allCategories,
@@ -124,17 +137,20 @@ export const expenseOperations = {
     return allCategories();
   }),
 
-  list_expenses: ({ filter: { query, from, to, category_id, include_void } }) =>
-    sorted(include_void ? spending.expenses : liveExpenses(), one => one.date + one.number)
-      .reverse()
-      .map(expenseRow)
-      .filter(
-        row =>
-          row.date >= (from || row.date) &&
-          row.date <= (to || row.date) &&
-          row.category_id === (category_id ?? row.category_id) &&
-          finds(query, row.number, row.description, row.category, row.supplier_name),
-      ),
+  list_expenses: ({ filter, stretch }) => stretchOf(foundExpenses(filter), stretch),
+  expense_sums({ filter }) {
+    const groups = [...groupBy(foundExpenses(filter), row => row.category_id)].map(([id, rows]) => {
+      const registered = rows.filter(row => row.status === "registrado");
+      return {
+        id,
+        category: rows[0]!.category,
+        count: rows.length,
+        total_minor: sumOf(registered, row => row.total_minor),
+        owed_minor: sumOf(registered, row => row.total_minor - row.paid_minor),
+      };
+    });
+    return groups.sort((a, b) => b.total_minor - a.total_minor || a.id - b.id).map(({ id: _, ...sums }) => sums);
+  },
   expense: ({ uid }) => expenseDetail(expenseOf(uid)),
   register_expense: change("gasto.registrar", ({ input }) => {
     const { category_id, date, quantity_milli: typed_milli, unit_minor = null } = input;

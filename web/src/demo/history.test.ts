@@ -148,8 +148,8 @@ test.each(SEEDS)("history %i leaves the same sales, purchases, stock and money a
     ] as const)
       await call(list, {});
     for (const view of ["todas", "anuladas"]) {
-      await call("list_sales", { filter: { view } });
-      await call("list_purchases", { filter: { view } });
+      for (const list of ["list_sales", "count_sales", "list_purchases", "purchase_sums"] as const)
+        await call(list, { filter: { view } });
     }
   }),
 );

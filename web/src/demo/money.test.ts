@@ -67,6 +67,7 @@ test("expenses are noted, paid, planned and found in a statement as in the progr
     await call("void_expense", { uid: paid.uid, reason: "ñ".repeat(500) });
     await call("bank_reconciliation", { accountUid: bank });
     await call("list_expenses", { filter: { include_void: true } });
+    await call("expense_sums", { filter: { include_void: true } });
     await call("expense_insights", { months: 3 });
     await call("money_overview", {});
   }));

@@ -2,6 +2,7 @@ import { isBoleta } from "../areas/documents/kinds";
 import { addDays, joined, sumOf } from "../base";
 import type {
   PurchaseDetail,
+  PurchaseFilterInput,
   PurchaseInput,
   PurchaseOrderDetail,
   PurchaseOrderSummary,
@@ -19,6 +20,7 @@ import {
   type Operations,
   refuse,
   saved,
+  stretchOf,
   tell,
   text,
   voidReason,
@@ -158,6 +160,21 @@ function receivePurchase(purchase: Purchase) {
     tell(purchase, `Mercadería ingresada a bodega (${source.number}): stock y costo promedio actualizados`);
 }
 
+const foundOrders = (query: string | null | undefined) =>
+  newestFirst(buying.orders)
+    .map(orderRow)
+    .filter(row => finds(query, row.number, row.supplier_name));
+
+const foundPurchases = ({ query, view }: PurchaseFilterInput) =>
+  newestFirst(buying.purchases)
+    .map(purchaseRow)
+    .filter(
+      row =>
+        row.status === (view === "anuladas" ? "anulada" : "registrada") &&
+        (view !== "por_pagar" || row.payment_state !== "pagada") &&
+        finds(query, row.number, row.supplier_name, row.doc_number),
+    );
+
 export const purchaseOperations = {
   supplier({ uid }) {
     const purchases = newestFirst(livePurchases().filter(one => one.supplier_uid === uid)).map(purchaseRow);
@@ -174,10 +191,8 @@ export const purchaseOperations = {
     };
   },
 
-  list_purchase_orders: ({ query }) =>
-    newestFirst(buying.orders)
-      .map(orderRow)
-      .filter(row => finds(query, row.number, row.supplier_name)),
+  list_purchase_orders: ({ query, stretch }) => stretchOf(foundOrders(query), stretch),
+  count_purchase_orders: ({ query }) => foundOrders(query).length,
   purchase_order: ({ uid }) => orderDetail(orderOf(uid)),
   save_purchase_order: change(saved("oc"), ({ input, uid }) => {
     const supplier_uid = supplierOf(input.supplier_uid).uid;
@@ -258,15 +273,12 @@ export const purchaseOperations = {
     return orderDetail(order);
   }),
 
-  list_purchases: ({ filter: { query, view } }) =>
-    newestFirst(buying.purchases)
-      .map(purchaseRow)
-      .filter(
-        row =>
-          row.status === (view === "anuladas" ? "anulada" : "registrada") &&
-          (view !== "por_pagar" || row.payment_state !== "pagada") &&
-          finds(query, row.number, row.supplier_name, row.doc_number),
-      ),
+  list_purchases: ({ filter, stretch }) => stretchOf(foundPurchases(filter), stretch),
+  purchase_sums({ filter }) {
+    const found = foundPurchases(filter);
+    const valid = found.filter(one => one.status === "registrada");
+    return { count: found.length, owed_minor: sumOf(valid, one => one.total_minor - one.paid_minor) };
+  },
   purchase: ({ uid }) => purchaseDetail(purchaseOf(uid)),
   register_purchase: change("compra.registrar", ({ input }) => {
     const purchase: Purchase = {

@@ -6,6 +6,7 @@ import type {
   QuoteDetail,
   QuoteListRow,
   SaleDetail,
+  SaleFilterInput,
   SaleListRow,
   SaleTerms,
   SaleTermsInput,
@@ -25,6 +26,7 @@ import {
   refuse,
   required,
   saved,
+  stretchOf,
   tell,
   text,
   texts,
@@ -309,11 +311,21 @@ const VIEWS: Record<string, (row: SaleListRow) => boolean> = {
   anuladas: row => row.commercial_state === "anulada",
 };
 
+function foundSales({ query, view }: SaleFilterInput) {
+  const shown = VIEWS[view ?? ""] ?? (row => row.commercial_state !== "anulada");
+  return newestFirst(selling.sales)
+    .map(saleRow)
+    .filter(row => shown(row) && finds(query, row.number, row.customer_name));
+}
+
+const foundQuotes = (query: string | null | undefined) =>
+  newestFirst(selling.quotes)
+    .map(quoteRow)
+    .filter(row => finds(query, row.number, row.customer_name));
+
 export const saleOperations = {
-  list_quotes: ({ query }) =>
-    newestFirst(selling.quotes)
-      .map(quoteRow)
-      .filter(row => finds(query, row.number, row.customer_name)),
+  list_quotes: ({ query, stretch }) => stretchOf(foundQuotes(query), stretch),
+  count_quotes: ({ query }) => foundQuotes(query).length,
   quote: ({ uid }) => quoteDetail(quoteOf(uid)),
   save_quote: change(saved("cotizacion"), ({ input, uid }) => {
     const fields = {
@@ -369,12 +381,8 @@ export const saleOperations = {
     return saleDetail(sale);
   }),
 
-  list_sales({ filter: { query, view } }) {
-    const shown = VIEWS[view ?? ""] ?? (row => row.commercial_state !== "anulada");
-    return newestFirst(selling.sales)
-      .map(saleRow)
-      .filter(row => shown(row) && finds(query, row.number, row.customer_name));
-  },
+  list_sales: ({ filter, stretch }) => stretchOf(foundSales(filter), stretch),
+  count_sales: ({ filter }) => foundSales(filter).length,
   sale: ({ uid }) => saleDetail(saleOf(uid)),
   save_sale: change(saved("venta"), ({ input, uid }) => {
     const fields = {

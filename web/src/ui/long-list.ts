@@ -10,11 +10,20 @@ export interface Part<Row> {
   count: number;
 }
 
-/** What a list's command and the one that counts answer, asked at the same moment. */
-export async function withCount<Row>(rows: Promise<readonly Row[]>, count: Promise<number>): Promise<Part<Row>> {
-  const answers = await Promise.all([rows, count]);
-  return { rows: answers[0], count: answers[1] };
+/** What a list's command and the one that sums answer, asked at the same moment. */
+export async function withSums<Row, Sums extends { count: number }>(
+  rows: Promise<readonly Row[]>,
+  sums: Promise<Sums>,
+) {
+  const answers = await Promise.all([rows, sums]);
+  return { ...answers[1], rows: answers[0] };
 }
+
+export const withCount = <Row>(rows: Promise<readonly Row[]>, count: Promise<number>): Promise<Part<Row>> =>
+  withSums(
+    rows,
+    count.then(count => ({ count })),
+  );
 
 const STRETCH = 100;
 const AHEAD = 50;

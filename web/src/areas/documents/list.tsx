@@ -5,7 +5,7 @@ import type { AttachmentRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, type Columns, EmptyState, ListPage, SearchList, useLoad, useSearch } from "../../ui";
+import { Button, type Columns, EmptyState, ListPage, SearchList, useLoad, useLongList, withCount } from "../../ui";
 import { AttachDialog } from "./attach";
 import { AttachmentViewer, FileIcon } from "./viewer";
 
@@ -44,7 +44,9 @@ export default function DocumentsPage() {
   const { can } = useSession();
   const [query, setQuery] = useQuery();
   const [attaching, setAttaching] = useState(false);
-  const search = useSearch(text => call("list_attachments", { query: text }));
+  const search = useLongList((query, stretch) =>
+    withCount(call("list_attachments", { query, stretch }), call("count_attachments", { query })),
+  );
   // Read for itself, since an old one is not among the rows.
   const named = useLoad(async () => (query.ver ? call("list_attachments", { query: query.ver }) : []), [query.ver]);
   const open = named.data?.find(row => row.uid === query.ver);
@@ -64,7 +66,6 @@ export default function DocumentsPage() {
         searchLabel="Buscar documentos"
         placeholder="Nombre de archivo o descripción"
         label="Documentos"
-        limit={{ newest: 500 }}
         columns={COLUMNS}
         rowKey={row => row.uid}
         onOpen={row => setQuery({ ver: row.uid })}

@@ -1,7 +1,7 @@
 import { Receipt } from "lucide-react";
 import { useState } from "react";
-import { addMonths, choices, formatDate, formatMoney, groupBy, joined, lastDayOf, sumOf, todayIso } from "../../base";
-import type { ExpenseFilterInput, ExpenseSummary } from "../../base/api";
+import { addMonths, choices, formatDate, formatMoney, joined, lastDayOf, sumOf, todayIso } from "../../base";
+import type { CategorySum, ExpenseFilterInput, ExpenseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -15,11 +15,12 @@ import {
   SelectField,
   useChosen,
   useLoad,
-  useSearch,
+  useLongList,
+  withSums,
 } from "../../ui";
 import { WriteButton } from "../money/write-button";
 import { ExpenseForm } from "./expense-form";
-import { balanceOf, ExpenseBadge, quantityText } from "./parts";
+import { ExpenseBadge, quantityText } from "./parts";
 
 const PERIODS = choices({ mes: "Este mes", anterior: "Mes anterior", anio: "Este año", todo: "Todo" });
 type Period = (typeof PERIODS)[number]["value"];
@@ -68,8 +69,15 @@ export function Register({ changed }: { changed(): void }) {
   const [include_void, setIncludeVoid] = useState(false);
   const category_id = Number(address.categoria) || null;
   const categories = useLoad(() => call("expense_categories_all"), []);
-  const search = useSearch(
-    query => call("list_expenses", { filter: { query, ...datesOf(period, todayIso()), include_void, category_id } }),
+  const search = useLongList(
+    (query, stretch) => {
+      const filter = { query, ...datesOf(period, todayIso()), include_void, category_id };
+      const groups = call("expense_sums", { filter });
+      return withSums(
+        call("list_expenses", { filter, stretch }),
+        groups.then(groups => ({ groups, count: sumOf(groups, group => group.count) })),
+      );
+    },
     [period, include_void, category_id],
   );
   const saved = () => {
@@ -103,7 +111,7 @@ export function Register({ changed }: { changed(): void }) {
         search={search}
         placeholder="Número, descripción, categoría o proveedor"
         filters={filters}
-        above={<Sums listed={search.rows ?? []} />}
+        above={<Sums groups={search.answer?.groups ?? []} />}
         columns={COLUMNS}
         rowKey={row => row.uid}
         onOpen={row => navigate(`/gastos/gasto/${row.uid}`)}
@@ -130,23 +138,16 @@ export function Register({ changed }: { changed(): void }) {
   );
 }
 
-const MOST_LISTED = 5000;
-
-function Sums({ listed }: { listed: readonly ExpenseSummary[] }) {
-  const rows = listed.filter(row => row.status === "registrado");
-  if (rows.length === 0) return null;
-  const total = (some: ExpenseSummary[]) => sumOf(some, row => row.total_minor);
-  const owed = sumOf(rows, balanceOf);
-  const largest = [...groupBy(rows, row => row.category)]
-    .map(([name, some]) => ({ name, amount: total(some) }))
-    .sort((a, b) => b.amount - a.amount)
-    .slice(0, 5);
+function Sums({ groups }: { groups: readonly CategorySum[] }) {
+  const total = sumOf(groups, group => group.total_minor);
+  const owed = sumOf(groups, group => group.owed_minor);
+  const largest = groups.filter(group => group.total_minor > 0).slice(0, 5);
+  if (total === 0) return null;
   return (
     <div className="figures">
       <span>
-        Total: <strong>{formatMoney(total(rows))}</strong>
+        Total: <strong>{formatMoney(total)}</strong>
       </span>
-      {listed.length === MOST_LISTED && <span className="muted">Solo de los 5.000 gastos más recientes.</span>}
       {owed > 0 && (
         <span className="text-warning">
           Por pagar: <strong>{formatMoney(owed)}</strong>
@@ -154,7 +155,7 @@ function Sums({ listed }: { listed: readonly ExpenseSummary[] }) {
       )}
       {largest.length > 1 && (
         <small className="muted">
-          Mayores: {largest.map(({ name, amount }) => `${name} ${formatMoney(amount)}`).join(" · ")}
+          Mayores: {largest.map(group => `${group.category} ${formatMoney(group.total_minor)}`).join(" · ")}
         </small>
       )}
     </div>

@@ -1,11 +1,21 @@
 import { FileText, Plus, ReceiptText, ShoppingCart, Truck, UserPlus } from "lucide-react";
-import { formatDate, formatMoney, formatRut, joined, sumOf } from "../../base";
+import { formatDate, formatMoney, formatRut, joined } from "../../base";
 import type { PurchaseOrderSummary, PurchaseSummary, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, type Columns, EmptyState, ListPage, SearchList, useLoad, useSearch } from "../../ui";
+import {
+  Button,
+  type Columns,
+  EmptyState,
+  ListPage,
+  SearchList,
+  useLoad,
+  useLongList,
+  withCount,
+  withSums,
+} from "../../ui";
 import { SupplierEditor } from "../suppliers/supplier-editor";
 import { balanceOf, documentName, OrderStatusBadge, PurchaseDocBadge, termsText } from "./badges";
 import { SupplierDetail } from "./supplier-detail";
@@ -17,7 +27,7 @@ const BY_DOCUMENT = "Número, proveedor o documento";
 export default function PurchasesPage() {
   const { can } = useSession();
   const { term } = usePrefs();
-  const owed = useLoad(() => call("list_purchases", { filter: { view: "por_pagar" } }), []);
+  const owed = useLoad(() => call("purchase_sums", { filter: { view: "por_pagar" } }), []);
   const buys = can("compras.crear");
   return (
     <ListPage<Tab>
@@ -29,7 +39,7 @@ export default function PurchasesPage() {
       tabs={[
         { value: "ordenes", label: "Órdenes de compra" },
         { value: "documentos", label: "Documentos de compra" },
-        { value: "por_pagar", label: term("por_pagar"), count: owed.data?.length },
+        { value: "por_pagar", label: term("por_pagar"), count: owed.data?.count },
         { value: "proveedores", label: "Proveedores", right: "proveedores.ver" },
       ]}
       actions={tab => (
@@ -80,7 +90,9 @@ const ORDER_COLUMNS: Columns<PurchaseOrderSummary> = [
 
 function Orders() {
   const { can } = useSession();
-  const search = useSearch(query => call("list_purchase_orders", { query }));
+  const search = useLongList((query, stretch) =>
+    withCount(call("list_purchase_orders", { query, stretch }), call("count_purchase_orders", { query })),
+  );
   const first = !search.text && can("compras.crear") && (
     <Button onClick={() => navigate("/compras/oc/nueva")}>Crear la primera</Button>
   );
@@ -90,7 +102,6 @@ function Orders() {
       placeholder={BY_DOCUMENT}
       autoFocus
       label="Órdenes de compra"
-      limit={{ newest: 2000 }}
       columns={ORDER_COLUMNS}
       rowKey={order => order.uid}
       onOpen={order => navigate(`/compras/oc/${order.uid}`)}
@@ -146,11 +157,16 @@ const documentColumns = (toPay: boolean): Columns<PurchaseSummary> => [
 ];
 const DOCUMENT_COLUMNS = documentColumns(false);
 const TO_PAY_COLUMNS = documentColumns(true);
-const MOST_DOCUMENTS = 2000;
 
 function Documents({ toPay }: { toPay: boolean }) {
-  const search = useSearch(query => call("list_purchases", { filter: { query, view: toPay ? "por_pagar" : "todas" } }));
-  const owed = sumOf(search.rows ?? [], balanceOf);
+  const search = useLongList(
+    (query, stretch) => {
+      const filter = { query, view: toPay ? "por_pagar" : "todas" };
+      return withSums(call("list_purchases", { filter, stretch }), call("purchase_sums", { filter }));
+    },
+    [toPay],
+  );
+  const owed = search.answer?.owed_minor ?? 0;
   return (
     <SearchList
       search={search}
@@ -161,12 +177,10 @@ function Documents({ toPay }: { toPay: boolean }) {
         owed > 0 && (
           <p>
             Total por pagar de tus documentos de compra: <strong>{formatMoney(owed)}</strong>
-            {search.rows?.length === MOST_DOCUMENTS && " (de los documentos que se muestran)"}
           </p>
         )
       }
       label="Documentos de compra"
-      limit={{ newest: MOST_DOCUMENTS }}
       columns={toPay ? TO_PAY_COLUMNS : DOCUMENT_COLUMNS}
       rowKey={document => document.uid}
       onOpen={document => navigate(`/compras/doc/${document.uid}`)}
@@ -199,7 +213,9 @@ const SUPPLIER_COLUMNS: Columns<SupplierSummary> = [
 
 function Suppliers() {
   const [query, setQuery] = useQuery();
-  const search = useSearch(text => call("search_suppliers", { query: text }));
+  const search = useLongList((query, stretch) =>
+    withCount(call("search_suppliers", { query, stretch }), call("count_suppliers", { query })),
+  );
   const close = () => setQuery({ ver: null, nuevo_proveedor: null });
   return (
     <>
@@ -208,7 +224,6 @@ function Suppliers() {
         placeholder="Nombre o RUT del proveedor"
         autoFocus
         label="Proveedores"
-        limit={{ first: 300 }}
         columns={SUPPLIER_COLUMNS}
         rowKey={supplier => supplier.uid}
         onOpen={supplier => setQuery({ ver: supplier.uid })}

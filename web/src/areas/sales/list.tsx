@@ -4,16 +4,30 @@ import type { QuoteListRow, SaleListRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, type Column, EmptyState, ListPage, Notice, SearchList, useLoad, useSearch } from "../../ui";
+import {
+  Button,
+  type Column,
+  EmptyState,
+  ListPage,
+  Notice,
+  SearchList,
+  useLoad,
+  useLongList,
+  withCount,
+} from "../../ui";
 import { SaleStatusBadges } from "../customers/sale-badges";
 import { balanceOf, QuoteStatusBadge } from "./badges";
 import "./sales.css";
 
-const countOf = (view: string) => call("list_sales", { filter: { view } }).then(rows => rows.length);
-
 export default function SalesList() {
   const { can } = useSession();
-  const { data: counts } = useLoad(() => Promise.all(["por_cobrar", "pendientes_doc", "borradores"].map(countOf)), []);
+  const { data: counts } = useLoad(
+    () =>
+      Promise.all(
+        ["por_cobrar", "pendientes_doc", "borradores"].map(view => call("count_sales", { filter: { view } })),
+      ),
+    [],
+  );
   const tabs = [
     { value: "ventas", label: "Ventas" },
     { value: "cotizaciones", label: "Cotizaciones" },
@@ -69,8 +83,11 @@ const SALE_COLUMNS: Column<SaleListRow>[] = [
 ];
 
 function Sales({ view }: { view: string }) {
-  const search = useSearch(
-    query => call("list_sales", { filter: { query, view: view === "ventas" ? "todas" : view } }),
+  const search = useLongList(
+    (query, stretch) => {
+      const filter = { query, view: view === "ventas" ? "todas" : view };
+      return withCount(call("list_sales", { filter, stretch }), call("count_sales", { filter }));
+    },
     [view],
   );
   const toDocument = view === "pendientes_doc";
@@ -91,7 +108,6 @@ function Sales({ view }: { view: string }) {
         )
       }
       label="Ventas"
-      limit={{ newest: 2000 }}
       columns={SALE_COLUMNS}
       rowKey={sale => sale.uid}
       onOpen={sale => navigate(`/ventas/${sale.uid}`)}
@@ -121,7 +137,9 @@ const QUOTE_COLUMNS: Column<QuoteListRow>[] = [
 ];
 
 function Quotes() {
-  const search = useSearch(query => call("list_quotes", { query }));
+  const search = useLongList((query, stretch) =>
+    withCount(call("list_quotes", { query, stretch }), call("count_quotes", { query })),
+  );
   const first = useSession().can("ventas.crear") && (
     <Button onClick={() => navigate("/cotizaciones/nueva")}>Crear la primera</Button>
   );
@@ -131,7 +149,6 @@ function Quotes() {
       autoFocus
       placeholder="Buscar por número o cliente"
       label="Cotizaciones"
-      limit={{ newest: 1000 }}
       columns={QUOTE_COLUMNS}
       rowKey={quote => quote.uid}
       onOpen={quote => navigate(`/cotizaciones/${quote.uid}`)}
