@@ -38,6 +38,8 @@ TEST(Dashboard, TodayAndThisMonth) {
     EXPECT_EQ(cells(shop.call("dashboard"), {"month_profit_minor", "month_margin_ppm"}), "3600|557142");
     EXPECT_EQ(table(shop.report("utilidad", "2025-03-01", "2025-03-31")).back(),
               "Total|7000|2800|4200|500|100|0|3600|514286");
+    EXPECT_EQ(shop.report("ventas_periodo", "2025-03-01", "2025-03-31").at("notes").as_array().size(), 1u);
+    EXPECT_EQ(at(shop.report("ventas_periodo", "2025-02-01", "2025-02-28"), "/notes"), "[]");
 }
 
 TEST(Dashboard, WhatComesNextAndWhoSeesIt) {

@@ -11,6 +11,10 @@ namespace {
 
 using enum ColumnKind;
 
+constexpr const char* booked_by_hand =
+    "El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se anotan solos:"
+    " agrégalos como asientos manuales.";
+
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
 string account_label(const string& code, const string& name) { return code + " " + name; }
 
@@ -187,7 +191,8 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
     report.notes = {
         "Activo, pasivo y patrimonio parten con su saldo del día anterior al período,"
         " y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período."
-        " Para el balance del año, elige «Este año»."};
+        " Para el balance del año, elige «Este año».",
+        booked_by_hand};
 }
 
 void income_statement(const ReportRequest& request, ReportResult& report) {
@@ -248,11 +253,11 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
                    {"Lo que debes (pasivo)", capped(liabilities)},
                    {"Patrimonio y resultado", capped(equity + result)},
                    difference("Diferencia", assets - liabilities - equity - result)};
-    report.notes = {
-        fmt::format("Saldos acumulados desde el inicio hasta el {}."
-                    " Los montos negativos indican una cuenta con saldo contrario a su naturaleza"
-                    " (por ejemplo, ventas aún no facturadas por el proveedor).",
-                    dmy_date_text(day))};
+    report.notes = {fmt::format("Saldos acumulados desde el inicio hasta el {}."
+                                " Los montos negativos indican una cuenta con saldo contrario a su naturaleza"
+                                " (por ejemplo, ventas aún no facturadas por el proveedor).",
+                                dmy_date_text(day)),
+                    booked_by_hand};
 }
 
 }  // namespace orvane

@@ -50,7 +50,9 @@ void inventory_valuation(const ReportRequest& request, ReportResult& report) {
                    {"Sin ventas en el período", idle, count, warning_of(idle)},
                    {"Capital inmovilizado", idle_minor, money, warning_of(idle_minor)}};
     report.notes = {
-        "Stock y costo son los de hoy; lo vendido, la rotación y los días de inventario usan el período elegido."};
+        "Stock y costo son los de hoy; lo vendido, la rotación y los días de inventario usan el período elegido.",
+        "La cuenta «Mercaderías» de la contabilidad puede diferir: sube con la factura del proveedor, no al recibir,"
+        " y lo vendido antes de llegar salió al costo de ese día."};
 }
 
 }  // namespace orvane

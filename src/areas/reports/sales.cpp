@@ -1,4 +1,5 @@
 // The reports of what was sold: by period, customer, product and category.
+#include "areas/expenses/insights.hpp"
 #include "areas/reports/catalogue.hpp"
 #include "areas/reports/sold.hpp"
 #include "areas/reports/wording.hpp"
@@ -14,10 +15,14 @@ using enum ColumnKind;
 
 const ReportColumn net_column{"neto", "Neto", money}, cost_column{"costo", "Costo", money};
 
-void add_margin_columns(ReportResult& report) {
+void add_margin_columns(const ReportRequest& request, ReportResult& report) {
     report.derive({"margen", "Margen", money}, "neto", "costo", std::minus());
     report.derive({"margen_pct", "Margen s/venta %", pct}, "margen", "neto", ratio_ppm);
     report.derive({"ganancia_costo_pct", "Ganancia s/costo %", pct}, "margen", "costo", ratio_ppm);
+    if (request.costs_visible && !service_cost_by_month(request.view, request.from, request.to).empty())
+        report.notes.push_back(
+            "El costo incluye el que cada servicio tiene en su ficha."
+            " La utilidad y la contabilidad cuentan solo el de la mercadería.");
 }
 
 void add_margin_kpis(const ReportRequest& request, ReportResult& report) {
@@ -65,7 +70,7 @@ void close_lines_report(const ReportRequest& request, ReportResult& report) {
     std::ranges::stable_sort(report.rows, std::greater(),
                              [net = report.column("neto")](auto& row) { return row[net].number(); });
     report.total("Total", {"neto", "costo"});
-    add_margin_columns(report);
+    add_margin_columns(request, report);
     report.add_share("neto");
     report.kpis = {{"Ventas netas", report.sum("neto")}};
     add_margin_kpis(request, report);
@@ -82,7 +87,7 @@ void sales_by_period(const ReportRequest& request, ReportResult& report) {
     for (auto& sum : sums(request.view, request.from, request.to))
         report.add({sum.period, sum.count, sum.net_minor, sum.tax_minor, sum.total_minor, sum.cost_minor});
     report.total("Total", {"docs", "neto", "iva", "total", "costo"});
-    add_margin_columns(report);
+    add_margin_columns(request, report);
     report.kpis = {{"Ventas netas", report.sum("neto")}, {"Documentos", report.sum("docs"), count}};
     add_margin_kpis(request, report);
     report.chart = {0, {2}};
@@ -100,7 +105,7 @@ void sales_by_customer(const ReportRequest& request, ReportResult& report) {
     for (auto& customer : customers)
         report.add({customer.name, customer.rut, customer.count, customer.net_minor, customer.cost_minor});
     report.total(counted(customers.size(), "cliente", "clientes"), {"docs", "neto", "costo"});
-    add_margin_columns(report);
+    add_margin_columns(request, report);
     report.drop("costo");
     report.add_share("neto");
     if (customers.empty()) return;
@@ -137,10 +142,10 @@ void sales_by_product(const ReportRequest& request, ReportResult& report) {
         if (by_product.contains(product.id)) add(product, by_product[product.id]);
     for (auto& [description, sold] : by_text) add({.name = description}, sold);
 
-    close_lines_report(request, report);
-    report.kpis.push_back({"Productos vendidos", std::ssize(report.rows), count});
     if (uncategorised)
         report.notes = {"Hay productos sin categoría: asígnalas en Productos → Categorías para verlos agrupados."};
+    close_lines_report(request, report);
+    report.kpis.push_back({"Productos vendidos", std::ssize(report.rows), count});
 }
 
 void sales_by_category(const ReportRequest& request, ReportResult& report) {
@@ -175,9 +180,9 @@ void sales_by_category(const ReportRequest& request, ReportResult& report) {
             report.add({category.name, category.products, sold.sales_count, sold.net_minor, sold.cost_minor});
     close_lines_report(request, report);
     report.chart = {0, {3}};
-    report.notes = {
+    report.notes.push_back(
         "Si un producto está en varias categorías,"
-        " se cuenta en su categoría principal para no sumar dos veces la misma venta."};
+        " se cuenta en su categoría principal para no sumar dos veces la misma venta.");
 }
 
 }  // namespace orvane

@@ -54,8 +54,8 @@ struct Draft {
 
     void settle() {
         line[1440] = line[1729] - incentive;
-        if (input.params.idpc_rate_ppm <= 0)
-            result.said.falta("Falta la tasa del impuesto de primera categoría del año comercial.", 20);
+        const bool rated = input.params.idpc_rate_ppm > 0;
+        if (!rated) result.said.falta("Falta la tasa del impuesto de primera categoría del año comercial.", 20);
         if (line[1440] < 0)
             result.said.info(
                 "El año terminó con pérdida tributaria:"
@@ -66,11 +66,11 @@ struct Draft {
         result.idpc_gross = capped(gross);
         line[20] = not_below_zero(gross - rebates);
         Wide balance = line[305] = line[20] - ppm;
-        set_unless_zero({{19, rebates}, {90, not_below_zero(balance)}, {85, not_below_zero(-balance)}});
-        if (balance < 0)
-            result.said.info(
-                "Queda saldo a favor: en el F22 eliges si lo devuelven (código 87) o lo dejas para el año siguiente.",
-                85);
+        set_unless_zero({{19, rebates}, {90, not_below_zero(balance)}});
+        if (balance >= 0 || !rated) return;
+        line[85] = -balance;
+        result.said.info(
+            "Queda saldo a favor: en el F22 eliges si lo devuelven (código 87) o lo dejas para el año siguiente.", 85);
     }
 
     // The year's own result changes the capital. A loss of earlier years lowered it when it was made.

@@ -77,7 +77,8 @@ export function Summary() {
         Cada documento genera su asiento: una venta carga «Clientes» y abona «Ventas» e «IVA débito», con su costo; un
         cobro mueve de «Clientes» a «Caja» o «Bancos»; una compra carga «Mercaderías» e «IVA crédito» contra
         «Proveedores»; un gasto carga su cuenta de gasto contra «Acreedores». Mientras un mes está abierto se recalcula
-        solo; al cerrarlo queda fijo. Revisa los casos especiales con tu contador.
+        solo; al cerrarlo queda fijo. El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se
+        anotan solos: agrégalos en «Asientos».
       </Notice>
     </>
   );

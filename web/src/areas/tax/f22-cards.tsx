@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from "lucide-react";
-import { atRate, formatMoney, groupDigits, monthName } from "../../base";
+import { atRate, formatMoney, groupDigits, monthName, sumOf } from "../../base";
 import type { DerivedLine, F22Inputs, F22Line, F22View, PpmMonth, Registers } from "../../base/api";
 import {
   Badge,
@@ -79,6 +79,7 @@ export function Box17Card(year: Year) {
               />
             ))}
             <TaxesPaidRow {...year} />
+            <ReadjustmentRow {...year} />
           </tbody>
           <tfoot>
             {BOX_17_TOTALS.filter(({ code }) => code !== 1432 || incentive).map(({ code, label }) => (
@@ -143,6 +144,21 @@ const TaxesPaidRow = ({ view, change }: Year) => (
     </td>
   </tr>
 );
+
+/** Without it the rows would not add up to the total of income. */
+function ReadjustmentRow({ view }: Year) {
+  const gained = (view.result.codes[36] ?? 0) - sumOf(view.ppm, month => month.amount ?? 0);
+  if (gained === 0) return null;
+  return (
+    <tr>
+      <CodeCell code={1588} />
+      <td colSpan={2}>
+        <TwoLines main="Reajuste de los PPM" sub="Lo que suman los factores de más abajo también es un ingreso" />
+      </td>
+      <td className="right">{formatMoney(gained)}</td>
+    </tr>
+  );
+}
 
 function AddedRow({ line, onChange, onRemove }: { line: F22Line; onChange(line: F22Line): void; onRemove(): void }) {
   return (

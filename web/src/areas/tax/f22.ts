@@ -215,13 +215,15 @@ class Draft extends Sheet {
     this.add(20, Math.max(gross - rebates, 0));
     const balance = this.at(20) - this.at(36);
     this.add(305, balance);
-    this.setUnlessZero({ 19: rebates, 90: Math.max(balance, 0), 85: Math.max(-balance, 0) });
-    if (balance < 0)
+    this.setUnlessZero({ 19: rebates, 90: Math.max(balance, 0) });
+    if (balance < 0 && idpc_rate_ppm > 0) {
+      this.add(85, -balance);
       this.note(
         "info",
         85,
         "Queda saldo a favor: en el F22 eliges si lo devuelven (código 87) o lo dejas para el año siguiente.",
       );
+    }
     return gross;
   }
 

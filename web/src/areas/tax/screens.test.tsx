@@ -177,7 +177,7 @@ test("credit notes are subtracted from a month's sum, and the VAT of what is typ
 test("a double click on a bin removes one line, and without a tax rate there is no result", async () => {
   steadyHand();
   const extra = [1, 2, 3].map(amount => ({ code: 1426, amount, label: null }));
-  const inputs = { ...noF22Inputs(), extra, ppm_overrides: { "01": 500 } };
+  const inputs = { ...noF22Inputs(), extra, ppm_overrides: { "01": 500 }, ppm_factors: { "01": 1_040_000 } };
   const facts = { today: "2026-01-01", regime: "14d3", inputs, recorded: {}, declared_ppm: {}, checks: [] };
   fakeBackend({
     f29: ({ period }) => month(period),
@@ -195,7 +195,9 @@ test("a double click on a bin removes one line, and without a tax rate there is 
     });
   expect(amounts()).toEqual(["$2", "$3"]);
   expect(shown(".tax-result")).toBe("—");
-  expect(document.body.textContent).not.toContain("Saldo a favor");
+  expect(document.body.textContent).not.toMatch(/saldo a favor/i);
+  expect(document.body.textContent).toContain("Reajuste de los PPM");
+  expect(document.body.textContent).toContain("1410Total ingresos$20");
 });
 
 test("a due day that not every month has is refused, not saved as none", async () => {

@@ -27,6 +27,10 @@ const split = (amount: number) => [amount > 0 ? amount : null, amount < 0 ? -amo
 const verdict = (table: Table, label: string, amount: number, good = amount === 0) =>
   table.figure(label, amount, "money", good ? "success" : "danger");
 
+const BOOKED_BY_HAND =
+  "El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se anotan solos: " +
+  "agrégalos como asientos manuales.";
+
 export const bookReports: Builders = {
   libro_diario(table, { from, to }) {
     table.head(["fecha", "Fecha", "date"], ["asiento", "Documento", "text"], ["glosa", "Glosa", "text"]);
@@ -104,6 +108,7 @@ export const bookReports: Builders = {
       "Activo, pasivo y patrimonio parten con su saldo del día anterior al período, " +
         "y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período. " +
         "Para el balance del año, elige «Este año».",
+      BOOKED_BY_HAND,
     ];
   },
 
@@ -166,6 +171,7 @@ export const bookReports: Builders = {
       `Saldos acumulados desde el inicio hasta el ${formatDate(request.to)}. ` +
         "Los montos negativos indican una cuenta con saldo contrario a su naturaleza " +
         "(por ejemplo, ventas aún no facturadas por el proveedor).",
+      BOOKED_BY_HAND,
     ];
   },
 };

@@ -22,10 +22,15 @@ import { type Builders, type Request, ratioPpm, type Table } from "./table";
 
 const PAYROLL_HIDDEN = "Sin permiso para ver remuneraciones: no se incluyen.";
 
-function addMarginColumns(table: Table) {
+function addMarginColumns(table: Table, { from, to }: Request) {
   table.derive(["margen", "Margen"], "neto", "costo", (net, cost) => net - cost);
   table.derive(["margen_pct", "Margen s/venta %", "pct"], "margen", "neto", ratioPpm);
   table.derive(["ganancia_costo_pct", "Ganancia s/costo %", "pct"], "margen", "costo", ratioPpm);
+  if (can("costos.ver") && serviceCostIn(from, to) > 0)
+    table.notes.push(
+      "El costo incluye el que cada servicio tiene en su ficha. " +
+        "La utilidad y la contabilidad cuentan solo el de la mercadería.",
+    );
 }
 
 function addMarginFigures(table: Table) {
@@ -44,10 +49,10 @@ function linesBy({ from, to }: Request, keyOf: (line: ReturnType<typeof linesIn>
   return largestFirst(groups, group => group.net);
 }
 
-function closeLinesReport(table: Table) {
+function closeLinesReport(table: Table, request: Request) {
   table.head(["neto", "Neto"], ["costo", "Costo"]);
   table.total("Total", "neto", "costo");
-  addMarginColumns(table);
+  addMarginColumns(table, request);
   table.addShare("neto");
   table.figure("Ventas netas", table.sum("neto"));
   addMarginFigures(table);
@@ -67,7 +72,8 @@ const monthsOfWork = (request: Request) =>
   }));
 
 export const salesReports: Builders = {
-  ventas_periodo(table, { from, to, group }) {
+  ventas_periodo(table, request) {
+    const { from, to, group } = request;
     const monthly = group !== "dia" && group !== "semana";
     const periods = monthly
       ? monthsOf(from, to).map(days => [days.month, salesIn(days.from, days.to)] as const)
@@ -79,15 +85,15 @@ export const salesReports: Builders = {
       table.add([period, count, net, tax, total, cost]);
     }
     table.total("Total", "docs", "neto", "iva", "total", "costo");
-    addMarginColumns(table);
+    addMarginColumns(table, request);
     table.figure("Ventas netas", table.sum("neto"));
     table.figure("Documentos", table.sum("docs"), "int");
     addMarginFigures(table);
     table.plot("neto");
   },
 
-  ventas_cliente(table, { from, to }) {
-    const groups = [...groupBy(salesIn(from, to), sale => sale.customer_uid)];
+  ventas_cliente(table, request) {
+    const groups = [...groupBy(salesIn(request.from, request.to), sale => sale.customer_uid)];
     const customers = largestFirst(
       groups.map(([uid, sales]) => ({ uid, ...sumSales(sales) })),
       one => one.net,
@@ -97,7 +103,7 @@ export const salesReports: Builders = {
     for (const { uid, count, net, cost } of customers)
       table.add([customerName(uid), uid && customerOf(uid).rut, count, net, cost]);
     table.total(counted(customers.length, "cliente", "clientes"), "docs", "neto", "costo");
-    addMarginColumns(table);
+    addMarginColumns(table, request);
     table.drop("costo");
     table.addShare("neto");
     if (!customers[0]) return;
@@ -117,7 +123,7 @@ export const salesReports: Builders = {
       if (!category)
         table.notes = ["Hay productos sin categoría: asígnalas en Productos → Categorías para verlos agrupados."];
     }
-    closeLinesReport(table);
+    closeLinesReport(table, request);
     table.figure("Productos vendidos", table.rows.length, "int");
   },
 
@@ -128,12 +134,12 @@ export const salesReports: Builders = {
       const products = new Set(lines.flatMap(line => line.product_uid ?? []));
       table.add([productIn(lines[0]!)?.category ?? "Sin categoría", products.size, count, net, cost]);
     }
-    closeLinesReport(table);
+    closeLinesReport(table, request);
     table.plot("neto");
-    table.notes = [
+    table.notes.push(
       "Si un producto está en varias categorías, " +
         "se cuenta en su categoría principal para no sumar dos veces la misma venta.",
-    ];
+    );
   },
 
   utilidad(table, request) {

@@ -77,6 +77,8 @@ export const spendingReports: Builders = {
     table.figure("Capital inmovilizado", idle_minor, "money", idle_minor > 0 ? "warning" : null);
     table.notes = [
       "Stock y costo son los de hoy; lo vendido, la rotación y los días de inventario usan el período elegido.",
+      "La cuenta «Mercaderías» de la contabilidad puede diferir: sube con la factura del proveedor, no al recibir, " +
+        "y lo vendido antes de llegar salió al costo de ese día.",
     ];
   },
 
