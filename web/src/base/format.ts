@@ -48,9 +48,9 @@ export function formatMoney(amount: number, currency = "CLP"): string {
 export function formatMoneyShort(amount: number): string {
   const size = Math.abs(amount);
   const sign = minus(amount);
-  if (size >= 1e9) return `${sign}$ ${decimal(size, 9, 1)} mil M`;
-  if (size >= 1e6) return `${sign}$ ${decimal(size, 6, 1)} M`;
-  if (size >= 1e4) return `${sign}$ ${decimal(size, 3, 0)} mil`;
+  if (size >= 1e9) return `${sign}$\u00a0${decimal(size, 9, 1)}\u00a0mil\u00a0M`;
+  if (size >= 1e6) return `${sign}$\u00a0${decimal(size, 6, 1)}\u00a0M`;
+  if (size >= 1e4) return `${sign}$\u00a0${decimal(size, 3, 0)}\u00a0mil`;
   return sign + formatPesos(size);
 }
 

@@ -15,6 +15,7 @@ import { flushSync } from "react-dom";
 import { joined, present, type Some } from "../base";
 import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
+import { TableScroll } from "./tables";
 import { DateField, MoneyField, PercentField, QtyField } from "./typed";
 import { markWritten } from "./written";
 
@@ -173,7 +174,7 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
   const shown = present(columns);
   return (
     <div className="line-editor">
-      <div className="table-scroll">
+      <TableScroll>
         <table className="table" aria-label={label} data-given={fixed || undefined}>
           <thead>
             <tr>
@@ -210,7 +211,7 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
           </tbody>
           {foot && <tfoot>{foot}</tfoot>}
         </table>
-      </div>
+      </TableScroll>
       {(children || blank) && (
         <div className="line-adder">
           {children}

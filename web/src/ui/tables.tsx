@@ -10,6 +10,7 @@ import {
 import { flushSync } from "react-dom";
 import { present, type Some } from "../base";
 import { classes } from "./controls";
+import { useFit } from "./fit";
 
 export interface Column<Row> {
   key: string;
@@ -57,9 +58,28 @@ function track({ width = "minmax(10rem, 1fr)", align }: Pick<Column<never>, "wid
   return narrow ? `fit-content(${width})` : width;
 }
 
+/** Whether it takes what the others leave, as the column with a record's name does. */
+const isFlexible = ({ width = "1fr" }: Pick<Column<never>, "width">) =>
+  width.includes("fr") && !width.includes("-content");
+
 /** Figures, and columns as wide as their content, stay on one line. Any other text wraps, so nothing is ever cut. */
-const cellClass = ({ width, align }: Pick<Column<never>, "width" | "align">) =>
-  classes(align, (align === "right" || width?.includes("-content")) && "nowrap");
+const cellClass = (column: Pick<Column<never>, "width" | "align">) =>
+  classes(
+    column.align,
+    column.align === "right" || column.width?.includes("-content") ? "nowrap" : isFlexible(column) && "breaks",
+  );
+
+/** Rows of two lines: the first ends with the record's name, and the second with its last figure. */
+function fold(columns: readonly Pick<Column<never>, "width">[]) {
+  const first = Math.max(0, columns.findIndex(isFlexible)) + 1;
+  const second = columns.slice(first);
+  const indent = Array<string>(Math.max(0, first - second.length)).fill("auto");
+  const styles: CSSProperties[] = [];
+  styles[first - 1] = { gridColumn: `${first} / -1` };
+  styles[first] = { gridColumnStart: indent.length + 1 };
+  const tracks = [...indent, ...second.map(column => (isFlexible(column) ? "minmax(8.5em, auto)" : "auto"))];
+  return { styles, template: tracks.join(" ") };
+}
 
 /** A list of records that stays fast at any length: of a long one, only the rows in view are drawn. */
 export function DataTable<Row>({
@@ -71,13 +91,14 @@ export function DataTable<Row>({
   empty = "Sin resultados.",
   maxHeight,
 }: DataTableProps<Row>) {
-  const box = useRef<HTMLDivElement>(null);
+  const { box, width, lines, fit } = useFit([0.9, 0.6]);
   const goingThere = useRef(false); // to the selected row, whose neighbours may still be missing
   const [selected, setSelected] = useState(-1);
   const [view, setView] = useState({ top: 0, height: 600 });
-  const [narrow, setNarrow] = useState(false);
   const [rowHeight, setRowHeight] = useState(40);
+  const narrow = width > 0 && width < NARROW;
   const shown = present(columns).filter(column => !(narrow && column.spare));
+  const { styles = [], template = shown.map(column => track(column, narrow)).join(" ") } = lines > 1 ? fold(shown) : {};
   const totalled = shown.some(column => column.total);
   const current = Math.min(selected, rows.length - 1);
 
@@ -88,7 +109,6 @@ export function DataTable<Row>({
       const top = Math.floor(element.scrollTop / rowHeight);
       const height = element.clientHeight;
       setRowHeight(rowHeight);
-      setNarrow(element.offsetWidth > 0 && element.offsetWidth < NARROW);
       setView(view => (view.top === top && view.height === height ? view : { top, height }));
     };
     measure();
@@ -111,7 +131,7 @@ export function DataTable<Row>({
       resized.disconnect();
       element.removeEventListener("scroll", measure);
     };
-  }, []);
+  }, [box]);
 
   // Rows that are not drawn count with the least height. A taller one only makes scrolling past it a little faster.
   const count = rows.length <= DRAWN_AT_ONCE ? rows.length : Math.ceil(view.height / rowHeight) + 2 * MARGIN;
@@ -163,23 +183,23 @@ export function DataTable<Row>({
   return (
     <div
       ref={box}
-      className={classes("data-table", onOpen && "opens", totalled && "totalled")}
+      className={classes("data-table", onOpen && "opens", totalled && "totalled", lines > 1 && "folded")}
       role="grid"
       aria-label={label}
       aria-rowcount={rows.length + 1}
       tabIndex={0}
-      style={
-        {
-          maxHeight,
-          "--rows": rows.length,
-          gridTemplateColumns: shown.map(column => track(column, narrow)).join(" "),
-        } as CSSProperties
-      }
+      style={{ maxHeight, "--rows": rows.length, "--fit": fit, gridTemplateColumns: template } as CSSProperties}
       onKeyDown={keys}
     >
       <div role="row" className="table-head">
-        {shown.map(column => (
-          <div key={column.key} role="columnheader" className={cellClass(column)} title={column.title}>
+        {shown.map((column, at) => (
+          <div
+            key={column.key}
+            role="columnheader"
+            className={cellClass(column)}
+            style={styles[at]}
+            title={column.title}
+          >
             {column.header}
           </div>
         ))}
@@ -197,8 +217,8 @@ export function DataTable<Row>({
             aria-selected={index === current}
             onClick={event => row !== undefined && click(event, index, row)}
           >
-            {shown.map(column => (
-              <div key={column.key} role="gridcell" className={cellClass(column)}>
+            {shown.map((column, at) => (
+              <div key={column.key} role="gridcell" className={cellClass(column)} style={styles[at]}>
                 {row !== undefined && column.render(row)}
               </div>
             ))}
@@ -208,13 +228,22 @@ export function DataTable<Row>({
       {last < rows.length && <div className="table-gap" style={{ height: (rows.length - last) * rowHeight }} />}
       {totalled && (
         <div role="row" className="table-foot">
-          {shown.map(column => (
-            <div key={column.key} role="gridcell" className={cellClass(column)}>
+          {shown.map((column, at) => (
+            <div key={column.key} role="gridcell" className={cellClass(column)} style={styles[at]}>
               {column.total}
             </div>
           ))}
         </div>
       )}
+    </div>
+  );
+}
+
+export function TableScroll({ className, children }: { className?: string; children: ReactNode }) {
+  const { box, fit } = useFit([0.6]);
+  return (
+    <div ref={box} className={classes("table-scroll", className)} style={{ "--fit": fit } as CSSProperties}>
+      {children}
     </div>
   );
 }
@@ -250,7 +279,7 @@ export function Table<Row>({
 }: TableProps<Row>) {
   const shown = present(columns);
   return (
-    <div className={classes("table-scroll", className)}>
+    <TableScroll className={className}>
       <table className="table">
         <thead>
           <tr>
@@ -281,6 +310,6 @@ export function Table<Row>({
         </tbody>
         {foot && <tfoot>{foot}</tfoot>}
       </table>
-    </div>
+    </TableScroll>
   );
 }

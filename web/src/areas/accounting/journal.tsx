@@ -61,7 +61,7 @@ export function Journal() {
         <MonthBar value={month} onChange={mes => setQuery({ mes })} max={month > thisMonth ? month : thisMonth} />
         <Segmented label="Origen" bare options={FILTERS} value={filter} onChange={setFilter} />
         {journal.data && (
-          <span className="muted small grow">
+          <span className="muted small">
             {counted(inForce.length, "asiento", "asientos")} ·{" "}
             {formatMoney(sumOf(inForce, entry => sideTotal(entry.lines, "debit_minor")))}
           </span>

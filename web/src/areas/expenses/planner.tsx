@@ -281,7 +281,8 @@ function Projection({ insights, kept, projection }: Planning) {
         title="Proyección de ventas y utilidad a 12 meses"
         rows={projection}
         rowHeader="Mes"
-        rowLabel={({ month }) => `Mes ${month}`}
+        rowLabel={({ month }) => String(month)}
+        rowTitle={({ month }) => `Mes ${month}`}
         series={[
           { label: "Ventas netas", value: month => month.sales },
           { label: "Utilidad del mes", value: month => month.profit },

@@ -35,7 +35,7 @@ function datesOf(period: Period, today: string): ExpenseFilterInput {
 const COLUMNS: Column<ExpenseSummary>[] = [
   { key: "number", header: "Número", width: "max-content", render: row => <span className="mono">{row.number}</span> },
   { key: "date", header: "Fecha", width: "max-content", render: row => formatDate(row.date) },
-  { key: "category", header: "Categoría", width: "minmax(5.5rem, 1.3fr)", render: row => row.category },
+  { key: "category", header: "Categoría", width: "minmax(8.75rem, 1.3fr)", render: row => row.category },
   {
     key: "description",
     header: "Descripción",

@@ -49,7 +49,7 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
     { key: "due", header: "Vence", width: "max-content", render: row => formatDate(row.due_date) },
     { key: "term", header: "Plazo", width: "max-content", render: term },
     { key: "party", header: texts.party, width: "minmax(7rem, 1fr)", render: row => row.party },
-    { key: "document", header: "Documento", width: "minmax(7rem, 1fr)", render: row => row.document },
+    { key: "document", header: "Documento", width: "minmax(8rem, 1fr)", render: row => row.document },
     {
       key: "amount",
       header: "Monto",

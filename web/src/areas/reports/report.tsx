@@ -1,6 +1,6 @@
 import { ChartColumn } from "lucide-react";
-import { type CSSProperties, useMemo, useState } from "react";
-import { formatDate, formatDatesIn, formatInt, formatMoneyShort, sumOf, todayIso } from "../../base";
+import { useMemo, useState } from "react";
+import { formatDate, formatDatesIn, formatInt, formatMoneyShort, todayIso } from "../../base";
 import type { ReportChart, ReportResult } from "../../base/api";
 import { useMayOpen } from "../../core/area";
 import { call } from "../../core/backend";
@@ -192,14 +192,14 @@ interface LinkedRow {
 
 const LONG_TEXT = 16;
 
-/** For each column its longest text and, where long texts wrap, the letters that it needs. */
+/** For each column its longest text, and whether that wraps. */
 function measure({ columns, rows, totals }: ReportResult) {
   return columns.map(({ label, kind }, at) => {
     const lengths = [...rows, totals ?? []].map(cells => reportCellDisplay(cells[at] ?? null, kind).length);
-    const header = label.replace(/ (?=%)|(?<= por) /g, "\u00a0");
+    const header = label.replace(/ (?=%)|(?<= por) /g, "\u00a0").replace("/", "/\u2060"); // "s/venta" stays whole
     const longest = Math.max(...lengths, ...header.split(" ").map(word => word.length));
     const wraps = kind === "text" && longest > LONG_TEXT;
-    return { header, longest, wraps, needed: wraps ? LONG_TEXT + 2 : longest };
+    return { header, longest, wraps };
   });
 }
 
@@ -236,7 +236,6 @@ function ReportTable({ report }: { report: ReportResult }) {
   const mayOpen = useMayOpen();
   const links = report.links.map(link => (link && mayOpen(link) ? link : null));
   const sizes = useMemo(() => measure(report), [report]);
-  const letters = sumOf(sizes, ({ needed }) => needed + 2);
   const shown = rows.map(
     (cells, place): LinkedRow => ({
       place,
@@ -246,7 +245,7 @@ function ReportTable({ report }: { report: ReportResult }) {
     }),
   );
   return (
-    <div className="stack tight dense report-table" style={{ "--letters": letters } as CSSProperties}>
+    <div className="stack tight dense">
       <DataTable
         label={title}
         columns={tableColumns(report, sizes)}

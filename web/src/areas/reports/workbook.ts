@@ -12,17 +12,18 @@ const RELATIONSHIP = `${SCHEMAS}/officeDocument/2006/relationships`;
 const LABELS_ROW = 4;
 const ROWS_AT_ONCE = 2000;
 
-/** Number format, font, fill, border and whether it stands right; a cell names its style by its place here. */
+/** Number format, font, fill, border and alignment; a cell names its style by its place here. */
 // biome-ignore format: a table
 const STYLES = [
   [0, 0, 0, 0], [0, 1, 0, 0], [0, 2, 2, 0],
-  [164, 0, 0, 0], [165, 0, 0, 0], [166, 0, 0, 0], [3, 0, 0, 0], [167, 0, 0, 0], [168, 0, 0, 0],
-  [0, 2, 0, 1], [164, 2, 0, 1], [165, 2, 0, 1], [166, 2, 0, 1], [3, 2, 0, 1], [169, 0, 0, 0],
+  [164, 0, 0, 0, 1], [165, 0, 0, 0, 1], [166, 0, 0, 0, 1], [3, 0, 0, 0, 1], [167, 0, 0, 0, 2], [168, 0, 0, 0, 1],
+  [0, 2, 0, 1], [164, 2, 0, 1, 1], [165, 2, 0, 1, 1], [166, 2, 0, 1, 1], [3, 2, 0, 1, 1], [169, 0, 0, 0, 1],
   [0, 2, 2, 0, 1],
 ];
+/** Figures keep away from the text in the next column. */
+const ALIGNMENTS = ["", 'horizontal="right" indent="1"', 'horizontal="left"'];
 const TITLE_STYLE = 1;
-/** A label stands where the program for sheets puts what is below it. */
-const labelStyle = (kind: ColumnKind) => (isNumeric(kind) || kind === "date" ? 15 : 2);
+const labelStyle = (kind: ColumnKind) => (isNumeric(kind) ? 15 : 2);
 /** In a row of data, and in the row of totals. */
 // biome-ignore format: a table
 const KIND_STYLES: Record<ColumnKind, [number, number]> = {
@@ -79,7 +80,7 @@ function* sheetXml(report: ReportResult, businessName: string, filtered: string 
   const sample = [...report.rows.slice(0, 500), report.totals ?? []];
   const widths = report.columns.map(({ label, kind }, at) => {
     const lengths = sample.map(row => reportCellText(row[at] ?? null, kind).length + (kind === "money" ? 3 : 0));
-    const width = Math.min(60, Math.max(9, Math.max(label.length, ...lengths) + 2));
+    const width = Math.min(60, Math.max(9, Math.max(label.length, ...lengths) + (isNumeric(kind) ? 4 : 2)));
     return `<col min="${at + 1}" max="${at + 1}" width="${width}" customWidth="1"/>`;
   });
   // On paper all columns stay side by side: otherwise a book's amounts come on other pages than its accounts.
@@ -114,8 +115,8 @@ function stylesXml() {
   const styles = STYLES.map(ids => {
     const applied = ["NumberFormat", "Font", "Fill", "Border"].map((what, at) => (ids[at] ? ` apply${what}="1"` : ""));
     const xf = `xf numFmtId="${ids[0]}" fontId="${ids[1]}" fillId="${ids[2]}" borderId="${ids[3]}" xfId="0"`;
-    const right = ids[4] ? ' applyAlignment="1"><alignment horizontal="right"/></xf>' : "/>";
-    return `<${xf}${applied.join("")}${right}`;
+    const alignment = ids[4] ? ` applyAlignment="1"><alignment ${ALIGNMENTS[ids[4]]}/></xf>` : "/>";
+    return `<${xf}${applied.join("")}${alignment}`;
   });
   return `<styleSheet ${SPREADSHEET}>${[
     list("numFmts", formats),

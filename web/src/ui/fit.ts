@@ -1,0 +1,35 @@
+import { useLayoutEffect, useRef, useState } from "react";
+
+/**
+ * Makes a table's columns fit its box: the letters shrink to `fit`, a share of their size, until they do. `leasts` has
+ * the smallest share for rows of one line and, if the table can draw them, of two, which begin in full size again.
+ */
+export function useFit(leasts: readonly number[]) {
+  const box = useRef<HTMLDivElement>(null);
+  const [state, setState] = useState({ width: 0, lines: 1, fit: 1 });
+
+  useLayoutEffect(() => {
+    const element = box.current!;
+    const begin = () => {
+      const width = element.offsetWidth;
+      setState(state => (state.width === width ? state : { width, lines: 1, fit: 1 }));
+    };
+    begin();
+    const resized = new ResizeObserver(begin);
+    resized.observe(element);
+    return () => resized.disconnect();
+  }, []);
+
+  useLayoutEffect(() => {
+    const { clientWidth: room, scrollWidth: needed } = box.current!;
+    const { width, lines } = state;
+    if (width === 0 || needed <= room + 1) return;
+    const least = leasts[lines - 1]!;
+    const fit = (state.fit * room) / needed;
+    if (fit >= least) setState({ width, lines, fit });
+    else if (lines < leasts.length) setState({ width, lines: lines + 1, fit: 1 });
+    else if (state.fit > least) setState({ width, lines, fit: least });
+  });
+
+  return { box, ...state };
+}
