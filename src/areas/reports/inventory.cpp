@@ -13,7 +13,7 @@ namespace orvane {
 
 void inventory_valuation(const ReportRequest& request, ReportResult& report) {
     using enum ColumnKind;
-    auto products = products_today(request.view);
+    auto products = products_by_name(request.view);
     auto values = stock_values(request.view);
     auto sales = sold_by_product(request.view, request.from, request.to);
     std::erase_if(products, [](auto& product) { return !product.stocked(); });

@@ -20,7 +20,9 @@ vector<Ranked> ranked(Facts& facts, Order order, const function<optional<int64_t
     vector<Ranked> found;
     for (auto& product : facts.products())
         if (auto figure = figure_of(product)) found.push_back({&product, *figure});
-    std::ranges::stable_sort(found, order, &Ranked::figure);
+    std::ranges::sort(found, [&](auto& a, auto& b) {
+        return a.figure == b.figure ? a.product->before(*b.product) : order(a.figure, b.figure);
+    });
     return found;
 }
 

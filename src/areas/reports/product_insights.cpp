@@ -133,7 +133,7 @@ ProductInsights product_insights(View& view, int64_t days) {
                              view.can("costos.ver"),         settings.idle_days, settings.low_margin_pct};
     auto sold = histories(view, insights);
     auto values = stock_values(view);
-    auto products = products_today(view);
+    auto products = products_by_name(view);
     std::ranges::stable_sort(products, std::greater(), [&](auto& product) { return sold[product.id].now.net_minor; });
     for (auto& product : products) {
         auto& history = sold[product.id];
