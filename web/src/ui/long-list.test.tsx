@@ -75,6 +75,15 @@ test("a long list fetches what is looked at, and the keyboard reaches its end", 
   expect(asked()).toEqual(["0+100", "900+100", "400+100", "500+100"]);
 });
 
+test("the rows of a new place are drawn together with it", async () => {
+  await draw(<Sales />);
+  await act(async () => {
+    table().scrollTop = 60 * 40;
+    table().dispatchEvent(new Event("scroll"));
+    expect(shown()).toContain("VEN-60");
+  });
+});
+
 test("while one stretch is on its way, only the last place of a long scroll is asked for", async () => {
   await draw(<Sales />);
   const arrive = hold();

@@ -112,6 +112,7 @@ export function DataTable<Row>({
       setView(view => (view.top === top && view.height === height ? view : { top, height }));
     };
     measure();
+    const scrolled = () => flushSync(measure); // else the window shows the new place before its rows
     // The wheel first brings the table's end into view, with the totals, and only then goes through the rows.
     const turn = (event: WheelEvent) => {
       goingThere.current = false;
@@ -124,12 +125,12 @@ export function DataTable<Row>({
     };
     const resized = new ResizeObserver(measure);
     resized.observe(element);
-    element.addEventListener("scroll", measure, { passive: true });
+    element.addEventListener("scroll", scrolled, { passive: true });
     element.addEventListener("wheel", turn, { passive: false });
     return () => {
       element.removeEventListener("wheel", turn);
       resized.disconnect();
-      element.removeEventListener("scroll", measure);
+      element.removeEventListener("scroll", scrolled);
     };
   }, [box]);
 
