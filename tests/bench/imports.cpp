@@ -46,8 +46,10 @@ void measure_writes(Bench& bench, const string& largest) {
 
 const Section imports("imports", [](Bench& bench) {
     auto& shop = bench.years();
-    for (auto view : {"en_curso", "cerradas", "todas"}) bench.read("list_imports", {{"view", view}, {"query", ""}});
-    for (auto query : {"munoz", "nada de nada"}) bench.read("list_imports", {{"view", "todas"}, {"query", query}});
+    for (auto command : {"list_imports", "count_imports"}) {
+        for (auto view : {"en_curso", "cerradas", "todas"}) bench.read(command, {{"view", view}, {"query", ""}});
+        for (auto query : {"munoz", "nada de nada"}) bench.read(command, {{"view", "todas"}, {"query", query}});
+    }
     string largest = shop.value(
         "SELECT uid FROM imports i ORDER BY (SELECT count(*) FROM import_items WHERE import_id = i.id) DESC, id");
     bench.read("import", {{"uid", largest}});

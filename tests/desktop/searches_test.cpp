@@ -102,6 +102,9 @@ TEST(Lists, AnswerTheSameInStretches) {
             i % 3 ? "Clavo" : "Tornillo", i % 4 ? "producto" : "servicio", i % 2 * 1000, i % 5 ? category : "",
             i % 3 ? "Ñuñoa" : "Arica", i % 2 ? "en_camino" : "entregado");
         for (auto add : {"add_product", "add_customer", "add_supplier", "save_shipment"}) business.call(add, input);
+        business.call("save_import",
+                      R"({"input":{"currency_code":"USD","allocation_basis":"valor","vat_recoverable":true,)"
+                      R"("items":[{"description":"Clavo","qty_milli":1000,"unit_price_minor":1}]}})");
     }
     auto uid_of = [&](string_view list) { return at(business.call(list, R"({"query":"tornillo"})"), "/0/uid"); };
     for (int i = 0; i < 12; ++i) {
@@ -155,6 +158,8 @@ TEST(Lists, AnswerTheSameInStretches) {
              Case{"list_purchases", "purchase_sums", R"("filter":{"query":"tornillo"})", 10},
              Case{"list_purchases", "purchase_sums", R"("filter":{"view":"por_pagar"})", 10},
              Case{"list_purchases", "purchase_sums", R"("filter":{"view":"anuladas"})", 2},
+             Case{"list_imports", "count_imports", R"("view":"todas","query":"")", 12},
+             Case{"list_imports", "count_imports", R"("view":"cotizaciones","query":"imp-1")", 4},
              Case{"list_expenses", "expense_sums", R"("filter":{})", 12},
              Case{"list_expenses", "expense_sums", R"("filter":{"category_id":1,"to":"2025-03-11"})", 4},
              Case{"list_attachments", "count_attachments", R"("query":"")", 12},

@@ -5,7 +5,8 @@ namespace orvane {
 
 vector<Command> imports_commands() {
     return {
-        command("list_imports", "comex.ver", list_imports, "view", "query"),
+        command("list_imports", "comex.ver", list_imports, "view", "query", "stretch"),
+        command("count_imports", "comex.ver", count_imports, "view", "query"),
         command("import", "comex.ver", import_detail, "uid"),
         command("incoterms", "comex.ver", incoterms),
 

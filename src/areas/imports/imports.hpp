@@ -2,12 +2,15 @@
 #pragma once
 
 #include "areas/imports/records.hpp"
+#include "base/stretch.hpp"
 
 namespace orvane {
 
 // --- What the commands do ---
 
-vector<ImportSummary> list_imports(View& view, const string& which, const string& query);
+vector<ImportSummary> list_imports(View& view, const string& which, const string& query,
+                                   const optional<Stretch>& stretch);
+int64_t count_imports(View& view, const string& which, const string& query);
 ImportDetail import_detail(View& view, const string& uid);
 vector<IncotermInfo> incoterms(View& view);
 

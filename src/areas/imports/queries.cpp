@@ -12,6 +12,15 @@ const map<string, string> list_conditions = {
     {"anuladas", "i.stage = 'anulada'"},
 };
 
+// The folders of a view that hold what is typed, ?1.
+string such_imports(const string& view) {
+    auto condition = list_conditions.find(view);
+    return " FROM imports i LEFT JOIN suppliers s ON s.id = i.supplier_id WHERE i.is_scenario = 0"
+           " AND (finds(?1, i.number, s.name, i.notes)"
+           "  OR EXISTS (SELECT 1 FROM import_items WHERE import_id = i.id AND finds(?1, description)))" +
+           (condition == list_conditions.end() ? "" : " AND " + condition->second);
+}
+
 ImportHeader find_header(const View& view, const string& uid) {
     auto header = view.row<ImportHeader>(
         "SELECT i.id, i.supplier_id, i.uid, i.number, s.uid, s.name, i.incoterm, i.incoterm_version,"
@@ -106,22 +115,23 @@ vector<IncotermInfo> find_incoterms(const View& view, const optional<string>& co
 
 }  // namespace
 
-vector<ImportSummary> list_imports(View& view, const string& which, const string& query) {
-    auto condition = list_conditions.find(which);
+vector<ImportSummary> list_imports(View& view, const string& which, const string& query,
+                                   const optional<Stretch>& stretch) {
+    auto [from, count] = stretch.value_or(Stretch{0, 500});
     return view.rows<ImportSummary>(
-        fmt::format(
-            "SELECT i.uid, i.number, s.name, i.stage, i.incoterm, i.transport_mode, i.currency_code, i.fob_minor,"
-            " i.eta, (SELECT count(old_eta) FROM eta_changes WHERE import_id = i.id),"
-            " ifnull((SELECT CAST(julianday(i.eta) - julianday(ifnull(old_eta, new_eta)) AS INTEGER)"
-            "  FROM eta_changes WHERE import_id = i.id ORDER BY id LIMIT 1), 0),"
-            " i.landed_total_clp, i.estimated_landed_clp,"
-            " (SELECT count(*) FROM import_items WHERE import_id = i.id), i.created_at"
-            " FROM imports i LEFT JOIN suppliers s ON s.id = i.supplier_id"
-            " WHERE i.is_scenario = 0 AND {} AND (finds(?1, i.number, s.name, i.notes)"
-            "  OR EXISTS (SELECT 1 FROM import_items WHERE import_id = i.id AND finds(?1, description)))"
-            " ORDER BY i.stage IN ('cerrada', 'anulada'), i.eta NULLS LAST, i.id DESC LIMIT 500",
-            condition == list_conditions.end() ? "1" : condition->second),
-        query);
+        "SELECT i.uid, i.number, s.name, i.stage, i.incoterm, i.transport_mode, i.currency_code, i.fob_minor,"
+        " i.eta, (SELECT count(old_eta) FROM eta_changes WHERE import_id = i.id),"
+        " ifnull((SELECT CAST(julianday(i.eta) - julianday(ifnull(old_eta, new_eta)) AS INTEGER)"
+        "  FROM eta_changes WHERE import_id = i.id ORDER BY id LIMIT 1), 0),"
+        " i.landed_total_clp, i.estimated_landed_clp,"
+        " (SELECT count(*) FROM import_items WHERE import_id = i.id), i.created_at" +
+            such_imports(which) +
+            " ORDER BY i.stage IN ('cerrada', 'anulada'), i.eta NULLS LAST, i.id DESC LIMIT ?2 OFFSET ?3",
+        query, count, from);
+}
+
+int64_t count_imports(View& view, const string& which, const string& query) {
+    return view.value<int64_t>("SELECT count(*)" + such_imports(which), query);
 }
 
 vector<IncotermInfo> incoterms(View& view) { return find_incoterms(view, nullopt); }

@@ -27,6 +27,7 @@ import {
   required,
   saved,
   sorted,
+  stretchOf,
   tell,
   text,
   texts,
@@ -317,23 +318,26 @@ function told(folder: Import, what: string) {
   return importDetail(folder);
 }
 
+function foundImports(view: string, query: string) {
+  const wanted = (folder: Import) =>
+    (VIEWS[view]?.(folder.stage) ?? true) &&
+    finds(
+      query,
+      folder.number,
+      supplierName(folder.supplier_uid),
+      folder.notes,
+      ...folder.items.map(item => item.description),
+    );
+  return sorted(
+    importing.imports.filter(wanted).reverse(),
+    one => `${Number(!isOpen(one.stage))}${one.eta ?? "9999"}`,
+  ).map(importRow);
+}
+
 export const importOperations = {
   incoterms: () => INCOTERMS,
-  list_imports({ view, query }) {
-    const wanted = (folder: Import) =>
-      (VIEWS[view]?.(folder.stage) ?? true) &&
-      finds(
-        query,
-        folder.number,
-        supplierName(folder.supplier_uid),
-        folder.notes,
-        ...folder.items.map(item => item.description),
-      );
-    return sorted(
-      importing.imports.filter(wanted).reverse(),
-      one => `${Number(!isOpen(one.stage))}${one.eta ?? "9999"}`,
-    ).map(importRow);
-  },
+  list_imports: ({ view, query, stretch }) => stretchOf(foundImports(view, query), stretch),
+  count_imports: ({ view, query }) => foundImports(view, query).length,
   import: ({ uid }) => importDetail(importOf(uid)),
   save_import: change(saved("importacion"), ({ input, uid }) => {
     const before = uid ? importOf(uid) : null;

@@ -1,6 +1,6 @@
 import { AlertTriangle, ArrowLeft, CheckCircle2, Info, type LucideIcon, XCircle } from "lucide-react";
 import { type ComponentProps, type CSSProperties, type ReactNode, useState } from "react";
-import { formatDatesIn, formatMoment, groupDigits, joined, present, type Some } from "../base";
+import { formatDatesIn, formatMoment, groupDigits, present, type Some } from "../base";
 import { Button, classes } from "./controls";
 
 export type Tone = "neutral" | "accent" | "success" | "warning" | "danger" | "info";
@@ -281,20 +281,13 @@ export const ShowMore = ({ left, onClick }: { left: number; onClick(): void }) =
     </Row>
   );
 
-/** Where the program stops a list: after so many of the newest rows, or of the first in another order. */
-export type Limit = { newest: number } | { first: number };
+/** What a list says that holds only so many of the newest rows, so that nobody takes it for the whole. */
+export const limitText = (rows: { length: number }, newest: number) =>
+  rows.length === newest && `Solo se muestran los ${groupDigits(newest)} registros más recientes.`;
 
-/** What a list says once it has reached its limit, so that nobody takes it for the whole. */
-export function limitText(rows: { length: number }, limit: Limit) {
-  const count = groupDigits(rows.length);
-  if ("newest" in limit)
-    return rows.length === limit.newest && `Solo se muestran los ${count} registros más recientes.`;
-  return rows.length === limit.first && `Solo se muestran los primeros ${count} resultados.`;
-}
-
-export function LimitNote({ rows, limit, advice }: { rows: { length: number }; limit: Limit; advice?: string }) {
-  const text = limitText(rows, limit);
-  return text && <p className="muted small">{joined(" ", text, advice)}</p>;
+export function LimitNote({ rows, newest }: { rows: { length: number }; newest: number }) {
+  const text = limitText(rows, newest);
+  return text && <p className="muted small">{text}</p>;
 }
 
 /** The first rows of what may be thousands, and the button that shows more of them. */

@@ -6,11 +6,11 @@ import type { Path } from "../core/paths";
 import { cameFrom, goBack, goToList, useQuery } from "../core/router";
 import { useSession } from "../core/session";
 import { whenLeaving } from "../core/unsaved";
-import { BackLink, Card, type Limit, LimitNote, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
+import { BackLink, Card, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
 import { Button } from "./controls";
 import { TextField } from "./fields";
 import { useSaving } from "./forms";
-import { Problem, useLoad } from "./hooks";
+import { Problem } from "./hooks";
 import { DataTable, type DataTableProps, type Rows } from "./tables";
 
 // The pages that nearly every screen is one of. Forms in panels and small dialogs are in forms.tsx.
@@ -78,13 +78,6 @@ export interface Search<Row, Found extends Rows<Row> = readonly Row[]> {
   error?: string | null;
 }
 
-/** Rows that the program finds for the typed text; read again when a value in `deps` changes. */
-export function useSearch<Row>(read: (text: string) => Promise<readonly Row[]>, deps: unknown[] = []) {
-  const [text, setText] = useState("");
-  const { data, error, reload } = useLoad(() => read(text), [text, ...deps], 100);
-  return { text, setText, rows: data, error, reload };
-}
-
 /** Rows that are here already, narrowed to those whose text contains every word that is typed. */
 export function useFilter<Row>(rows: readonly Row[] | undefined, textOf: (row: Row) => string): Search<Row> {
   const [text, setText] = useState("");
@@ -110,8 +103,6 @@ interface SearchListProps<Row> extends Omit<DataTableProps<Row>, "rows"> {
   filters?: ReactNode;
   /** Between the search field and the table: notices, sums. */
   above?: ReactNode;
-  /** Of the rows that one search answers. */
-  limit?: Limit;
 }
 
 /** A search field and the table of what it finds. */
@@ -122,11 +113,9 @@ export function SearchList<Row>({
   autoFocus,
   filters,
   above,
-  limit,
   ...table
 }: SearchListProps<Row>) {
   const { text, setText, rows, question, error } = search;
-  const advice = text.trim() ? "Afina la búsqueda para ver los demás." : "Busca para encontrar los demás.";
   return (
     <>
       <div className="toolbar">
@@ -143,7 +132,6 @@ export function SearchList<Row>({
         {filters}
       </div>
       {above}
-      {rows && limit && <LimitNote rows={rows} limit={limit} advice={advice} />}
       {error ? (
         <Notice tone="danger">{error}</Notice>
       ) : rows ? (

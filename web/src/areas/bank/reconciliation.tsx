@@ -277,7 +277,7 @@ function Unmatched({ unmatched }: BankReconciliation) {
         " ",
         "Cobros, pagos o traspasos registrados en esta cuenta, dentro de las fechas de la cartola, " +
           "que el banco no muestra. Revisa la cuenta o la fecha con que se registraron.",
-        limitText(unmatched, { newest: 200 }),
+        limitText(unmatched, 200),
       )}
     >
       {shown.map(({ date, document, detail, amount_minor }, index) => (
@@ -304,7 +304,7 @@ function Statements({ statements, onDeleted }: { statements: StatementSummary[];
     onDeleted();
   }
   return (
-    <Card flush title="Cartolas subidas" subtitle={limitText(statements, { newest: 50 })}>
+    <Card flush title="Cartolas subidas" subtitle={limitText(statements, 50)}>
       {shown.map(statement => (
         <Row key={statement.uid}>
           <span className="grow">

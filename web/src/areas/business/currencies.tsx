@@ -76,7 +76,7 @@ const Rates = ({ code, rates }: { code: string; rates: Answer<"rates"> }) =>
     <p className="muted">Sin tipos de cambio registrados para {code}.</p>
   ) : (
     <>
-      <LimitNote rows={rates} limit={{ newest: 60 }} />
+      <LimitNote rows={rates} newest={60} />
       <DetailList
         items={rates.map(rate => ({
           label: formatDate(rate.rate_date),

@@ -15,7 +15,8 @@ import {
   Segmented,
   useChosen,
   useLoad,
-  useSearch,
+  useLongList,
+  withCount,
 } from "../../ui";
 import { Calculator } from "./calculator";
 import { ExportSimulation } from "./export";
@@ -121,19 +122,22 @@ const VIEWS = choices({ en_curso: "En curso", cotizaciones: "Cotizaciones", cerr
 function Imports() {
   const { can } = useSession();
   const [view, setView] = useChosen("etapas", VIEWS);
-  const quotations = useLoad(() => call("list_imports", { view: "cotizaciones", query: "" }), []).data?.length;
+  const quotations = useLoad(() => call("count_imports", { view: "cotizaciones", query: "" }), []).data;
   const views = VIEWS.map(({ value, label }) => ({
     value,
     label: value === "cotizaciones" && quotations ? `${label} (${quotations})` : label,
   }));
-  const search = useSearch(query => call("list_imports", { view, query }), [view]);
+  const search = useLongList(
+    (query, stretch) =>
+      withCount(call("list_imports", { view, query, stretch }), call("count_imports", { view, query })),
+    [view],
+  );
   return (
     <>
       <SearchList
         label="Importaciones"
         search={search}
         placeholder="Número, proveedor o producto"
-        limit={{ first: 500 }}
         columns={COLUMNS}
         rowKey={row => row.uid}
         filters={<Segmented bare label="Mostrar" options={views} value={view} onChange={setView} />}

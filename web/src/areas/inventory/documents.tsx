@@ -25,7 +25,7 @@ export default function StockDocuments() {
     <Loaded from={documents}>
       {rows => (
         <>
-          <LimitNote rows={rows} limit={{ newest: 200 }} />
+          <LimitNote rows={rows} newest={200} />
           <DataTable
             label="Ingresos, ajustes y transferencias"
             columns={COLUMNS}

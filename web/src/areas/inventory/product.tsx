@@ -83,10 +83,7 @@ export default function ProductStockPage({ uid }: { uid: string }) {
             flush
             className="kardex"
             title="Kárdex"
-            subtitle={
-              limitText(kardex, { newest: 300 }) ||
-              "Todos los movimientos del producto, del más reciente al más antiguo."
-            }
+            subtitle={limitText(kardex, 300) || "Todos los movimientos del producto, del más reciente al más antiguo."}
             actions={
               by_warehouse.length > 1 && (
                 <SelectField

@@ -53,7 +53,7 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
             ]}
           />
         </div>
-        <LimitNote rows={ledger.data ?? []} limit={{ newest: 500 }} />
+        <LimitNote rows={ledger.data ?? []} newest={500} />
         <Loaded from={ledger}>
           {entries =>
             entries.length === 0 ? (
