@@ -94,7 +94,7 @@ size_t counted(const json::value& answer) {
 // However few rows a screen asks for at a time, it shows the whole list, each row once.
 TEST(Lists, AnswerTheSameInStretches) {
     TestBusiness business;
-    string category = at(business.call("save_category", R"({"name":"Ferretería"})"), "/0/uid");
+    string category = at(business.call("save_category", R"({"name":"Ácidos"})"), "/0/uid");
     for (int i = 0; i < 12; ++i) {
         string input = fmt::format(
             R"({{"input":{{"name":"{}","kind":"{}","price_minor":1,"initial_stock_milli":{},"category_uid":"{}",)"
@@ -129,6 +129,9 @@ TEST(Lists, AnswerTheSameInStretches) {
         std::ofstream(file) << i;
         business.call("add_attachment", fmt::format(R"({{"path":"{}"}})", file.string()));
     }
+
+    string warehouse =
+        fmt::format(R"("warehouseUid":"{}","query":)", business.value<string>("SELECT uid FROM warehouses"));
 
     struct Case {
         const char *list, *count;
@@ -166,9 +169,16 @@ TEST(Lists, AnswerTheSameInStretches) {
              Case{"list_attachments", "count_attachments", R"("query":"contrato")", 8},
              Case{"shipments", "count_shipments", R"("filter":{})", 12},
              Case{"shipments", "count_shipments", R"("filter":{"query":"nunoa ana","status":"en_camino"})", 4},
+             Case{"inventory_overview", "inventory_overview", R"("filter":{})", 9},
+             Case{"inventory_overview", "inventory_overview", R"("filter":{"query":"clavo","status":"sin_stock"})", 2},
+             Case{"warehouse_stock", "count_goods", warehouse + R"("")", 9},
+             Case{"warehouse_stock", "count_goods", warehouse + R"("acidos clavo")", 4},
          }) {
         json::object question = json::parse('{' + text + '}').as_object();
-        auto whole = business.ask(list, question).as_array();
+        auto rows_of = [](const json::value& answer) {
+            return (answer.is_array() ? answer : answer.at("rows")).as_array();
+        };
+        auto whole = rows_of(business.ask(list, question));
         string asked = list + text;
         EXPECT_EQ(whole.size(), rows) << asked;
         EXPECT_EQ(counted(business.ask(count, question)), rows) << asked;
@@ -176,8 +186,7 @@ TEST(Lists, AnswerTheSameInStretches) {
         for (size_t from = 0; from <= rows; from += 5) {
             json::object part = question;
             part["stretch"] = {{"from", from}, {"count", 5}};
-            auto answer = business.ask(list, part);
-            parts.insert(parts.end(), answer.as_array().begin(), answer.as_array().end());
+            for (auto& row : rows_of(business.ask(list, part))) parts.push_back(row);
         }
         EXPECT_EQ(parts, whole) << asked;
     }

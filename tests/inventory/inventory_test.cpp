@@ -245,7 +245,10 @@ TEST_F(Inventory, SalesSpeedCountsDaysWithStock) {
         business.refused("update_reorder_settings",
                          settings(R"("safety_days":3651,"target_coverage_days":30,"excess_coverage_days":31)", 0)),
         "Revisa los valores: deben ser días entre 0 y 3.650");
-    EXPECT_EQ(at(business.call("inventory_overview"), "/rows/0/status"), "sin_stock");
+    auto found = business.call("inventory_overview", R"({"filter":{"status":"sin_stock"}})");
+    EXPECT_EQ(at(found, "/rows/0/name") + at(found, "/count"), "Clavo1");
+    EXPECT_EQ(json::serialize(found.at("products")),  // whatever is looked for
+              R"({"all":2,"with_stock":1,"sin_stock":1,"riesgo_quiebre":1,"bajo_minimo":0,"sin_movimiento":0})");
 }
 
 TEST_F(Inventory, WhetherSalesMayExceedTheStock) {

@@ -8,7 +8,10 @@
 namespace orvane {
 
 ProductSummary require_product(const View& view, const string& uid);  // archived ones too
-vector<ProductSummary> all_products(const View& view);                // by name, without the archived ones
+
+// What is kept in stock, by name and without the archived ones: all of it, or what the typed words leave.
+vector<ProductSummary> goods(const View& view, const string& query, const optional<Stretch>& stretch);
+int64_t count_goods(View& view, const optional<string>& query);
 
 // The product that a document's line names, counted from 1 so that the user finds it.
 struct LineProduct {

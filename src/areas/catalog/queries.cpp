@@ -39,6 +39,9 @@ string by_match(const string& filter) {
 }
 
 constexpr int64_t most_found = 300, no_limit = -1;
+const string goods_found =
+    " AND a.track_stock = 1"
+    " AND (?3 = '' OR finds(?3, a.name, a.sku, (SELECT name FROM categories WHERE id = a.category_id)))";
 
 string condition(const View& view, const ProductFilter& filter) {
     string sql;
@@ -95,7 +98,15 @@ LineProduct line_product(const View& view, const string& uid, size_t line_number
 ProductSummary require_product(const View& view, const string& uid) {
     return complete(found(view.row<ProductRow>(by_uid, uid), "el producto"));
 }
-vector<ProductSummary> all_products(const View& view) { return read_products(view, by_name(""), no_limit, 0); }
+
+vector<ProductSummary> goods(const View& view, const string& query, const optional<Stretch>& stretch) {
+    auto [from, count] = stretch.value_or(Stretch{0, no_limit});
+    return hide_costs(view, read_products(view, by_name(goods_found), count, from, query));
+}
+
+int64_t count_goods(View& view, const optional<string>& query) {
+    return view.value<int64_t>("SELECT count(*)" + in_force + goods_found, nullopt, nullopt, query.value_or(""));
+}
 
 ProductSummary product(View& view, const string& uid) { return hide_costs(view, require_product(view, uid)); }
 

@@ -4,6 +4,7 @@
 #include "areas/stock/value.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
+#include "store/search.hpp"
 
 #include <algorithm>
 #include <unordered_map>
@@ -18,12 +19,11 @@ struct ProductStock {
     string uid, sku, name, unit;
     int64_t price_minor, avg_cost_e4, min_milli;
     int64_t on_hand_milli, reserved_milli, ordered_milli, in_receiving_milli;
-    optional<string> next_arrival, last_movement;
+    optional<string> next_arrival;
     int64_t safety_days, target_coverage_days, excess_coverage_days;
     optional<int64_t> lead_time_days;
     RECORD(id, uid, sku, name, unit, price_minor, avg_cost_e4, min_milli, on_hand_milli, reserved_milli, ordered_milli,
-           in_receiving_milli, next_arrival, last_movement, safety_days, target_coverage_days, excess_coverage_days,
-           lead_time_days)
+           in_receiving_milli, next_arrival, safety_days, target_coverage_days, excess_coverage_days, lead_time_days)
 
     ReorderView reorder() const { return {safety_days, target_coverage_days, excess_coverage_days, lead_time_days}; }
     int64_t position_milli() const { return on_hand_milli - reserved_milli + in_receiving_milli + ordered_milli; }
@@ -40,13 +40,12 @@ vector<ProductStock> product_stocks(const View& view, const optional<int64_t>& p
         " ifnull(p.min_stock_milli, 0), v.on_hand_milli, v.reserved_milli, v.in_purchase_milli + v.in_import_milli,"
         " ifnull(r.qty_milli, 0),"
         " (SELECT min(day) FROM ("
-        "  SELECT o.expected_date AS day FROM purchase_order_items i INDEXED BY idx_po_items_product"
+        "  SELECT o.expected_date AS day FROM purchase_order_items i"
         "  JOIN purchase_orders o ON o.id = i.purchase_order_id"
         "  WHERE i.product_id = p.id AND i.received_milli < i.qty_milli AND o.status IN ('emitida', 'parcial')"
         "  UNION ALL SELECT m.eta FROM import_items i JOIN imports m ON m.id = i.import_id"
         "  WHERE i.product_id = p.id AND i.received_milli < i.qty_milli"
         "   AND m.is_scenario = 0 AND m.stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada'))),"
-        " (SELECT max(movement_date) FROM stock_movements WHERE product_id = p.id),"
         " ifnull(s.safety_days, 7), ifnull(s.target_coverage_days, 30), ifnull(s.excess_coverage_days, 180),"
         " s.lead_time_days"
         " FROM products p JOIN v_stock_position v ON v.product_id = p.id"
@@ -92,6 +91,7 @@ struct SalesHistory {
     int64_t balance_milli = 0;  // at the start of `day`
     int64_t day = 0;            // the first one not counted yet
     int64_t days_with_stock = 0, sold_milli = 0;
+    bool moved = false;
 
     void pass_until(int64_t next) {
         if (balance_milli > 0) days_with_stock += next - day;
@@ -107,7 +107,11 @@ Histories sales_histories(const View& view, const vector<ProductStock>& products
     Histories histories;
     histories.reserve(products.size());
     for (auto& product : products) histories[product.id].balance_milli = product.on_hand_milli;
-    for (auto& day : days) histories[day.product_id].balance_milli -= day.net_milli;  // back to where the window begins
+    for (auto& day : days) {
+        auto& history = histories[day.product_id];
+        history.balance_milli -= day.net_milli;  // back to where the window begins
+        history.moved = true;
+    }
     for (auto& day : days) {
         if (day.day >= window_days) break;  // dated after today
         auto& history = histories[day.product_id];
@@ -122,20 +126,17 @@ Histories sales_histories(const View& view, const vector<ProductStock>& products
     return histories;
 }
 
-StockStatus status_of(const View& view, const ProductStock& product, const StockRow& row) {
+StockStatus status_of(const View& view, const ProductStock& product, const StockRow& row, bool moved) {
     if (row.on_hand_milli <= 0) return StockStatus::sin_stock;
     if (row.reserved_milli > row.on_hand_milli) return StockStatus::riesgo_quiebre;  // more is sold than there is
-    auto days_to = [&](const optional<string>& date) {
-        return date && parse_date(*date) ? optional(days_between(view.today, *date)) : nullopt;
-    };
-    auto arrival = days_to(product.next_arrival);
-    bool runs_out_first = row.coverage_days && (!arrival || std::max(*arrival, 0) > *row.coverage_days);
+    const auto& arrival = product.next_arrival;
+    bool runs_out_first = row.coverage_days && (!arrival || !parse_date(*arrival) ||
+                                                std::max(days_between(view.today, *arrival), 0) > *row.coverage_days);
     if (runs_out_first && *row.coverage_days < product.lead_time_days.value_or(usual_lead_days) + product.safety_days)
         return StockStatus::riesgo_quiebre;
     if (row.min_milli > 0 && row.on_hand_milli <= row.min_milli) return StockStatus::bajo_minimo;
     if (row.advice.kind == AdviceKind::exceso) return StockStatus::exceso;
-    auto last = days_to(product.last_movement);
-    if (row.sold_milli == 0 && (!last || *last <= -window_days)) return StockStatus::sin_movimiento;
+    if (row.sold_milli == 0 && !moved) return StockStatus::sin_movimiento;
     return StockStatus::ok;
 }
 
@@ -153,10 +154,15 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
     for (auto& product : analysis.products) {
         auto& history = histories[product.id];
         SalesSpeed speed{std::max<int64_t>(history.sold_milli, 0), history.days_with_stock};
-        StockRow row{product.uid,           product.sku,
-                     product.name,          product.unit,
-                     product.on_hand_milli, product.reserved_milli,
-                     product.ordered_milli, product.position_milli(),
+        StockRow row{product.id,
+                     product.uid,
+                     product.sku,
+                     product.name,
+                     product.unit,
+                     product.on_hand_milli,
+                     product.reserved_milli,
+                     product.ordered_milli,
+                     product.position_milli(),
                      product.min_milli};
         row.avg_cost_e4 = costs ? product.avg_cost_e4 : 0;
         row.stock_value_minor = values[product.id];
@@ -166,29 +172,49 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
         if (speed.sells())
             row.coverage_days = speed.days_for(std::max<int64_t>(product.on_hand_milli - product.reserved_milli, 0));
         row.next_arrival = product.next_arrival;
-        row.last_movement = product.last_movement;
         row.lead_time_days = product.lead_time_days;
         row.advice = buying_advice(product.position_milli(), speed, product.reorder());
-        row.status = status_of(view, product, row);
+        row.status = status_of(view, product, row, history.moved);
         analysis.rows.push_back(std::move(row));
     }
     return analysis;
 }
 
+// Only for what is answered: it looks at the ledger of each product.
+void add_last_movements(const View& view, vector<StockRow>& rows) {
+    for (auto& row : rows)
+        row.last_movement = view.value<optional<string>>(
+            "SELECT max(movement_date) FROM stock_movements WHERE product_id = ?1", row.id);
+}
+
 }  // namespace
 
-InventoryOverview inventory_overview(const View& view) {
+InventoryOverview inventory_overview(const View& view, const optional<StockFilter>& filter,
+                                     const optional<Stretch>& stretch) {
     auto [products, rows] = analyse(view, nullopt);
     Wide value = 0, sale_value = 0;
     for (auto& row : rows) value += row.stock_value_minor;
     for (auto& product : products)
         if (product.on_hand_milli > 0)
             sale_value += divide(Wide(product.on_hand_milli) * product.price_minor, 1000, Rounding::nearest);
-    return {window_days, capped(value), capped(sale_value), std::move(rows)};
+    auto are = [&](StockStatus status) { return std::ranges::count(rows, status, &StockRow::status); };
+    StockCounts counts{
+        int64_t(rows.size()),          std::ranges::count_if(rows, [](auto& row) { return row.on_hand_milli > 0; }),
+        are(StockStatus::sin_stock),   are(StockStatus::riesgo_quiebre),
+        are(StockStatus::bajo_minimo), are(StockStatus::sin_movimiento)};
+    if (filter)
+        std::erase_if(rows, [typed = Typed(filter->query), &filter](auto& row) {
+            return (filter->status && row.status != filter->status) || !typed.is_in(row.name + " " + row.sku);
+        });
+    auto count = int64_t(rows.size());
+    keep_stretch(rows, stretch);
+    add_last_movements(view, rows);
+    return {window_days, capped(value), capped(sale_value), counts, count, std::move(rows)};
 }
 
 optional<StockRow> analyse_stock(const View& view, int64_t product_id) {
     auto rows = analyse(view, product_id).rows;
+    add_last_movements(view, rows);
     return rows.empty() ? nullopt : optional(std::move(rows.front()));
 }
 

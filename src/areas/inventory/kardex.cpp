@@ -112,14 +112,16 @@ ProductInventory update_reorder_settings(Change& change, const string& uid, cons
     return product_inventory(change, uid, nullopt);
 }
 
-vector<WarehouseStock> warehouse_stock(View& view, const string& uid) {
+vector<WarehouseStock> warehouse_stock(View& view, const string& uid, const optional<string>& query,
+                                       const optional<Stretch>& stretch) {
     std::unordered_map<int64_t, int64_t> on_hand;
     for (auto& row : view.rows<OnHand>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1",
                                        require_warehouse(view, uid).id))
         on_hand[row.product_id] = row.on_hand_milli;
     vector<WarehouseStock> stock;
-    for (auto& product : hide_costs(view, all_products(view))) {
-        if (product.track_stock) stock.push_back({product, on_hand[product.id]});
+    for (auto& product : goods(view, query.value_or(""), stretch)) {
+        int64_t here = on_hand[product.id];
+        stock.push_back({std::move(product), here});
     }
     return stock;
 }

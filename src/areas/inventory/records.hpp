@@ -91,6 +91,7 @@ struct StockAdvice {
 ENUM(StockStatus, sin_stock, riesgo_quiebre, bajo_minimo, exceso, sin_movimiento, ok)
 
 struct StockRow {
+    int64_t id;
     string uid, sku, name, unit;
     int64_t on_hand_milli, reserved_milli;
     int64_t in_purchase_milli;  // ordered from suppliers here and abroad
@@ -101,15 +102,28 @@ struct StockRow {
     optional<int64_t> lead_time_days;  // of its own
     StockStatus status;
     StockAdvice advice;
-    RECORD(uid, sku, name, unit, on_hand_milli, reserved_milli, in_purchase_milli, future_milli, min_milli, avg_cost_e4,
-           stock_value_minor, sold_milli, days_with_stock, velocity_milli, coverage_days, next_arrival, last_movement,
-           lead_time_days, status, advice)
+    RECORD((row_only, id), uid, sku, name, unit, on_hand_milli, reserved_milli, in_purchase_milli, future_milli,
+           min_milli, avg_cost_e4, stock_value_minor, sold_milli, days_with_stock, velocity_milli, coverage_days,
+           next_arrival, last_movement, lead_time_days, status, advice)
+};
+
+struct StockFilter {
+    string query;
+    optional<StockStatus> status;
+    RECORD((may_miss, query), status)
+};
+
+struct StockCounts {
+    int64_t all, with_stock, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento;
+    RECORD(all, with_stock, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento)
 };
 
 struct InventoryOverview {
     int64_t window_days, total_value_minor, total_sale_value_minor;
+    StockCounts products;  // like the totals, whatever the filter leaves
+    int64_t count;         // of what it leaves
     vector<StockRow> rows;
-    RECORD(window_days, total_value_minor, total_sale_value_minor, rows)
+    RECORD(window_days, total_value_minor, total_sale_value_minor, products, count, rows)
 };
 
 // --- One product ---

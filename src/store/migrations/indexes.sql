@@ -29,6 +29,7 @@ CREATE INDEX IF NOT EXISTS ix_attachment_links_attachment ON attachment_links (a
 CREATE INDEX IF NOT EXISTS ix_purchases_list ON purchases (status, issue_date);
 CREATE INDEX IF NOT EXISTS ix_purchase_orders_list ON purchase_orders (order_date);
 CREATE INDEX IF NOT EXISTS ix_purchase_order_items_product ON purchase_order_items (product_id);
+CREATE INDEX IF NOT EXISTS idx_purchase_orders_awaited ON purchase_order_items (product_id, purchase_order_id, received_milli, qty_milli) WHERE received_milli < qty_milli;
 CREATE INDEX IF NOT EXISTS idx_stock_movements_day ON stock_movements (movement_date, product_id, kind, source_type, qty_milli);
 CREATE INDEX IF NOT EXISTS ix_receipt_items_product ON receipt_items (product_id, receipt_id);
 CREATE INDEX IF NOT EXISTS ix_receipts_pending ON receipts (status) WHERE status = 'pendiente';

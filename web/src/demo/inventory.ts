@@ -1,8 +1,8 @@
 import { formatQty, joined, mulDiv, sumOf } from "../base";
-import type { ProductInventory, StockDocument } from "../base/api";
+import type { ProductInventory, StockDocument, StockStatus } from "../base/api";
 import { productView } from "./catalog";
 import { supplierOf } from "./customers";
-import { byUid, change, found, type Operations, refuse, required, sorted, text } from "./operation";
+import { byUid, change, finds, found, type Operations, refuse, required, sorted, stretchOf, text } from "./operation";
 import { newUid, nextNumber, part } from "./state";
 import {
   activeReservations,
@@ -103,12 +103,30 @@ function stockedProduct(uid: string) {
   return product.kind === "producto" ? product : refuse(`${product.name} es un servicio: no lleva stock.`, "servicio");
 }
 
+const goodsFound = (query: string | null | undefined) =>
+  goodsByName()
+    .map(productView)
+    .filter(({ name, sku, category }) => finds(query, name, sku, category));
+
 export const inventoryOperations = {
-  inventory_overview() {
+  inventory_overview({ filter, stretch }) {
     const rows = goodsByName().map(seenStockRow);
+    const are = (status: StockStatus) => rows.filter(row => row.status === status).length;
+    const left = rows.filter(
+      row => row.status === (filter?.status ?? row.status) && finds(filter?.query, row.name, row.sku),
+    );
     return {
       window_days: WINDOW_DAYS,
-      rows,
+      products: {
+        all: rows.length,
+        with_stock: rows.filter(row => row.on_hand_milli > 0).length,
+        sin_stock: are("sin_stock"),
+        riesgo_quiebre: are("riesgo_quiebre"),
+        bajo_minimo: are("bajo_minimo"),
+        sin_movimiento: are("sin_movimiento"),
+      },
+      count: left.length,
+      rows: stretchOf(left, stretch),
       total_value_minor: sumOf(rows, row => row.stock_value_minor),
       total_sale_value_minor: sumOf(goods(), good => mulDiv(Math.max(onHand(good), 0), good.price_minor, 1000)),
     };
@@ -224,8 +242,9 @@ export const inventoryOperations = {
     warehouse.archived = true;
     return warehouseRows();
   }),
-  warehouse_stock: ({ warehouseUid }) =>
-    goodsByName().map(good => ({ product: productView(good), on_hand_milli: onHand(good, warehouseUid) })),
+  warehouse_stock: ({ warehouseUid, query, stretch }) =>
+    stretchOf(goodsFound(query), stretch).map(product => ({ product, on_hand_milli: onHand(product, warehouseUid) })),
+  count_goods: ({ query }) => goodsFound(query).length,
   inventory_settings: () => ({ allow_negative: stock.allow_negative }),
   update_inventory_settings: change("inventario.config", ({ settings }) => {
     stock.allow_negative = settings.allow_negative;

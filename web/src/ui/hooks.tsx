@@ -76,8 +76,14 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
   return { data, answered: isSame(to, deps), error, loading, reload, set };
 }
 
+interface LoadedProps<T> {
+  from: Pick<Load<T>, "data" | "error" | "loading" | "reload">;
+  label?: string;
+  children(data: T): ReactNode;
+}
+
 /** What was read, or the spinner before it, or the error in its place. */
-export function Loaded<T>({ from, label, children }: { from: Load<T>; label?: string; children(data: T): ReactNode }) {
+export function Loaded<T>({ from, label, children }: LoadedProps<T>) {
   if (from.error !== null) {
     const retry = (
       <Button size="sm" variant="secondary" disabled={from.loading} onClick={from.reload}>

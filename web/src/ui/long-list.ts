@@ -43,7 +43,7 @@ export function useLongList<Answer extends Part<unknown>>(
   const question = JSON.stringify([text, deps]);
   const drawn = useRef({ question: "", text, first: 0, last: 0 });
 
-  const { data, error, reload } = useLoad(
+  const { data, error, loading, reload } = useLoad(
     async () => {
       const { first, last } = drawn.current.question === question ? drawn.current : { first: 0, last: 0 };
       const from = startOf(first);
@@ -77,7 +77,8 @@ export function useLongList<Answer extends Part<unknown>>(
   }
 
   const rows: Rows<Row> | undefined = data && { length: data.answer.count, at: index => data.here.get(index), show };
-  return { text, setText, rows, answer: data?.answer, question: data?.question, error: error ?? data?.error, reload };
+  const { answer, question: answered } = data ?? {};
+  return { text, setText, rows, answer, question: answered, error: error ?? data?.error ?? null, loading, reload };
 }
 
 const startOf = (index: number) => index - (index % STRETCH);

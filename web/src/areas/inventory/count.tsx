@@ -1,7 +1,7 @@
 import { Check } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { counted, formatDate, formatInt, formatQty, joined, parseQty, plainDecimal, todayIso } from "../../base";
+import { counted, formatDate, formatInt, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
 import { call } from "../../core/backend";
 import { goToList } from "../../core/router";
@@ -23,11 +23,11 @@ import {
   TwoLines,
   useAction,
   useCodes,
-  useFilter,
-  useLoad,
+  useLongList,
   useToast,
   useUnsaved,
   whenLeaving,
+  withCount,
 } from "../../ui";
 import { Moved } from "./labels";
 import "./inventory.css";
@@ -73,26 +73,31 @@ export default function StockCountPage() {
   );
 }
 
-interface Row {
-  uid: string;
+/** What is written beside a product. */
+interface Note {
+  /** As it stood when it was noted, or as it was last updated here: what was counted is compared with this. */
   stock: WarehouseStock;
   text: string;
+  saved: boolean;
+  /** It has been through an update of the whole inventory since it was typed. */
+  reviewed: boolean;
+}
+
+interface Row extends Note {
+  uid: string;
   /** Null while nothing readable is typed. */
   counted: number | null;
   difference: number;
-  saved: boolean;
 }
 
 const LINES_PER_DOCUMENT = 500; // a first inventory has more
 
 const isWrong = (row: Row) => row.text !== "" && row.counted === null;
 
-function rowOf(stock: WarehouseStock, texts: Record<string, string>, saved: Record<string, boolean>): Row {
-  const { uid } = stock.product;
-  const text = texts[uid] ?? "";
-  const counted = parseQty(text);
-  const difference = counted === null ? 0 : counted - stock.on_hand_milli;
-  return { uid, stock, text, counted, difference, saved: !!saved[uid] };
+function rowOf(note: Note): Row {
+  const counted = parseQty(note.text);
+  const difference = counted === null ? 0 : counted - note.stock.on_hand_milli;
+  return { ...note, uid: note.stock.product.uid, counted, difference };
 }
 
 interface CountProps {
@@ -101,38 +106,44 @@ interface CountProps {
   reason: string;
 }
 
-/** What is noted for the products of one warehouse, and bringing their stock to it. */
+/**
+ * What is noted for the products of one warehouse, and bringing their stock to it. The notes stand apart from the
+ * list, which holds only the rows that are looked at.
+ */
 function useCount({ warehouse, date, reason }: CountProps) {
   const toast = useToast();
-  const stock = useLoad(() => call("warehouse_stock", { warehouseUid: warehouse }), []);
-  const [texts, setTexts] = useState<Record<string, string>>({});
-  const [saved, setSaved] = useState<Record<string, boolean>>({});
+  const [notes, setNotes] = useState<Record<string, Note>>({});
+  const noteOf = (stock: WarehouseStock): Note =>
+    notes[stock.product.uid] ?? { stock, text: "", saved: false, reviewed: false };
+  const changeAll = (change: Partial<Note>) =>
+    setNotes(old => Object.fromEntries(Object.entries(old).map(([uid, note]) => [uid, { ...note, ...change }])));
 
-  const rows = stock.data?.map(item => rowOf(item, texts, saved)) ?? [];
+  const rows = Object.values(notes).map(rowOf);
   const noted = rows.filter(row => row.counted !== null).length;
   const changed = rows.filter(row => row.difference !== 0);
-
-  const [reviewed, setReviewed] = useState(texts); // as they stood at the last whole update
   const unsaved =
-    changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !row.saved && texts !== reviewed));
+    changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !row.saved && !row.reviewed));
   useUnsaved(unsaved);
 
   const update = useAction(async (rows: Row[]) => {
-    const now = new Map(stock.data!.map(item => [item.product.uid, item.on_hand_milli]));
     for (let first = 0; first < rows.length; first += LINES_PER_DOCUMENT) {
       const part = rows.slice(first, first + LINES_PER_DOCUMENT);
       const lines = part.map(row => ({ product_uid: row.uid, qty_milli: row.counted! }));
       const { number, moved_lines } = await call("adjust_stock", {
         input: { warehouse_uid: warehouse, date, kind: "conteo", reason, lines },
       });
-      for (const row of part) now.set(row.uid, row.counted!);
-      stock.set(stock.data!.map(item => ({ ...item, on_hand_milli: now.get(item.product.uid)! })));
-      setSaved(old => ({ ...old, ...Object.fromEntries(part.map(row => [row.uid, true])) }));
+      setNotes(old => {
+        const now = part.map(({ uid, stock, counted }) => [
+          uid,
+          { ...old[uid], stock: { ...stock, on_hand_milli: counted }, saved: true },
+        ]);
+        return { ...old, ...Object.fromEntries(now) };
+      });
       toast("success", `${number}: ${counted(moved_lines, "producto actualizado", "productos actualizados")}.`);
     }
   });
   const updateAll = () => {
-    setReviewed(texts);
+    changeAll({ reviewed: true });
     if (rows.some(isWrong))
       toast("danger", "Hay cantidades con letras o símbolos: escribe solo números (ej. 12 o 2,5).");
     else if (changed.length) update.run(changed);
@@ -144,26 +155,42 @@ function useCount({ warehouse, date, reason }: CountProps) {
           : "Anota primero el inventario de al menos un producto.",
       );
   };
-  const copy = () => {
-    setTexts(
-      Object.fromEntries(rows.map(row => [row.uid, row.text || plainDecimal(Math.max(row.stock.on_hand_milli, 0), 3)])),
-    );
-    toast("info", "Copiamos el stock del sistema en «Inventario». Cambia solo lo que no calce con lo que contaste.");
-  };
 
-  const note = ({ uid }: Row, text: string) => setTexts({ ...texts, [uid]: text });
+  const note = (stocks: WarehouseStock[], textOf: (old: string, stock: WarehouseStock) => string) =>
+    setNotes(old => {
+      const now = stocks.map(stock => {
+        const { uid } = stock.product;
+        const before = old[uid];
+        const text = textOf(before?.text ?? "", stock);
+        return [uid, { saved: false, ...before, ...(!before?.text && { stock }), text, reviewed: false }];
+      });
+      return { ...old, ...Object.fromEntries(now) };
+    });
+  const copy = useAction(
+    async () => {
+      const all = await call("warehouse_stock", { warehouseUid: warehouse });
+      note(all, (text, { on_hand_milli }) => text || plainDecimal(Math.max(on_hand_milli, 0), 3));
+      toast("info", "Copiamos el stock del sistema en «Inventario». Cambia solo lo que no calce con lo que contaste.");
+    },
+    { errorAsToast: true },
+  );
   const readCode = async (code: string) => {
-    const row = rows.find(({ stock }) => stock.product.sku.toLowerCase() === code.toLowerCase());
-    if (!row) throw new Error(`No hay ningún producto con el código ${code} en esta bodega.`);
-    const oneMore = (row.counted ?? 0) + 1000;
-    flushSync(() => note(row, plainDecimal(oneMore, 3)));
-    toast("info", `${row.stock.product.name}: ${formatQty(oneMore)} en el inventario.`);
+    const found = await call("warehouse_stock", { warehouseUid: warehouse, query: code });
+    const stock = found.find(({ product }) => product.sku.toLowerCase() === code.toLowerCase());
+    if (!stock) throw new Error(`No hay ningún producto con el código ${code} en esta bodega.`);
+    let oneMore = 0;
+    const addOne = (text: string) => {
+      oneMore = (parseQty(text) ?? 0) + 1000;
+      return plainDecimal(oneMore, 3);
+    };
+    flushSync(() => note([stock], addOne));
+    toast("info", `${stock.product.name}: ${formatQty(oneMore)} en el inventario.`);
     return true;
   };
   const place = useRef<HTMLDivElement>(null);
   useCodes(place, readCode);
-  const clear = () => setTexts({});
-  return { place, stock, rows, noted, changed: changed.length, unsaved, note, copy, clear, update, updateAll };
+  const clear = () => changeAll({ text: "" });
+  return { place, noteOf, noted, changed: changed.length, unsaved, note, copy, clear, update, updateAll };
 }
 
 type Counting = ReturnType<typeof useCount>;
@@ -193,7 +220,7 @@ const columnsFor = ({ note, update }: Counting): Columns<Row> => [
         inputMode="decimal"
         placeholder="—"
         value={row.text}
-        onChange={text => note(row, text)}
+        onChange={text => note([row.stock], () => text)}
         onKeyDown={goToNextRow}
       />
     ),
@@ -227,21 +254,30 @@ const columnsFor = ({ note, update }: Counting): Columns<Row> => [
 
 function Count(props: CountProps) {
   const counting = useCount(props);
-  const { stock, rows, noted, changed, unsaved, copy, clear, update } = counting;
+  const { noteOf, noted, changed, unsaved, copy, clear, update } = counting;
   const [clearing, setClearing] = useState(false);
-  const search = useFilter(rows, ({ stock: { product } }) => joined(" ", product.name, product.sku, product.category));
+  const search = useLongList(async (query, stretch) => {
+    const stock = call("warehouse_stock", { warehouseUid: props.warehouse, query, stretch });
+    const [found, total] = await Promise.all([withCount(stock, call("count_goods", { query })), call("count_goods")]);
+    return { ...found, total };
+  });
+  const { rows } = search;
+  const at = (index: number) => {
+    const stock = rows?.at(index);
+    return stock && rowOf(noteOf(stock));
+  };
   return (
-    <Loaded from={stock}>
-      {() => (
+    <Loaded from={{ ...search, data: search.answer }}>
+      {({ total }) => (
         <>
           <SearchList
-            search={search}
+            search={{ ...search, rows: rows && { ...rows, at } }}
             searchLabel="Buscar en el inventario"
             placeholder="Buscar por nombre, código o categoría"
             filters={
               <>
                 <span className="muted small grow">
-                  {formatInt(noted)} de {formatInt(rows.length)} contados · {formatInt(changed)} con diferencias
+                  {formatInt(noted)} de {formatInt(total)} contados · {formatInt(changed)} con diferencias
                 </span>
                 <Button variant="ghost" onClick={() => (unsaved ? setClearing(true) : clear())}>
                   Limpiar
@@ -249,7 +285,8 @@ function Count(props: CountProps) {
                 <Button
                   variant="secondary"
                   title="Pone el stock del sistema en la columna Inventario para que solo corrijas lo distinto"
-                  onClick={copy}
+                  disabled={copy.busy}
+                  onClick={copy.run}
                 >
                   Copiar stock actual
                 </Button>
@@ -259,13 +296,13 @@ function Count(props: CountProps) {
             columns={columnsFor(counting)}
             rowKey={row => row.uid}
             empty={
-              rows.length
+              total
                 ? "Sin coincidencias."
                 : "No hay productos con stock en esta bodega. Crea productos en «Productos y servicios»."
             }
           />
           <Problem text={update.error} />
-          <Finish {...counting} />
+          <Finish {...counting} total={total} />
           {clearing && <ClearDialog onClear={clear} onClose={() => setClearing(false)} />}
         </>
       )}
@@ -285,7 +322,7 @@ function ClearDialog({ onClear, onClose }: { onClear(): void; onClose(): void })
   );
 }
 
-const Finish = ({ place, rows, noted, changed, update, updateAll }: Counting) => (
+const Finish = ({ place, total, noted, changed, update, updateAll }: Counting & { total: number }) => (
   <div ref={place} className="line">
     <span className="grow">
       {changed > 0 ? (
@@ -295,7 +332,7 @@ const Finish = ({ place, rows, noted, changed, update, updateAll }: Counting) =>
       ) : (
         "Anota el inventario o usa «Copiar stock actual» y corrige solo lo distinto."
       )}
-      {noted > 0 && noted < rows.length && ` ${rows.length - noted} sin anotar no se modifican.`}
+      {noted > 0 && noted < total && ` ${total - noted} sin anotar no se modifican.`}
     </span>
     <Button size="lg" disabled={update.busy} onClick={updateAll}>
       {update.busy ? "Actualizando…" : "Actualizar inventario completo"}

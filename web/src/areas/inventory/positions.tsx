@@ -1,7 +1,6 @@
 import { AlertTriangle, Boxes, CircleOff, Clock, TrendingUp, Wallet } from "lucide-react";
-import { useMemo } from "react";
 import { counted, formatInt, formatMoney, formatQty } from "../../base";
-import type { InventoryOverview, StockRow, StockStatus } from "../../base/api";
+import type { InventoryOverview, StockCounts, StockRow, StockStatus } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -14,8 +13,7 @@ import {
   SearchList,
   StatTile,
   TwoLines,
-  useFilter,
-  useLoad,
+  useLongList,
 } from "../../ui";
 import "./inventory.css";
 import { StockStatusBadge, setAside } from "./labels";
@@ -87,53 +85,51 @@ const COLUMNS: Columns<StockRow> = [
 ];
 
 export default function StockPositions() {
-  const overview = useLoad(() => call("inventory_overview"), []);
-  return (
-    <Loaded from={overview} label="Analizando el inventario…">
-      {data => <Positions overview={data} />}
-    </Loaded>
-  );
-}
-
-function Positions({ overview }: { overview: InventoryOverview }) {
   const [query, setQuery] = useQuery();
-  const { rows, window_days } = overview;
   const status = query.filtro as StockStatus | undefined;
-  const found = useMemo(() => rows.filter(row => !status || row.status === status), [rows, status]);
-  const search = useFilter(found, row => `${row.name} ${row.sku}`);
+  const search = useLongList(
+    (query, stretch) => call("inventory_overview", { filter: { query, status }, stretch }),
+    [status],
+  );
   const show = (filtro: StockStatus | null) => setQuery({ filtro });
 
   return (
-    <>
-      <Tiles overview={overview} status={status} show={show} />
-      <SearchList
-        search={search}
-        searchLabel="Buscar producto"
-        placeholder="Nombre o código"
-        filters={
-          <>
-            {status && (
-              <Button variant="secondary" onClick={() => show(null)}>
-                Ver todos ({formatInt(rows.length)})
-              </Button>
-            )}
-            <span className="muted small grow">
-              Velocidad calculada con los últimos {window_days} días, contando solo los días con stock.
-            </span>
-          </>
-        }
-        label="Existencias"
-        columns={COLUMNS}
-        rowKey={row => row.uid}
-        onOpen={row => navigate(`/inventario/producto/${row.uid}`)}
-        empty={
-          <EmptyState
-            icon={Boxes}
-            title={rows.length ? "Ningún producto en esta situación" : "Aún no tienes productos con stock"}
+    <Loaded from={{ ...search, data: search.answer }} label="Analizando el inventario…">
+      {overview => (
+        <>
+          <Tiles overview={overview} status={status} show={show} />
+          <SearchList
+            search={search}
+            searchLabel="Buscar producto"
+            placeholder="Nombre o código"
+            filters={
+              <>
+                {status && (
+                  <Button variant="secondary" onClick={() => show(null)}>
+                    Ver todos ({formatInt(overview.products.all)})
+                  </Button>
+                )}
+                <span className="muted small grow">
+                  Velocidad calculada con los últimos {overview.window_days} días, contando solo los días con stock.
+                </span>
+              </>
+            }
+            label="Existencias"
+            columns={COLUMNS}
+            rowKey={row => row.uid}
+            onOpen={row => navigate(`/inventario/producto/${row.uid}`)}
+            empty={
+              <EmptyState
+                icon={Boxes}
+                title={
+                  overview.products.all ? "Ningún producto en esta situación" : "Aún no tienes productos con stock"
+                }
+              />
+            }
           />
-        }
-      />
-    </>
+        </>
+      )}
+    </Loaded>
   );
 }
 
@@ -145,16 +141,15 @@ interface TilesProps {
 
 function Tiles({ overview, status, show }: TilesProps) {
   const { can } = useSession();
-  const { rows, window_days, total_value_minor: cost, total_sale_value_minor: sale } = overview;
-  const stocked = rows.filter(row => row.on_hand_milli > 0).length;
+  const { products, window_days, total_value_minor: cost, total_sale_value_minor: sale } = overview;
   const tile = (
-    wanted: StockStatus,
+    wanted: StockStatus & keyof StockCounts,
     label: string,
     tone: "danger" | "warning" | undefined,
     icon: typeof Boxes,
     hint?: string,
   ) => {
-    const count = rows.filter(row => row.status === wanted).length;
+    const count = products[wanted];
     return (
       <StatTile
         label={label}
@@ -175,7 +170,7 @@ function Tiles({ overview, status, show }: TilesProps) {
           value={formatMoney(cost)}
           icon={Wallet}
           onClick={() => show(null)}
-          hint={`Stock × costo · ${counted(stocked, "producto", "productos")} con stock`}
+          hint={`Stock × costo · ${counted(products.with_stock, "producto", "productos")} con stock`}
         />
       )}
       <StatTile
