@@ -143,8 +143,8 @@ TEST(Payslips, BooksPreviredAndTheYearsTaxAgree) {
     business.replace_snapshot(1, json::serialize(changed(older, {{"result", {{"employer_cost", 744'079}}}})));
     EXPECT_THAT(owed(), EndsWith(" 744079"));  // it keeps the cost that it was emitted with
 
-    auto other =
-        business.emit(business.hire(R"({"terms":{"base_salary":3000000,"deductions":[["Casino",3000,null]]}})"));
+    auto other = business.emit(business.hire(R"({"terms":{"base_salary":3000000,"deductions":[["Casino",3000,null],
+            ["Préstamo de la empresa",5000,3188]]}})"));
     int64_t tax = other.at("result").at("tax").as_int64(),
             previred = business.of_march("previred").at("total").as_int64();
     EXPECT_GT(tax, 0);

@@ -289,12 +289,15 @@ const Source transfers{
     .link = "'/dinero?tab=cuentas'",
 };
 
+// What the employer had already given, an advance or a loan (column 3188 of the book), is owed to nobody else.
 const Source payslips{
-    .rows = "payslips d WHERE d.status = 'emitida' AND d.pay_date BETWEEN ?1 AND ?2",
+    .rows = "payslips d INDEXED BY idx_books_payslips WHERE d.status = 'emitida' AND d.pay_date BETWEEN ?1 AND ?2",
     .date = "d.pay_date",
-    .figures = "d.employer_cost_minor, d.to_pay_minor + ifnull(d.inputs_json ->> '$.advance', 0)",
+    .figures = "d.employer_cost_minor, d.to_pay_minor + ifnull(d.inputs_json ->> '$.advance', 0)"
+               " + (SELECT ifnull(sum(value ->> 'amount'), 0)"
+               "  FROM json_each(d.snapshot_json ->> '$.result.other_deductions') WHERE value ->> 'lre' = 3188)",
     .post = [](Row& row, Posting& entry) {
-        int64_t cost = row.integer(), net = row.integer();  // an advance has paid a part of the net
+        int64_t cost = row.integer(), net = row.integer();
         entry.debit(remuneraciones, cost);
         entry.credit(rem_por_pagar, net);
         entry.credit(retenciones, cost - net);

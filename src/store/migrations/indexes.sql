@@ -47,6 +47,7 @@ CREATE INDEX IF NOT EXISTS idx_books_settled ON payment_allocations (payment_id,
 CREATE INDEX IF NOT EXISTS idx_books_bought ON purchase_items (purchase_id, product_id, net_minor);
 CREATE INDEX IF NOT EXISTS idx_books_opening_stock ON stock_movements (movement_date, qty_milli, unit_cost_e4) WHERE kind = 'inicial';
 CREATE INDEX IF NOT EXISTS idx_books_import_receipts ON receipts (receipt_date) WHERE import_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_books_payslips ON payslips (pay_date, employer_cost_minor, to_pay_minor, inputs_json ->> '$.advance', snapshot_json ->> '$.result.other_deductions', status) WHERE status = 'emitida';
 CREATE INDEX IF NOT EXISTS idx_books_manual ON journal_entries (entry_date, origin, status) WHERE origin IN ('manual', 'cierre');
 CREATE INDEX IF NOT EXISTS idx_books_account_sums ON journal_entry_lines (account_id, journal_entry_id, debit_minor, credit_minor);
 CREATE INDEX IF NOT EXISTS idx_books_debits ON journal_entry_lines (journal_entry_id, debit_minor) WHERE debit_minor > 0;

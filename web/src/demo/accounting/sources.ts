@@ -209,19 +209,24 @@ const transfers = () =>
       lines: move(amount_minor, placeOf(to_uid), placeOf(from_uid)),
     }));
 
+/** What the employer had already given, an advance or a loan (column 3188), is owed to nobody else. */
 const payslips = () =>
-  emittedPayslips().map<Posting>(({ id, worker, period, pay_date, result: { employer_cost, net } }) => ({
-    key: `REM:${id}`,
-    date: pay_date,
-    reference: `Liquidación ${period}`,
-    description: `Remuneración de ${worker.name}`,
-    link: "/remuneraciones",
-    lines: [
-      ...debit("remuneraciones", employer_cost),
-      ...credit("rem_por_pagar", net), // an advance has paid a part of it
-      ...credit("retenciones", employer_cost - net),
-    ],
-  }));
+  emittedPayslips().map<Posting>(({ id, worker, period, pay_date, result }) => {
+    const loans = result.other_deductions.filter(line => line.lre === 3188);
+    const net = result.net + sumOf(loans, loan => loan.amount);
+    return {
+      key: `REM:${id}`,
+      date: pay_date,
+      reference: `Liquidación ${period}`,
+      description: `Remuneración de ${worker.name}`,
+      link: "/remuneraciones",
+      lines: [
+        ...debit("remuneraciones", result.employer_cost),
+        ...credit("rem_por_pagar", net),
+        ...credit("retenciones", result.employer_cost - net),
+      ],
+    };
+  });
 
 const SOURCES = [
   openingBalances,
