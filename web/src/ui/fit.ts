@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { type CSSProperties, useLayoutEffect, useRef, useState } from "react";
 
 /**
  * Makes a table's columns fit its box: the letters shrink to `fit`, a share of their size, until they do. `leasts` has
@@ -23,7 +23,7 @@ export function useFit(leasts: readonly number[]) {
   useLayoutEffect(() => {
     const { clientWidth: room, scrollWidth: needed } = box.current!;
     const { width, lines } = state;
-    if (width === 0 || needed <= room + 1) return;
+    if (width === 0 || needed <= room + 1) return; // rounded
     const least = leasts[lines - 1]!;
     const fit = (state.fit * room) / needed;
     if (fit >= least) setState({ width, lines, fit });
@@ -31,5 +31,7 @@ export function useFit(leasts: readonly number[]) {
     else if (state.fit > least) setState({ width, lines, fit: least });
   });
 
-  return { box, ...state };
+  // Only what cannot shrink any more is scrolled sideways.
+  const overflowX = state.fit > leasts.at(-1)! ? "hidden" : undefined;
+  return { box, ...state, style: { "--fit": state.fit, overflowX } as CSSProperties };
 }

@@ -91,7 +91,7 @@ export function DataTable<Row>({
   empty = "Sin resultados.",
   maxHeight,
 }: DataTableProps<Row>) {
-  const { box, width, lines, fit } = useFit([0.9, 0.6]);
+  const { box, width, lines, style } = useFit([0.9, 0.6]);
   const goingThere = useRef(false); // to the selected row, whose neighbours may still be missing
   const [selected, setSelected] = useState(-1);
   const [view, setView] = useState({ top: 0, height: 600 });
@@ -189,7 +189,7 @@ export function DataTable<Row>({
       aria-label={label}
       aria-rowcount={rows.length + 1}
       tabIndex={0}
-      style={{ maxHeight, "--rows": rows.length, "--fit": fit, gridTemplateColumns: template } as CSSProperties}
+      style={{ ...style, maxHeight, "--rows": rows.length, gridTemplateColumns: template } as CSSProperties}
       onKeyDown={keys}
     >
       <div role="row" className="table-head">
@@ -241,9 +241,9 @@ export function DataTable<Row>({
 }
 
 export function TableScroll({ className, children }: { className?: string; children: ReactNode }) {
-  const { box, fit } = useFit([0.6]);
+  const { box, style } = useFit([0.6]);
   return (
-    <div ref={box} className={classes("table-scroll", className)} style={{ "--fit": fit } as CSSProperties}>
+    <div ref={box} className={classes("table-scroll", className)} style={style}>
       {children}
     </div>
   );
