@@ -173,6 +173,10 @@ TEST(Lists, AnswerTheSameInStretches) {
              Case{"inventory_overview", "inventory_overview", R"("filter":{"query":"clavo","status":"sin_stock"})", 2},
              Case{"warehouse_stock", "count_goods", warehouse + R"("")", 9},
              Case{"warehouse_stock", "count_goods", warehouse + R"("acidos clavo")", 4},
+             Case{"product_insights", "product_insights", R"("windowDays":30)", 12},
+             Case{"product_insights", "product_insights",
+                  R"("windowDays":30,"filter":{"situation":"sin_ventas","query":"clavo"})", 6},
+             Case{"customer_insights", "customer_insights", R"("filter":{"order":"compras","query":"tornillo"})", 4},
          }) {
         json::object question = json::parse('{' + text + '}').as_object();
         auto rows_of = [](const json::value& answer) {

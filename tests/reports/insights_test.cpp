@@ -5,6 +5,11 @@
 namespace orvane {
 namespace {
 
+Lines names_in(Trade& shop, string_view list, string_view filter) {
+    string args = fmt::format(R"({{"windowDays":30,"filter":{{{}}}}})", filter);
+    return each(shop.call(list, args).at("rows"), {"name"});
+}
+
 TEST(Insights, ClassesFollowTheRunningSum) {
     EXPECT_EQ(abc_classes({5, 80, 0, 15, -9}), (Lines{"C", "A", "", "B", ""}));
     EXPECT_EQ(abc_classes({79, 7, 7, 7}), (Lines{"A", "A", "B", "B"}));
@@ -50,6 +55,17 @@ TEST(Insights, ProductsFallIntoTheirQuadrants) {
                "Nunca se ha vendido.",
                "Sin ventas en 30 días; la última fue hace 120 días; tiene $50 inmovilizado en stock."}));
     EXPECT_EQ(at(shop.call("product_insights", R"({"windowDays":-30})"), "/window_days"), "90");
+    EXPECT_EQ(json::serialize(insights.at("situations")),
+              R"({"cayendo":1,"clase_a":2,"creciendo":1,"detenidos":1,"estrella":1,"margen_bajo":1,"oportunidad":1,)"
+              R"("revisar":1,"sin_ventas":2,"todos":6,"vendidos":4,"volumen":1})");
+    for (auto& [filter, names] : vector<std::pair<string, Lines>>{
+             {R"("situation":"vendidos","order":"margen")", {"estrella", "oportunidad", "Revisar", "volumen"}},
+             {R"("situation":"vendidos","order":"margen_pct")", {"estrella", "oportunidad", "Revisar", "volumen"}},
+             {R"("order":"detenido","query":"v")", {"viejo", "volumen", "Revisar"}},
+             {R"("order":"crecimiento","query":"o")", {"oportunidad", "volumen", "viejo"}},
+             {R"("situation":"sin_ventas")", {"nunca", "viejo"}},
+         })
+        EXPECT_EQ(names_in(shop, "product_insights", filter), names) << filter;
 
     shop.forbid("costos.ver");
     EXPECT_EQ(cells(shop.call("product_insights", R"({"windowDays":30})").at_pointer("/rows/1"), {"quadrant", "abc"}),
@@ -110,6 +126,18 @@ TEST(Insights, CustomersAreWeighedByTheirLastTwelveMonths) {
     EXPECT_EQ(each(insights.at("rows"), {"name", "purchases", "net_12m_minor", "margin_12m_minor", "avg_ticket_minor",
                                          "pending_minor", "overdue_minor", "abc"}),
               (Lines{"Zoe|3|901|801|450|1053|952|A", "Ana Rojas|1|99|-1|99|0|0|B", "beto|0|0|0|0|0|0|"}));
+    EXPECT_EQ(json::serialize(insights.at("situations")),
+              R"({"activo":1,"clase_a":1,"con_deuda":1,"en_riesgo":0,"nuevo":1,"ocasional":0,"perdido":0,)"
+              R"("sin_compras":1,"todos":3})");
+    shop.db().script("UPDATE customers SET rut = '12345678-5' WHERE uid = 'beto'");
+    for (auto& [filter, names] : vector<std::pair<string, Lines>>{
+             {R"("order":"margen")", {"Zoe", "beto", "Ana Rojas"}},
+             {R"("order":"reciente")", {"Zoe", "Ana Rojas", "beto"}},
+             {R"("order":"deuda","situation":"con_deuda")", {"Zoe"}},
+             {R"("query":"12.345")", {"beto"}},
+             {R"("query":"12345678-5 BETO")", {"beto"}},
+         })
+        EXPECT_EQ(names_in(shop, "customer_insights", filter), names) << filter;
 }
 
 }  // namespace

@@ -17,9 +17,9 @@ vector<Command> reports_commands() {
         command("report", "reportes.ver", build_report, "params"),
         command("save_report_file", "reportes.exportar", save_report_file, "reportId", "path", "bytes"),
 
-        command("product_insights", "reportes.ver", product_insights, "windowDays"),
+        command("product_insights", "reportes.ver", product_insights, "windowDays", "filter", "stretch"),
         command("product_trend", "ventas.ver", product_trend, "uid"),
-        command("customer_insights", "reportes.ver", customer_insights),
+        command("customer_insights", "reportes.ver", customer_insights, "filter", "stretch"),
     };
 }
 

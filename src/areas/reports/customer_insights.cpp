@@ -1,9 +1,10 @@
-#include "areas/reports/insights.hpp"
+#include "areas/reports/insight_list.hpp"
 #include "areas/reports/report.hpp"
 #include "areas/reports/sold.hpp"
 #include "areas/reports/wording.hpp"
 #include "base/alphabet.hpp"
 #include "base/date.hpp"
+#include "base/rut.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -43,7 +44,9 @@ Rhythm rhythm_of(const Purchases& purchases, int64_t today) {
     return rhythm;
 }
 
-string explanation_of(const Rhythm& rhythm, int64_t purchases) {
+string explanation_of(const CustomerInsight& row) {
+    const Rhythm rhythm{row.state, row.days_since, row.avg_interval_days};
+    const int64_t purchases = row.purchases;
     if (purchases == 0) return "Aún no tiene compras registradas.";
     const string since = days_text(*rhythm.days_since);
     if (purchases == 1)
@@ -119,7 +122,6 @@ vector<CustomerInsight> described(const View& view, vector<Buyer> buyers) {
                         costs ? year.net_minor - year.cost_minor : 0, year.purchases,
                         year.purchases ? year.net_minor / year.purchases : 0});
         rows.back().state = rhythm.state;
-        rows.back().explanation = explanation_of(rhythm, bought.count);
     }
     return rows;
 }
@@ -140,6 +142,31 @@ map<string, Debt> debts_by_customer(const View& view) {
     return debts;
 }
 
+using Customer = const CustomerInsight&;
+
+const InsightList<CustomerInsight> list = {
+    {
+        {"todos", [](Customer) { return true; }},
+        {"clase_a", [](Customer row) { return row.abc == "A"; }},
+        {"activo", [](Customer row) { return row.state == activo; }},
+        {"nuevo", [](Customer row) { return row.state == nuevo; }},
+        {"en_riesgo", [](Customer row) { return row.state == en_riesgo; }},
+        {"perdido", [](Customer row) { return row.state == perdido; }},
+        {"ocasional", [](Customer row) { return row.state == ocasional; }},
+        {"con_deuda", [](Customer row) { return row.pending_minor > 0; }},
+        {"sin_compras", [](Customer row) { return row.state == sin_compras; }},
+    },
+    {
+        {"margen", [](Customer row) { return optional(row.margin_12m_minor); }},
+        {"compras", [](Customer row) { return optional(row.purchases_12m); }},
+        {"reciente", [](Customer row) { return row.days_since ? optional(-*row.days_since) : nullopt; }},
+        {"deuda", [](Customer row) { return optional(row.pending_minor); }},
+    },
+    [](Customer row) {
+        return row.rut ? join({row.name, *row.rut, normalize_rut(*row.rut).shown()}, " ") : row.name;
+    },
+};
+
 }  // namespace
 
 vector<CustomerInsight> drifting_customers(const View& view) {
@@ -149,9 +176,10 @@ vector<CustomerInsight> drifting_customers(const View& view) {
     return described(view, std::move(drifting));
 }
 
-CustomerInsights customer_insights(View& view) {
+CustomerInsights customer_insights(View& view, const optional<InsightFilter>& filter,
+                                   const optional<Stretch>& stretch) {
     view.require("ventas.ver");
-    CustomerInsights insights{view.can("costos.ver"), 0, 0, described(view, buyers(view))};
+    CustomerInsights insights{.costs_visible = view.can("costos.ver"), .rows = described(view, buyers(view))};
     vector<int64_t> nets;
     for (auto& row : insights.rows) nets.push_back(row.net_12m_minor);
     const auto classes = abc_classes(nets);
@@ -165,6 +193,8 @@ CustomerInsights customer_insights(View& view) {
         if (row.abc == "A") class_a_total += row.net_12m_minor;
     }
     insights.top_share_ppm = truncated_ppm(class_a_total, insights.total_net_12m_minor).value_or(0);
+    narrow(insights, list, filter, stretch);
+    for (auto& row : insights.rows) row.explanation = explanation_of(row);
     return insights;
 }
 

@@ -1,9 +1,16 @@
 // Which products earn and which customers are drifting away, each with a sentence that says why.
 #pragma once
 
+#include "base/stretch.hpp"
 #include "store/company.hpp"
 
 namespace orvane {
+
+// Which rows are shown, and what comes first. The situations and the orders stand beside each list.
+struct InsightFilter {
+    optional<string> query, situation, order;
+    RECORD(query, situation, order)
+};
 
 ENUM(Quadrant, estrella, volumen, oportunidad, revisar, sin_ventas, sin_datos)
 
@@ -34,9 +41,11 @@ struct ProductInsights {
     int64_t window_days;
     bool costs_visible;
     int64_t idle_days, low_margin_pct, total_net_minor, total_margin_minor, idle_value_minor;
-    vector<ProductInsight> rows;
+    map<string, int64_t> situations = {};  // how many products are in each
+    int64_t count = 0;                     // that the filter finds
+    vector<ProductInsight> rows = {};
     RECORD(from, to, window_days, costs_visible, idle_days, low_margin_pct, total_net_minor, total_margin_minor,
-           idle_value_minor, rows)
+           idle_value_minor, situations, count, rows)
 };
 
 struct TrendMonth {
@@ -64,17 +73,20 @@ struct CustomerInsight {
 struct CustomerInsights {
     bool costs_visible;
     int64_t total_net_12m_minor, top_share_ppm;
+    map<string, int64_t> situations;
+    int64_t count;
     vector<CustomerInsight> rows;
-    RECORD(costs_visible, total_net_12m_minor, top_share_ppm, rows)
+    RECORD(costs_visible, total_net_12m_minor, top_share_ppm, situations, count, rows)
 };
 
 // "A" for the largest that make 80 % of the sum, "B" up to 95 %, then "C"; nothing for a value that adds nothing.
 vector<string> abc_classes(const vector<int64_t>& values);
 
-ProductInsights product_insights(View& view, int64_t window_days);
+ProductInsights product_insights(View& view, int64_t window_days, const optional<InsightFilter>& filter,
+                                 const optional<Stretch>& stretch);
 vector<TrendMonth> product_trend(View& view, const string& uid);
 
-CustomerInsights customer_insights(View& view);
-vector<CustomerInsight> drifting_customers(const View& view);  // those at risk, without their debts and classes
+CustomerInsights customer_insights(View& view, const optional<InsightFilter>& filter, const optional<Stretch>& stretch);
+vector<CustomerInsight> drifting_customers(const View& view);  // those at risk, with their purchases alone
 
 }  // namespace orvane

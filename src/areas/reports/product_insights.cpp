@@ -1,5 +1,5 @@
 #include "areas/reports/alerts.hpp"
-#include "areas/reports/insights.hpp"
+#include "areas/reports/insight_list.hpp"
 #include "areas/reports/products.hpp"
 #include "areas/reports/report.hpp"
 #include "areas/reports/sold.hpp"
@@ -108,6 +108,34 @@ string explanation_of(const ProductInsight& row, const ProductInsights& window) 
     return join(clauses, "; ") + ".";
 }
 
+using Product = const ProductInsight&;
+
+const InsightList<ProductInsight> list = {
+    {
+        {"todos", [](Product) { return true; }},
+        {"vendidos", [](Product row) { return row.net_minor > 0; }},
+        {"clase_a", [](Product row) { return row.abc == "A"; }},
+        {"estrella", [](Product row) { return row.quadrant == Quadrant::estrella; }},
+        {"volumen", [](Product row) { return row.quadrant == Quadrant::volumen; }},
+        {"oportunidad", [](Product row) { return row.quadrant == Quadrant::oportunidad; }},
+        {"revisar", [](Product row) { return row.quadrant == Quadrant::revisar; }},
+        {"creciendo", [](Product row) { return row.growing; }},
+        {"cayendo", [](Product row) { return row.falling; }},
+        {"margen_bajo", [](Product row) { return row.low_margin; }},
+        {"detenidos", [](Product row) { return row.idle; }},
+        {"sin_ventas", [](Product row) { return row.quadrant == Quadrant::sin_ventas && !row.is_service; }},
+    },
+    {
+        {"margen", [](Product row) { return optional(row.margin_minor); }},
+        {"margen_pct", [](Product row) { return row.margin_ppm; }},
+        {"detenido", [](Product row) { return row.idle ? optional(row.stock_value_minor) : nullopt; }},
+        {"crecimiento", [](Product row) { return row.growth_ppm; }},
+    },
+    [](Product row) {
+        return join({row.name, row.sku, row.category.value_or("")}, " ");
+    },
+};
+
 }  // namespace
 
 vector<string> abc_classes(const vector<int64_t>& values) {
@@ -125,7 +153,8 @@ vector<string> abc_classes(const vector<int64_t>& values) {
     return classes;
 }
 
-ProductInsights product_insights(View& view, int64_t days) {
+ProductInsights product_insights(View& view, int64_t days, const optional<InsightFilter>& filter,
+                                 const optional<Stretch>& stretch) {
     view.require("ventas.ver");
     if (days != 30 && days != 180 && days != 365) days = 90;
     const auto settings = load_alert_settings(view);
@@ -141,12 +170,13 @@ ProductInsights product_insights(View& view, int64_t days) {
         if (!history.last_sale) history.last_sale = last_sale_of(view, product.id);
         auto& row = insights.rows.emplace_back(figures_of(product, history, insights));
         if (insights.costs_visible) row.stock_value_minor = values[product.id];
-        row.explanation = explanation_of(row, insights);
         insights.total_net_minor += row.net_minor;
         insights.total_margin_minor += row.margin_minor;
         if (row.idle) insights.idle_value_minor = capped(Wide(insights.idle_value_minor) + row.stock_value_minor);
     }
     classify(insights.rows, insights.costs_visible);
+    narrow(insights, list, filter, stretch);
+    for (auto& row : insights.rows) row.explanation = explanation_of(row, insights);
     return insights;
 }
 

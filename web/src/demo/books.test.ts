@@ -106,6 +106,16 @@ test("reports, insights and the home say what the program says, empty and filled
     await call("product_insights", { windowDays: 30 });
     await call("product_trend", { uid: drill });
     await call("customer_insights", {});
+    for (const filter of [
+      { situation: "vendidos", order: "margen" },
+      { query: "cable", order: "margen_pct" },
+      { situation: "sin_ventas", order: "detenido" },
+      { query: "utiles taladro", order: "crecimiento" },
+    ])
+      await call("product_insights", { windowDays: 90, filter, stretch: { from: 0, count: 2 } });
+    for (const order of ["margen", "compras", "reciente", "deuda"])
+      await call("customer_insights", { filter: { order }, stretch: { from: 1, count: 5 } });
+    await call("customer_insights", { filter: { situation: "con_deuda", query: "an" } });
     expect((await call("dashboard", {})).alerts).toHaveLength(12);
     const settings = await call("alert_settings", {});
     await expect(call("update_alert_settings", { settings: { ...settings, idle_days: 14 } })).rejects.toThrow();

@@ -94,7 +94,7 @@ export function DataTable<Row>({
   const { box, width, lines, style } = useFit([0.9, 0.6]);
   const goingThere = useRef(false); // to the selected row, whose neighbours may still be missing
   const [selected, setSelected] = useState(-1);
-  const [view, setView] = useState({ top: 0, height: 600 });
+  const [view, setView] = useState<{ top: number; height: number }>(); // no row is drawn before the box is measured
   const [rowHeight, setRowHeight] = useState(40);
   const narrow = width > 0 && width < NARROW;
   const shown = present(columns).filter(column => !(narrow && column.spare));
@@ -109,7 +109,7 @@ export function DataTable<Row>({
       const top = Math.floor(element.scrollTop / rowHeight);
       const height = element.clientHeight;
       setRowHeight(rowHeight);
-      setView(view => (view.top === top && view.height === height ? view : { top, height }));
+      setView(view => (view?.top === top && view.height === height ? view : { top, height }));
     };
     measure();
     const scrolled = () => flushSync(measure); // else the window shows the new place before its rows
@@ -135,9 +135,11 @@ export function DataTable<Row>({
   }, [box]);
 
   // Rows that are not drawn count with the least height. A taller one only makes scrolling past it a little faster.
-  const count = rows.length <= DRAWN_AT_ONCE ? rows.length : Math.ceil(view.height / rowHeight) + 2 * MARGIN;
-  const first = Math.max(0, Math.min(view.top - MARGIN, rows.length - count));
-  const last = Math.min(rows.length, first + count);
+  const height = view?.height ?? 0;
+  const inView = rows.length <= DRAWN_AT_ONCE ? rows.length : Math.ceil(height / rowHeight);
+  const top = Math.min(view?.top ?? 0, rows.length - inView);
+  const first = Math.max(0, top - MARGIN);
+  const last = view ? Math.min(rows.length, top + inView + MARGIN) : 0;
   const drawn = Array.from({ length: last - first }, (_, index) => rows.at(first + index));
   const showSelected = () => box.current!.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
 
@@ -154,14 +156,14 @@ export function DataTable<Row>({
       setSelected(index);
       if (index >= first && index < last) return;
       box.current!.scrollTop = index * rowHeight;
-      setView({ ...view, top: index });
+      setView({ top: index, height });
     });
     showSelected();
   };
   const keys = (event: KeyboardEvent) => {
     if (event.target !== box.current) return;
     const row = current < 0 ? undefined : rows.at(current);
-    const page = Math.max(1, Math.floor(view.height / rowHeight) - 2);
+    const page = Math.max(1, Math.floor(height / rowHeight) - 2);
     const to = {
       ArrowDown: current + 1,
       ArrowUp: current - 1,

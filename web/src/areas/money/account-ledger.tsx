@@ -5,7 +5,7 @@ import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, classes, Drawer, LimitNote, Loaded, Totals, useAction, useLoad } from "../../ui";
+import { Button, classes, Drawer, LimitNote, Loaded, Totals, useAction, useFirst, useLoad } from "../../ui";
 import { ACCOUNT_KINDS, accountName } from "./accounts";
 import { Flow } from "./amounts";
 
@@ -56,15 +56,7 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
         <LimitNote rows={ledger.data ?? []} newest={500} />
         <Loaded from={ledger}>
           {entries =>
-            entries.length === 0 ? (
-              <p className="muted">Sin movimientos todavía.</p>
-            ) : (
-              <div>
-                {entries.map((entry, index) => (
-                  <Entry key={index} entry={entry} />
-                ))}
-              </div>
-            )
+            entries.length === 0 ? <p className="muted">Sin movimientos todavía.</p> : <Entries entries={entries} />
           }
         </Loaded>
       </div>
@@ -78,6 +70,18 @@ const KIND_LABELS: Record<LedgerEntry["kind"], string> = {
   traspaso_entrada: "Traspaso",
   traspaso_salida: "Traspaso",
 };
+
+function Entries({ entries }: { entries: LedgerEntry[] }) {
+  const [shown, more] = useFirst(entries, 50);
+  return (
+    <div>
+      {shown.map((entry, index) => (
+        <Entry key={index} entry={entry} />
+      ))}
+      {more}
+    </div>
+  );
+}
 
 function Entry({ entry }: { entry: LedgerEntry }) {
   const { amount_minor: amount, document } = entry;

@@ -1,21 +1,9 @@
-import { counted, formatDate, formatInt, formatMoney, formatRut, joined } from "../../base";
+import { counted, formatDate, formatInt, formatMoney, formatRut } from "../../base";
 import type { CustomerInsight, CustomerInsights, CustomerState } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import {
-  Badge,
-  Button,
-  type Columns,
-  classes,
-  DetailList,
-  Drawer,
-  Loaded,
-  StatTile,
-  type Tone,
-  TwoLines,
-  useLoad,
-} from "../../ui";
+import { Badge, Button, type Columns, classes, DetailList, Drawer, StatTile, type Tone, TwoLines } from "../../ui";
 import { percentText } from "./cells";
 import { AbcBadge, daysAgo, InsightList, moneyOrDash, type Order, type Situation, Why } from "./parts";
 
@@ -32,24 +20,18 @@ const StateBadge = ({ state }: { state: CustomerState }) => (
   <Badge tone={STATES[state].tone}>{STATES[state].label}</Badge>
 );
 
-const inState = (value: CustomerState): Situation<CustomerInsight> => ({
-  value,
-  label: STATES[value].label,
-  test: row => row.state === value,
-});
-
-const SITUATIONS: Situation<CustomerInsight>[] = [
-  ...(["activo", "nuevo", "en_riesgo", "perdido", "ocasional"] as const).map(inState),
-  { value: "con_deuda", label: "Con deuda", test: row => row.pending_minor > 0 },
-  inState("sin_compras"),
+const SITUATIONS: Situation<CustomerInsights>[] = [
+  ...(["activo", "nuevo", "en_riesgo", "perdido", "ocasional"] as const).map(value => ({ ...STATES[value], value })),
+  { value: "con_deuda", label: "Con deuda" },
+  { ...STATES.sin_compras, value: "sin_compras" },
 ];
 
-const ORDERS: Order<CustomerInsight>[] = [
-  { label: "Ordenar: compran más", figure: row => row.net_12m_minor },
-  { label: "Ordenar: dejan más margen", costs: true, figure: row => row.margin_12m_minor },
-  { label: "Ordenar: compran más seguido", figure: row => row.purchases_12m },
-  { label: "Ordenar: compra más reciente", figure: row => (row.days_since === null ? null : -row.days_since) },
-  { label: "Ordenar: deben más", figure: row => row.pending_minor },
+const ORDERS: Order[] = [
+  { value: "", label: "Ordenar: compran más" },
+  { value: "margen", label: "Ordenar: dejan más margen", costs: true },
+  { value: "compras", label: "Ordenar: compran más seguido" },
+  { value: "reciente", label: "Ordenar: compra más reciente" },
+  { value: "deuda", label: "Ordenar: deben más" },
 ];
 
 const rutOf = ({ rut }: CustomerInsight) => rut && formatRut(rut);
@@ -116,38 +98,26 @@ const columns = (costs: boolean): Columns<CustomerInsight> => [
   },
 ];
 
-export function CustomerInsightsTab() {
-  const load = useLoad(() => call("customer_insights"), []);
-  return (
-    <Loaded from={load} label="Analizando clientes…">
-      {insights => (
-        <div className="stack dense">
-          <Tiles insights={insights} />
-          <InsightList
-            label="Análisis de clientes"
-            rows={insights.rows}
-            costs={insights.costs_visible}
-            situations={SITUATIONS}
-            orders={ORDERS}
-            placeholder="Nombre o RUT"
-            textOf={row => joined(" ", row.name, row.rut, rutOf(row))}
-            note="Clientes ocasionales (sin ficha) no aparecen aquí."
-            columns={columns(insights.costs_visible)}
-            empty="Ningún cliente en esta situación"
-            drawer={(customer, close) => (
-              <CustomerDrawer customer={customer} costs={insights.costs_visible} onClose={close} />
-            )}
-          />
-        </div>
-      )}
-    </Loaded>
-  );
-}
+export const CustomerInsightsTab = () => (
+  <div className="stack dense">
+    <InsightList
+      label="Análisis de clientes"
+      read={(filter, stretch) => call("customer_insights", { filter, stretch })}
+      situations={SITUATIONS}
+      orders={ORDERS}
+      placeholder="Nombre o RUT"
+      note="Clientes ocasionales (sin ficha) no aparecen aquí."
+      above={insights => insights && <Tiles insights={insights} />}
+      columns={columns}
+      empty="Ningún cliente en esta situación"
+      drawer={(customer, costs, close) => <CustomerDrawer customer={customer} costs={costs} onClose={close} />}
+    />
+  </div>
+);
 
-function Tiles({ insights: { rows, total_net_12m_minor, top_share_ppm } }: { insights: CustomerInsights }) {
+function Tiles({ insights: { situations, total_net_12m_minor, top_share_ppm } }: { insights: CustomerInsights }) {
   const [, setQuery] = useQuery();
-  const count = (state: CustomerState) => rows.filter(row => row.state === state).length;
-  const classA = rows.filter(row => row.abc === "A").length;
+  const count = (situation: string) => situations[situation]!;
   return (
     <div className="tiles">
       <StatTile
@@ -171,7 +141,7 @@ function Tiles({ insights: { rows, total_net_12m_minor, top_share_ppm } }: { ins
       <StatTile
         label="Peso de los clientes A"
         value={percentText(top_share_ppm)}
-        hint={`${counted(classA, "cliente hace", "clientes hacen")} esa parte de la venta`}
+        hint={`${counted(count("clase_a"), "cliente hace", "clientes hacen")} esa parte de la venta`}
         onClick={() => setQuery({ filtro: null })}
       />
     </div>

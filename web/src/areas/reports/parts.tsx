@@ -1,7 +1,19 @@
-import { type ReactNode, useMemo, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { formatInt, formatMoney } from "../../base";
+import type { InsightFilterInput, Stretch } from "../../base/api";
 import { useQuery } from "../../core/router";
-import { Badge, Button, type Columns, EmptyState, SearchList, SelectField, useFilter } from "../../ui";
+import { useSession } from "../../core/session";
+import {
+  Badge,
+  Button,
+  type Columns,
+  EmptyState,
+  type Part,
+  SearchList,
+  SelectField,
+  Spinner,
+  useLongList,
+} from "../../ui";
 import "./reports.css";
 
 export const Section = ({ title, children }: { title: string; children: ReactNode }) => (
@@ -25,87 +37,99 @@ export const Why = ({ children, advice }: { children: string; advice?: string | 
 export const moneyOrDash = (amount: number) => (amount ? formatMoney(amount) : "—");
 export const daysAgo = (days: number) => (days <= 0 ? "Hoy" : `hace ${formatInt(days)} d`);
 
-/** `costs` marks what only a user who sees them is offered. */
-export interface Situation<Row> {
+interface Choice {
   value: string;
-  label: string;
-  test(row: Row): boolean;
-  explanation?: string;
+  /** Offered only to a user who sees costs. */
   costs?: boolean;
 }
-export interface Order<Row> {
+export interface Situation<Insights> extends Choice {
+  label: string | ((insights: Insights) => string);
+  explanation?: string;
+}
+export interface Order extends Choice {
   label: string;
-  /** The largest first; null last. */
-  figure(row: Row): number | null;
-  costs?: boolean;
 }
 
-interface InsightListProps<Row> {
+interface InsightListProps<Row, Insights> {
   label: string;
-  rows: Row[];
-  costs: boolean;
-  situations: Situation<Row>[];
-  orders: Order<Row>[];
+  read(filter: InsightFilterInput, stretch: Stretch): Promise<Insights>;
+  /** What it reads besides. */
+  period?: string;
+  situations: Situation<Insights>[];
+  orders: Order[];
   placeholder: string;
-  textOf(row: Row): string;
   note?: string;
-  columns: Columns<Row>;
+  /** Above the situations, and alone while the first answer is awaited. */
+  above(insights: Insights | undefined): ReactNode;
+  columns(costs: boolean): Columns<Row>;
   empty: string;
-  drawer(row: Row, close: () => void): ReactNode;
+  drawer(row: Row, costs: boolean, close: () => void): ReactNode;
 }
+
+const EVERYONE = { value: "todos", label: "Todos" };
 
 /** Products or customers: narrowed to a situation, which the address keeps, searched, ordered and opened. */
-export function InsightList<Row extends { uid: string }>(props: InsightListProps<Row>) {
-  const { rows, costs } = props;
+export function InsightList<
+  Row extends { uid: string },
+  Insights extends Part<Row> & { situations: Record<string, number> },
+>({ situations: all, orders: allOrders, read, period, ...props }: InsightListProps<Row, Insights>) {
   const [query, setQuery] = useQuery();
-  const everyone: Situation<Row> = { value: "", label: "Todos", test: () => true };
-  const situations = [everyone, ...props.situations.filter(each => costs || !each.costs)];
-  const situation = situations.find(each => each.value === query.filtro) ?? everyone;
-  const orders = props.orders.filter(each => costs || !each.costs);
-  const [order, setOrder] = useState(orders[0]!);
-  const ordered = useMemo(() => {
-    const figure = (row: Row) => order.figure(row) ?? -Number.MAX_VALUE;
-    return rows.filter(situation.test).sort((a, b) => figure(b) - figure(a));
-  }, [rows, order, situation.test]);
-  const search = useFilter(ordered, props.textOf);
+  const costs = useSession().can("costos.ver");
+  const isOffered = (choice: Choice) => costs || !choice.costs;
+  const situations = [EVERYONE, ...all.filter(isOffered)];
+  const situation: Situation<Insights> = situations.find(each => each.value === query.filtro) ?? EVERYONE;
+  const orders = allOrders.filter(isOffered);
+  const [order, setOrder] = useState(orders[0]!.value);
+  const search = useLongList(
+    (query, stretch) => read({ query, situation: situation.value, order }, stretch),
+    [situation.value, order, period],
+  );
   const [open, setOpen] = useState<Row | null>(null);
+  const insights = search.answer;
+  const above = props.above(insights);
+  if (!insights && !search.error)
+    return (
+      <>
+        {above}
+        <Spinner />
+      </>
+    );
   return (
     <>
-      <div className="line">
-        {situations.map(each => (
-          <Button
-            key={each.value}
-            size="sm"
-            variant={each === situation ? "subtle" : "secondary"}
-            aria-pressed={each === situation}
-            onClick={() => setQuery({ filtro: each.value })}
-          >
-            {each.label} <span className="count">{formatInt(rows.filter(each.test).length)}</span>
-          </Button>
-        ))}
-      </div>
+      {above}
+      {insights && (
+        <div className="line">
+          {situations.map(({ value, label }) => (
+            <Button
+              key={value}
+              size="sm"
+              variant={value === situation.value ? "subtle" : "secondary"}
+              aria-pressed={value === situation.value}
+              onClick={() => setQuery({ filtro: value === EVERYONE.value ? null : value })}
+            >
+              {typeof label === "string" ? label : label(insights)}{" "}
+              <span className="count">{formatInt(insights.situations[value]!)}</span>
+            </Button>
+          ))}
+        </div>
+      )}
       {situation.explanation && <p className="muted">{situation.explanation}</p>}
       <SearchList
         search={search}
         placeholder={props.placeholder}
         filters={
           <>
-            <SelectField
-              aria-label="Ordenar"
-              options={orders.map(each => each.label)}
-              value={order.label}
-              onChange={label => setOrder(orders.find(each => each.label === label)!)}
-            />
+            <SelectField aria-label="Ordenar" options={orders} value={order} onChange={setOrder} />
             {props.note && <span className="muted small">{props.note}</span>}
           </>
         }
         label={props.label}
-        columns={props.columns}
+        columns={props.columns(costs)}
         rowKey={row => row.uid}
         onOpen={row => setOpen(row)}
         empty={<EmptyState title={props.empty} />}
       />
-      {open && props.drawer(open, () => setOpen(null))}
+      {open && props.drawer(open, costs, () => setOpen(null))}
     </>
   );
 }

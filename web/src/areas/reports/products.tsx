@@ -13,7 +13,6 @@ import {
   classes,
   DetailList,
   Drawer,
-  Loaded,
   Segmented,
   StatTile,
   type Tone,
@@ -55,26 +54,25 @@ const WINDOWS = [
   { value: "365", label: "12 meses" },
 ];
 
-const situations = (lowMarginPct: number): Situation<ProductInsight>[] => [
+const SITUATIONS: Situation<ProductInsights>[] = [
   ...(["estrella", "volumen", "oportunidad", "revisar"] as const).map(value => ({
     ...QUADRANTS[value],
     value,
     costs: true,
-    test: (row: ProductInsight) => row.quadrant === value,
   })),
-  { value: "creciendo", label: "Creciendo", test: row => row.growing },
-  { value: "cayendo", label: "Cayendo", test: row => row.falling },
-  { value: "margen_bajo", label: `Margen bajo (< ${lowMarginPct} %)`, costs: true, test: row => row.low_margin },
-  { value: "detenidos", label: "Detenidos", test: row => row.idle },
-  { ...QUADRANTS.sin_ventas, value: "sin_ventas", test: row => row.quadrant === "sin_ventas" && !row.is_service },
+  { value: "creciendo", label: "Creciendo" },
+  { value: "cayendo", label: "Cayendo" },
+  { value: "margen_bajo", label: ({ low_margin_pct }) => `Margen bajo (< ${low_margin_pct} %)`, costs: true },
+  { value: "detenidos", label: "Detenidos" },
+  { ...QUADRANTS.sin_ventas, value: "sin_ventas" },
 ];
 
-const ORDERS: Order<ProductInsight>[] = [
-  { label: "Ordenar: más vendidos ($)", figure: row => row.net_minor },
-  { label: "Ordenar: más margen ($)", costs: true, figure: row => row.margin_minor },
-  { label: "Ordenar: más margen (%)", costs: true, figure: row => row.margin_ppm },
-  { label: "Ordenar: más capital detenido", costs: true, figure: row => (row.idle ? row.stock_value_minor : null) },
-  { label: "Ordenar: más crecimiento", figure: row => row.growth_ppm },
+const ORDERS: Order[] = [
+  { value: "", label: "Ordenar: más vendidos ($)" },
+  { value: "margen", label: "Ordenar: más margen ($)", costs: true },
+  { value: "margen_pct", label: "Ordenar: más margen (%)", costs: true },
+  { value: "detenido", label: "Ordenar: más capital detenido", costs: true },
+  { value: "crecimiento", label: "Ordenar: más crecimiento" },
 ];
 
 const units = (milli: number, { unit }: ProductInsight) => `${formatQty(milli)} ${unit}`;
@@ -156,43 +154,35 @@ const columns = (costs: boolean): Columns<ProductInsight> => [
   },
 ];
 
+const comparison = ({ from, to, window_days }: ProductInsights) =>
+  `Del ${formatDate(from)} al ${formatDate(to)}, comparado con los ${window_days} días anteriores.`;
+
 export function ProductInsightsTab() {
   const [query] = useQuery();
   // The alert of low margins leads here, and it speaks of thirty days.
   const [days, setDays] = useState(query.filtro === "margen_bajo" ? "30" : "90");
-  const load = useLoad(() => call("product_insights", { windowDays: Number(days) }), [days]);
-  const { data } = load;
   return (
     <div className="stack dense">
-      <div className="line">
-        <Segmented bare label="Período" options={WINDOWS} value={days} onChange={setDays} />
-        {data && (
-          <span className="muted small">
-            Del {formatDate(data.from)} al {formatDate(data.to)}, comparado con los {data.window_days} días anteriores.
-          </span>
-        )}
-      </div>
-      <Loaded from={load} label="Analizando productos…">
-        {insights => (
+      <InsightList
+        label="Análisis de productos"
+        read={(filter, stretch) => call("product_insights", { windowDays: Number(days), filter, stretch })}
+        period={days}
+        situations={SITUATIONS}
+        orders={ORDERS}
+        placeholder="Nombre, código o categoría"
+        above={insights => (
           <>
-            <Tiles insights={insights} />
-            <InsightList
-              label="Análisis de productos"
-              rows={insights.rows}
-              costs={insights.costs_visible}
-              situations={situations(insights.low_margin_pct)}
-              orders={ORDERS}
-              placeholder="Nombre, código o categoría"
-              textOf={row => joined(" ", row.name, row.sku, row.category)}
-              columns={columns(insights.costs_visible)}
-              empty="Ningún producto en esta situación"
-              drawer={(product, close) => (
-                <ProductDrawer product={product} costs={insights.costs_visible} onClose={close} />
-              )}
-            />
+            <div className="line">
+              <Segmented bare label="Período" options={WINDOWS} value={days} onChange={setDays} />
+              <span className="muted small">{insights && comparison(insights)}</span>
+            </div>
+            {insights && <Tiles insights={insights} />}
           </>
         )}
-      </Loaded>
+        columns={columns}
+        empty="Ningún producto en esta situación"
+        drawer={(product, costs, close) => <ProductDrawer product={product} costs={costs} onClose={close} />}
+      />
     </div>
   );
 }
@@ -200,20 +190,19 @@ export function ProductInsightsTab() {
 function Tiles({ insights }: { insights: ProductInsights }) {
   const [, setQuery] = useQuery();
   const {
-    rows,
+    situations,
     costs_visible: costs,
     total_net_minor: net,
     total_margin_minor: margin,
     idle_value_minor: idle,
   } = insights;
-  const count = (test: (row: ProductInsight) => boolean) => rows.filter(test).length;
-  const products = (test: (row: ProductInsight) => boolean) => counted(count(test), "producto", "productos");
+  const products = (situation: string) => counted(situations[situation]!, "producto", "productos");
   return (
     <div className="tiles">
       <StatTile
         label="Venta neta del período"
         value={formatMoney(net)}
-        hint={`${products(row => row.net_minor > 0)} con ventas`}
+        hint={`${products("vendidos")} con ventas`}
         onClick={() => setQuery({ filtro: null })}
       />
       {costs && (
@@ -225,7 +214,7 @@ function Tiles({ insights }: { insights: ProductInsights }) {
       )}
       <StatTile
         label="Productos A"
-        value={formatInt(count(row => row.abc === "A"))}
+        value={formatInt(situations.clase_a!)}
         hint={`Hacen el 80 % de ${costs ? "tu margen" : "tus ventas"}`}
       />
       {costs && (
@@ -233,7 +222,7 @@ function Tiles({ insights }: { insights: ProductInsights }) {
           label="Capital detenido"
           value={formatMoney(idle)}
           tone={idle > 0 ? "warning" : undefined}
-          hint={`${products(row => row.idle)} sin vender hace ${insights.idle_days}+ días`}
+          hint={`${products("detenidos")} sin vender hace ${insights.idle_days}+ días`}
           onClick={() => setQuery({ filtro: "detenidos" })}
         />
       )}

@@ -1,7 +1,7 @@
 import { ChartColumn } from "lucide-react";
 import { useMemo, useState } from "react";
 import { formatDate, formatDatesIn, formatInt, formatMoneyShort, todayIso } from "../../base";
-import type { ReportChart, ReportResult } from "../../base/api";
+import type { ColumnKind, ReportChart, ReportResult } from "../../base/api";
 import { useMayOpen } from "../../core/area";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
@@ -192,10 +192,18 @@ interface LinkedRow {
 
 const LONG_TEXT = 16;
 
+/** Those among which the longest text is: figures with equal decimals are as long as they are large. */
+function longestOf(cells: Cell[], kind: ColumnKind) {
+  const numbers = cells.filter(cell => typeof cell === "number");
+  if (kind === "qty" || numbers.length === 0) return cells;
+  return [...cells.filter(cell => typeof cell !== "number"), Math.min(...numbers), Math.max(...numbers)];
+}
+
 /** For each column its longest text, and whether that wraps. */
 function measure({ columns, rows, totals }: ReportResult) {
   return columns.map(({ label, kind }, at) => {
-    const lengths = [...rows, totals ?? []].map(cells => reportCellDisplay(cells[at] ?? null, kind).length);
+    const cells = [...rows, totals ?? []].map(cells => cells[at] ?? null);
+    const lengths = longestOf(cells, kind).map(cell => reportCellDisplay(cell, kind).length);
     const header = label.replace(/ (?=%)|(?<= por) /g, "\u00a0").replace("/", "/\u2060"); // "s/venta" stays whole
     const longest = Math.max(...lengths, ...header.split(" ").map(word => word.length));
     const wraps = kind === "text" && longest > LONG_TEXT;
@@ -234,25 +242,23 @@ const sameStart = (cells: Cell[], above: Cell[] | undefined, columns = 0) =>
 function ReportTable({ report }: { report: ReportResult }) {
   const { title, rows, rows_left_out } = report;
   const mayOpen = useMayOpen();
-  const links = report.links.map(link => (link && mayOpen(link) ? link : null));
+  const opens = (link: string | null | undefined) => !!link && mayOpen(link);
   const sizes = useMemo(() => measure(report), [report]);
-  const shown = rows.map(
-    (cells, place): LinkedRow => ({
-      place,
-      cells,
-      link: links[place],
-      goesOn: sameStart(cells, rows[place - 1], ONCE[report.id]),
-    }),
-  );
+  const rowAt = (place: number): LinkedRow => ({
+    place,
+    cells: rows[place]!,
+    link: report.links[place],
+    goesOn: sameStart(rows[place]!, rows[place - 1], ONCE[report.id]),
+  });
   return (
     <div className="stack tight dense">
       <DataTable
         label={title}
         columns={tableColumns(report, sizes)}
-        rows={shown}
+        rows={{ length: rows.length, at: rowAt }}
         rowKey={row => row.place}
         maxHeight="max(20rem, 100vh - 190px)"
-        onOpen={links.some(Boolean) ? ({ link }) => link && navigate(linkPath(link)) : undefined}
+        onOpen={report.links.some(opens) ? ({ link }) => opens(link) && navigate(linkPath(link!)) : undefined}
       />
       {rows_left_out > 0 && (
         <p className="muted small">

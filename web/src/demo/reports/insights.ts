@@ -7,16 +7,17 @@ import {
   formatMoney,
   formatPesos,
   formatQty,
+  formatRut,
   joined,
   sumOf,
 } from "../../base";
-import type { CustomerInsight, CustomerState, ProductInsight } from "../../base/api";
+import type { CustomerInsight, CustomerState, InsightFilterInput, ProductInsight, Stretch } from "../../base/api";
 import { ALERT_DEFAULTS } from "../../base/tables";
 import { productView } from "../catalog";
 import { customers } from "../customers";
 import { receivables } from "../dues";
 import { overdue, pendingOf } from "../money-ahead";
-import { type Operations, sorted } from "../operation";
+import { finds, type Operations, sorted, stretchOf } from "../operation";
 import { clock, part } from "../state";
 import { productOf, stockValue } from "../stock";
 import { can, me } from "../users";
@@ -164,8 +165,70 @@ export function customerRows(): CustomerInsight[] {
   return largestFirst(classed(rows, netOf), netOf);
 }
 
+interface List<Row> {
+  situations: Record<string, (row: Row) => boolean>;
+  /** The largest first, null last. */
+  orders: Record<string, (row: Row) => number | null>;
+  searched(row: Row): (string | null)[];
+}
+
+const PRODUCTS: List<ProductInsight> = {
+  situations: {
+    todos: () => true,
+    vendidos: row => row.net_minor > 0,
+    clase_a: row => row.abc === "A",
+    estrella: row => row.quadrant === "estrella",
+    volumen: row => row.quadrant === "volumen",
+    oportunidad: row => row.quadrant === "oportunidad",
+    revisar: row => row.quadrant === "revisar",
+    creciendo: row => row.growing,
+    cayendo: row => row.falling,
+    margen_bajo: row => row.low_margin,
+    detenidos: row => row.idle,
+    sin_ventas: row => row.quadrant === "sin_ventas" && !row.is_service,
+  },
+  orders: {
+    margen: row => row.margin_minor,
+    margen_pct: row => row.margin_ppm,
+    detenido: row => (row.idle ? row.stock_value_minor : null),
+    crecimiento: row => row.growth_ppm,
+  },
+  searched: row => [row.name, row.sku, row.category],
+};
+
+const CUSTOMERS: List<CustomerInsight> = {
+  situations: {
+    todos: () => true,
+    clase_a: row => row.abc === "A",
+    activo: row => row.state === "activo",
+    nuevo: row => row.state === "nuevo",
+    en_riesgo: row => row.state === "en_riesgo",
+    perdido: row => row.state === "perdido",
+    ocasional: row => row.state === "ocasional",
+    con_deuda: row => row.pending_minor > 0,
+    sin_compras: row => row.state === "sin_compras",
+  },
+  orders: {
+    margen: row => row.margin_12m_minor,
+    compras: row => row.purchases_12m,
+    reciente: row => (row.days_since === null ? null : -row.days_since),
+    deuda: row => row.pending_minor,
+  },
+  searched: row => [row.name, row.rut, row.rut && formatRut(row.rut)],
+};
+
+/** How many rows each situation has, how many the filter finds, and those that are asked for. */
+function narrowed<Row>(all: Row[], list: List<Row>, filter?: InsightFilterInput | null, stretch?: Stretch | null) {
+  const situation = list.situations[filter?.situation ?? ""] ?? list.situations.todos!;
+  const order = list.orders[filter?.order ?? ""];
+  const found = all.filter(row => situation(row) && finds(filter?.query, ...list.searched(row)));
+  const rows = order ? largestFirst(found, row => order(row) ?? -Number.MAX_VALUE) : found;
+  const counts = Object.entries(list.situations).map(([name, holds]) => [name, all.filter(holds).length]);
+  return { situations: Object.fromEntries(counts), count: rows.length, rows: stretchOf(rows, stretch) };
+}
+
 export const insightOperations = {
-  product_insights({ windowDays }) {
+  product_insights({ windowDays, filter, stretch }) {
     me("ventas.ver");
     const days = [30, 180, 365].includes(windowDays) ? windowDays : 90;
     const [from, costs_visible] = [addDays(clock.today, 1 - days), can("costos.ver")];
@@ -184,7 +247,7 @@ export const insightOperations = {
       total_net_minor: sumOf(rows, row => row.net_minor),
       total_margin_minor: sumOf(rows, row => row.margin_minor),
       idle_value_minor: sumOf(rows, row => (row.idle ? row.stock_value_minor : 0)),
-      rows,
+      ...narrowed(rows, PRODUCTS, filter, stretch),
     };
   },
   product_trend: ({ uid }) =>
@@ -192,7 +255,7 @@ export const insightOperations = {
       const { qty_milli, net, cost } = soldIn(from, to)(productOf(uid));
       return { month, qty_milli, net_minor: net, cost_minor: can("costos.ver") ? cost : 0 };
     }),
-  customer_insights() {
+  customer_insights({ filter, stretch }) {
     me("ventas.ver");
     const rows = customerRows();
     const [total, top] = [rows, rows.filter(row => row.abc === "A")].map(some => sumOf(some, row => row.net_12m_minor));
@@ -200,7 +263,7 @@ export const insightOperations = {
       costs_visible: can("costos.ver"),
       total_net_12m_minor: total!,
       top_share_ppm: truncatedPpm(top!, total!) ?? 0,
-      rows,
+      ...narrowed(rows, CUSTOMERS, filter, stretch),
     };
   },
 } satisfies Operations;
