@@ -23,8 +23,7 @@ function names(selector) {
  * Runs in the page. Clicks, and answers where that led, and the milliseconds until the last change was drawn: after it
  * nothing is asked of the program, nothing spins, and for a while nothing changes.
  */
-async function click(selector, name) {
-  const AT_REST_MS = 100;
+async function click(selector, name, atRest) {
   const wait = milliseconds => new Promise(done => setTimeout(done, milliseconds));
   const program = webkit.messageHandlers.orvane;
   if (!program.open) {
@@ -53,7 +52,7 @@ async function click(selector, name) {
   while (
     program.open.size > 0 ||
     document.querySelector(".spinner, .frame-page > :empty") ||
-    performance.now() - Math.max(begin, drawn) < AT_REST_MS
+    performance.now() - Math.max(begin, drawn) < atRest
   );
   changes.disconnect();
   if (!drawn) throw new Error(`${name} shows nothing new`);
@@ -61,8 +60,9 @@ async function click(selector, name) {
 }
 
 const times = new Map();
+let atRest = 300; // a page's first visit also reads its script
 async function visit(window, selector, name) {
-  const [address, time] = await window.run(click, selector, name);
+  const [address, time] = await window.run(click, selector, name, atRest);
   const page = address.replace(/[0-9a-f-]{36}/, "…");
   times.set(page, [...(times.get(page) ?? []), time]);
 }
@@ -73,8 +73,8 @@ async function visitFurther(window, item, tab) {
   const editors = (await window.run(names, BUTTONS)).filter(name => OPENS_EDITOR.test(name));
   for (const way of [...rows.slice(0, 1).map(() => [FIRST_ROW, ""]), ...editors.map(name => [BUTTONS, name])]) {
     await visit(window, ...way);
-    await window.run(click, MENU, item);
-    if (tab) await window.run(click, OTHER_TABS, tab);
+    await window.run(click, MENU, item, atRest);
+    if (tab) await window.run(click, OTHER_TABS, tab, atRest);
   }
 }
 
@@ -97,7 +97,10 @@ execFileSync(`${process.argv[2]}/bench`, ["--into", env.XDG_DATA_HOME], {
 const window = await Window.open({});
 await window.until(() => window.run(() => document.querySelector(".bell .count") !== null));
 await visit(window, MENU, "Configuración");
-for (let walks = 0; walks < WALKS; walks++) await walk(window);
+for (let walks = 0; walks < WALKS; walks++) {
+  await walk(window);
+  atRest = 100;
+}
 await window.close();
 
 const median = times => [...times].sort((a, b) => a - b)[times.length >> 1];
