@@ -74,7 +74,8 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
     if (uid && uid !== start?.uid) navigate("/inicio", true); // the address is the other business's
     return openBusiness(uid).then(setStart);
   };
-  useLayoutEffect(() => void openBusiness().then(setStart), []);
+  // The program has mostly answered already: then the page is never drawn without its business.
+  useLayoutEffect(() => void openBusiness().then(start => flushSync(() => setStart(start))), []);
 
   const { session, locked } = start ?? {};
   const setSession = (session: SessionInfo) => setStart(start => ({ ...start, session }));
