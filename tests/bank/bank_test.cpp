@@ -190,11 +190,14 @@ TEST(BankSuggestions, AreRankedByHowWellTheyFit) {
               " | Traspaso a Caja 15");
     // A new transfer stands behind whatever is known of the amount, also when the bank calls it one.
     shop.deposit("2025-02-28", 300);
-    EXPECT_EQ(suggested(on(30'000, "TRASPASO DE TERCEROS"), {"action", "score"}), "cobrar 60 | traspaso 59");
+    EXPECT_EQ(suggested(on(30'000, "TRASPASO ENTRE CUENTAS"), {"action", "score"}), "cobrar 60 | traspaso 59");
     EXPECT_EQ(suggested(on(300, "TRASPASO"), {"action", "score"}), "vincular_traspaso 55 | traspaso 54");
     for (auto [description, expected] : {std::pair{"PAGO TAG", "Peajes y estacionamientos 55 | null 15"},
                                          {"cuenta de la LUZ", "Electricidad 55 | null 15"},
                                          {"COMISIÓN giro cajero", "null 70 | Comisiones bancarias 55"},
+                                         {"TRASPASO A:JUAN SOTO", "null 25 | null 15"},
+                                         {"Traspaso a cuenta propia", "null 70 | null 25"},
+                                         {"PAGO SII F29", "Impuestos y contribuciones 45 | null 15"},
                                          {"Luzmila, inseguro", "null 25 | null 15"},
                                          {"Arriendo y seguro", "null 25 | null 15"}})
         EXPECT_EQ(suggested(on(-1, description), {"category", "score"}), expected) << description;

@@ -16,8 +16,10 @@ constexpr size_t most_suggestions = 6;
 constexpr int near_days = 30;
 constexpr int most_days_off = 15;  // between a recurring payment's date and the day on which it was paid
 
-constexpr string_view transfer_words[] = {"traspaso",    "transferencia entre", "tef propia", "cuenta propia",
-                                          "giro cajero", "deposito efectivo",   "retiro"};
+constexpr string_view transfer_words[] = {"transferencia entre", "tef propia",        "cuenta propia",
+                                          "giro cajero",         "deposito efectivo", "retiro"};
+// Of these a payslip, or the VAT left out of sales, counts already: no single click makes them an expense once more.
+constexpr string_view counted_elsewhere[] = {"Remuneraciones", "Impuestos y contribuciones"};
 constexpr string_view common_name_words[] = {"ltda",      "limitada", "sociedad", "comercial",
                                              "servicios", "pago",     "cuenta"};
 
@@ -152,9 +154,16 @@ MatchSuggestion new_expense(const MatchCandidates& candidates, const StatementLi
             nullopt,
             "Registrar gasto: " + category->name,
             "Categoría sugerida por la descripción del banco",
-            55,
+            std::ranges::count(counted_elsewhere, category->name) ? 45 : 55,
             category->id,
             category->name};
+}
+
+// Any payment to or from someone is a "traspaso a" or "de" him for some banks.
+bool between_own_accounts(const string& description) {
+    auto says = [&](string_view words) { return description.contains(words); };
+    return std::ranges::any_of(transfer_words, says) ||
+           (says("traspaso") && !says("traspaso a ") && !says("traspaso de "));
 }
 
 void suggest_new(StatementLine& line, const MatchCandidates& candidates) {
@@ -164,8 +173,7 @@ void suggest_new(StatementLine& line, const MatchCandidates& candidates) {
     if (line.amount_minor < 0) line.suggestions.push_back(new_expense(candidates, line, description));
 
     // A new transfer cannot be taken back, so it stands behind whatever is known of this very amount.
-    bool own = std::ranges::any_of(transfer_words, [&](string_view word) { return description.contains(word); });
-    int64_t score = own ? 70 : 15;
+    int64_t score = between_own_accounts(description) ? 70 : 15;
     for (auto& known : line.suggestions)
         if (known.action != ReconcileKind::gasto || known.recurring_id) score = std::min(score, known.score - 1);
     for (auto& [uid, name] : candidates.accounts)

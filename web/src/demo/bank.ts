@@ -21,6 +21,7 @@ import { clock, newUid, now, part } from "./state";
 const COMMON_WORDS = new Set(["ltda", "limitada", "sociedad", "comercial", "servicios", "pago", "cuenta"]);
 /** Between a recurring payment's date and the day on which it was paid. */
 const MOST_DAYS_OFF = 15;
+const COUNTED_ELSEWHERE = ["Remuneraciones", "Impuestos y contribuciones"];
 
 interface Line extends Omit<StatementLine, "status" | "matched" | "suggestions"> {
   account_uid: string;
@@ -162,13 +163,15 @@ function newExpense(line: Line) {
     null,
     `Registrar gasto: ${category.name}`,
     "Categoría sugerida por la descripción del banco",
-    55,
+    COUNTED_ELSEWHERE.includes(category.name) ? 45 : 55,
   );
   return { ...known, category_id: category.id, category: category.name };
 }
 
 function suggestions(line: Line, movements: Movement[]) {
-  const own = /traspaso|deposito efectivo|giro cajero|retiro|cuenta propia/.test(normalizeText(line.description));
+  const own = /traspaso(?! *(a|de)\b)|deposito efectivo|giro cajero|retiro|cuenta propia/.test(
+    normalizeText(line.description),
+  );
   const others = sorted(
     money.accounts.filter(one => !one.archived && one.uid !== line.account_uid),
     one => one.name,

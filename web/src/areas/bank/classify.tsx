@@ -64,27 +64,33 @@ const suggested = (line: StatementLine, action: ReconcileKind) => line.suggestio
 function Matches({ line, busy, onSettle }: WayProps) {
   const mayApply = useMayApply();
   const matches = line.suggestions.filter(({ action }) => action !== "gasto" && action !== "traspaso");
-  if (matches.length === 0) return null;
   const apply = ({ action: kind, target_uid }: MatchSuggestion) =>
     onSettle({ kind, target_uid }, kind.startsWith("vincular") ? "Movimiento conciliado." : "Registrado y conciliado.");
   return (
     <Way title="Coincidencias">
-      <div>
-        {matches.map(match => (
-          <Row key={match.target_uid}>
-            <span className="grow">
-              <TwoLines main={match.label} sub={match.detail} />
-            </span>
-            {mayApply(match) ? (
-              <Button size="sm" disabled={busy} onClick={() => apply(match)}>
-                {actionLabel(match)}
-              </Button>
-            ) : (
-              <small className="muted">Tu rol no registra cobros</small>
-            )}
-          </Row>
-        ))}
-      </div>
+      {matches.length > 0 && (
+        <div>
+          {matches.map(match => (
+            <Row key={match.target_uid}>
+              <span className="grow">
+                <TwoLines main={match.label} sub={match.detail} />
+              </span>
+              {mayApply(match) ? (
+                <Button size="sm" disabled={busy} onClick={() => apply(match)}>
+                  {actionLabel(match)}
+                </Button>
+              ) : (
+                <small className="muted">Tu rol no registra cobros</small>
+              )}
+            </Row>
+          ))}
+        </div>
+      )}
+      <p className="muted">
+        {line.amount_minor < 0
+          ? "¿Pagaste solo una parte de una factura? Anota el abono en la compra y aparecerá aquí."
+          : "¿Un cliente te pagó solo una parte? Anota el abono en su venta y aparecerá aquí."}
+      </p>
     </Way>
   );
 }
@@ -106,6 +112,10 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
     );
   return (
     <Way title="Registrar como gasto pagado desde esta cuenta">
+      <p className="muted">
+        El sueldo de una liquidación, Previred y el F29 no van aquí: ya están descontados de tu utilidad. Son un
+        traspaso con una cuenta que llames «Sueldos e impuestos». «Disponible» la seguirá sumando.
+      </p>
       <RecurringField
         value={recurring_id}
         onChange={item => {

@@ -16,7 +16,14 @@ interface PriceFieldProps {
 export function PriceField({ price, rate, taxable, label = "Precio de venta", onChange }: PriceFieldProps) {
   const [wanted, setWanted] = useState<number | null>(null); // as it was typed with VAT
   if (rate === null || !taxable)
-    return <MoneyField label={rate === null ? label : `${label} (exento de IVA)`} value={price} onChange={onChange} />;
+    return (
+      <MoneyField
+        label={rate === null ? label : `${label} (exento de IVA)`}
+        hint={rate === null && "Si vendes con IVA, anota antes tu tasa en Mi negocio: se sumará a este precio."}
+        value={price}
+        onChange={onChange}
+      />
+    );
   const gross = price === null ? null : grossFromNet(price, rate);
   const moved = wanted !== null && gross !== null && gross !== wanted && price === netFromGross(wanted, rate);
   return (

@@ -30,14 +30,14 @@ export default function PurchasePage({ uid }: { uid: string }) {
   return <Loaded from={purchase}>{data => <Purchase purchase={data} onChange={purchase.set} />}</Loaded>;
 }
 
-const COLUMNS: Column<PurchaseLine>[] = [
+const columns = (withVat: boolean): Column<PurchaseLine>[] => [
   {
     key: "description",
     header: "Descripción",
     render: line => (
       <>
         {line.description}
-        {!line.taxable && <span className="muted"> (exento)</span>}
+        {withVat && !line.taxable && <span className="muted"> (exento)</span>}
       </>
     ),
   },
@@ -113,7 +113,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
           />
         )}
         <Card flush title="Detalle">
-          <Table columns={COLUMNS} rows={purchase.lines} rowKey={line => line.line_no} />
+          <Table columns={columns(purchase.totals.tax_minor > 0)} rows={purchase.lines} rowKey={line => line.line_no} />
         </Card>
         <AttachmentsPanel entity="compra" uid={uid} />
         <Remarks text={purchase.notes} />
