@@ -238,8 +238,8 @@ struct PayslipCalculation {
         auto& [up_to, factor_ppm, rebate] = params.tax_brackets[at];
         result.tax_bracket = at + 1;
         result.tax = rounded(not_below_zero(Wide(factor_ppm) * base - Wide(rebate) * utm * 100), million);
-        string detail = factor_ppm == 0 ? format("Base {}: tramo exento (hasta {})", format_pesos(base),
-                                                 up_to ? utm_text(*up_to) : "")
+        string detail = factor_ppm == 0 ? format("Base {}: tramo exento{}", format_pesos(base),
+                                                 up_to ? format(" (hasta {})", utm_text(*up_to)) : "")
                                         : format("{} × {} − {} × {}", format_pesos(base), percent_text(factor_ppm),
                                                  utm_text(rebate), format_pesos(utm));
         result.legal_deductions.push_back({"impuesto", "Impuesto único", result.tax, 3161, detail});

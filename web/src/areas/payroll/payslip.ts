@@ -258,7 +258,7 @@ function tax({ params: { utm, tax_brackets } }: PayslipInput, result: PayslipRes
   result.tax = Math.max(divRound(product(factor_ppm, base) - product(rebate_utm_e4, utm, 100), BigInt(MILLION)), 0);
   const detail =
     factor_ppm === 0
-      ? `Base ${clp(base)}: tramo exento (hasta ${up_to_utm_e4 === null ? "" : utmText(up_to_utm_e4)})`
+      ? `Base ${clp(base)}: tramo exento${up_to_utm_e4 === null ? "" : ` (hasta ${utmText(up_to_utm_e4)})`}`
       : `${clp(base)} × ${percentText(factor_ppm)} − ${utmText(rebate_utm_e4)} × ${clp(utm)}`;
   result.legal_deductions.push(payLine("impuesto", "Impuesto único", result.tax, 3161, detail));
 }

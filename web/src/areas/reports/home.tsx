@@ -196,11 +196,16 @@ const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
     {payments.length === 0 && <p className="quiet-line muted">Sin cobros ni pagos por vencer.</p>}
     {payments.map(({ label, date, amount_minor, kind }, place) => (
       <Row key={place}>
-        <TwoLines main={label} sub={formatDate(date)} />
-        <Badge className="push" tone={kind === "cobro" ? "success" : "neutral"}>
-          {kind === "cobro" ? "Te pagan" : "Pagas"}
-        </Badge>
-        <strong className="upcoming-amount">{formatMoney(amount_minor)}</strong>
+        <TwoLines
+          main={label}
+          sub={
+            <>
+              {formatDate(date)}{" "}
+              <Badge tone={kind === "cobro" ? "success" : "neutral"}>{kind === "cobro" ? "Te pagan" : "Pagas"}</Badge>
+            </>
+          }
+        />
+        <strong className="push upcoming-amount">{formatMoney(amount_minor)}</strong>
       </Row>
     ))}
   </Card>
