@@ -45,7 +45,11 @@ void finds(sqlite3_context* call, int count, sqlite3_value** values) {
     auto* kept = static_cast<Typed*>(sqlite3_get_auxdata(call, 0));  // folded once for all rows
     auto fresh = kept ? nullptr : std::make_unique<Typed>(text_in(values[0]));
     string text;
-    for (int i = 1; i < count; ++i) text.append(text_in(values[i])) += ' ';
+    for (int i = 1; i < count; ++i) {
+        string_view part = text_in(values[i]);
+        if (!text.empty() && !part.empty()) text += ' ';  // never two, nor one at the end: plain text is folded at once
+        text += part;
+    }
     sqlite3_result_int(call, (kept ? *kept : *fresh).is_in(text));
     if (fresh) sqlite3_set_auxdata(call, 0, fresh.release(), [](void* typed) { delete static_cast<Typed*>(typed); });
 }
