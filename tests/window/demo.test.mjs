@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { readdirSync, readFileSync } from "node:fs";
 import { test } from "node:test";
-import { chooseFile, newHome, press } from "./desktop.mjs";
+import { chooseFile, hand, newHome, press } from "./desktop.mjs";
 import { Window } from "./window.mjs";
 
 test("the demonstration opens, previews a paper, saves a file, and leaves no business behind", async () => {
@@ -91,7 +91,7 @@ test("every menu item, tab and report of the demonstration opens without an erro
   await window.close();
 });
 
-test("no amount is broken in two when the desktop enlarges its text by half", async () => {
+test("nothing is broken in two, hidden or made smaller when the desktop enlarges its text by half", async () => {
   const window = await Window.open({ ...newHome(), GDK_DPI_SCALE: "1.5" });
   await window.shows("Explorar con datos de ejemplo");
   // The driver would click beside the button: it doesn't know of the larger text.
@@ -104,6 +104,20 @@ test("no amount is broken in two when the desktop enlarges its text by half", as
       [...document.querySelectorAll(".stat-value")].map(value => value.getBoundingClientRect().height),
     );
     assert.ok(Math.max(...heights) < 1.5 * Math.min(...heights), `${page}: ${heights}`);
+  }
+  // Nor does a table hide a column in a small window, or have smaller letters than without the enlarged text.
+  hand("search", "--onlyvisible", "--name", "^ORVANE ERP", "windowsize", "--sync", 1024, 700);
+  for (const [page, row] of [
+    ["/clientes", "Amanda Brocha"],
+    ["/analisis?r=balance_comprobacion", "IVA crédito fiscal"],
+  ]) {
+    await window.run(page => void (location.hash = page), page);
+    await window.shows(row);
+    const [hidden, letters] = await window.run(() => {
+      const table = document.querySelector(".data-table");
+      return [table.scrollWidth - table.clientWidth, 1.5 * parseFloat(getComputedStyle(table).fontSize)];
+    });
+    assert.ok(hidden <= 1 && letters >= 13, `${page}: ${hidden} pixels hidden, letters of ${letters}`);
   }
   await window.close();
 });
