@@ -7,13 +7,14 @@ namespace {
 
 void read_the_books(Bench& bench) {
     auto report = [&](string_view id, string_view from, double goal_ms) {
-        bench.read("report", {{"params", json::object{{"id", id}, {"from", from}, {"to", last_day}}}}, goal_ms);
+        json::object params{{"id", id}, {"from", from}, {"to", last_day}, {"shown", 2000}};
+        bench.read("report", {{"params", params}}, goal_ms);
     };
     report("balance_general", last_day, 250);
     report("balance_comprobacion", first_day, 250);
     report("estado_resultados", first_day, 250);
-    report("libro_diario", add_days(last_day, -364), 500);
-    report("libro_mayor", add_days(last_day, -364), 500);
+    for (auto id : {"libro_diario", "libro_mayor"})
+        for (auto& from : {add_days(last_day, -364), first_day}) report(id, from, 300);
     bench.read("accounting_periods", {}, 250);
     bench.read("journal", {{"from", "2026-10-01"}, {"to", "2026-10-31"}});
 }

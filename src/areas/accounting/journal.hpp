@@ -14,12 +14,18 @@ vector<JournalEntry> load_journal(const View& view, const string& from, const st
 struct AccountSum {
     LedgerAccount account;
     Wide debit_minor = 0, credit_minor = 0;
+    int64_t lines = 0;
 
     Wide balance_minor() const { return debit_minor - credit_minor; }
 };
 
-// The accounts that moved in those days, by code: what summing the journal's entries gives, without building them.
-vector<AccountSum> accounts_for_report(const View& view, const string& from, const string& to);
+struct JournalSums {
+    int64_t entries = 0;
+    vector<AccountSum> accounts = {};  // those that moved, by code
+};
+
+// What counting and summing the journal's entries of those days gives, without building them.
+JournalSums journal_sums(const View& view, const string& from, const string& to);
 
 vector<JournalEntry> journal(View& view, const string& from, const string& to);
 JournalEntry add_manual_entry(Change& change, const ManualEntryInput& input);

@@ -1,6 +1,7 @@
 // The five reports that are read from the books, not from the documents.
 #include "areas/accounting/journal.hpp"
 #include "areas/reports/catalogue.hpp"
+#include "areas/reports/sold.hpp"
 #include "areas/reports/wording.hpp"
 #include "base/date.hpp"
 #include "base/month.hpp"
@@ -27,20 +28,27 @@ bool of_result(const AccountSum& sum) {
     return sum.account.nature == AccountNature::ingreso || sum.account.nature == AccountNature::gasto;
 }
 
-vector<JournalEntry> counted_entries(const ReportRequest& request) {
-    auto entries = load_journal(request.view, request.from, request.to);
-    std::erase_if(entries, [](auto& entry) { return !entry.counts(); });
-    return entries;
+// Month after month, for as long as some are wanted: a screen shows the first rows of a book, and ten years have half a
+// million.
+void each_entry(const ReportRequest& request, const function<bool()>& wanted,
+                const function<void(const JournalEntry&)>& visit) {
+    for (auto& month : report_months(request.from, request.to)) {
+        if (!wanted()) return;
+        const auto [first, last] = period_bounds(month);
+        for (auto& entry : load_journal(request.view, std::max(first, request.from), std::min(last, request.to)))
+            if (entry.counts()) visit(entry);
+    }
 }
 
 struct LedgerPage {
     string name;
     Wide balance = 0;
-    vector<std::pair<const JournalEntry*, const JournalLine*>> moves;
+    size_t lines = 0, wanted = 0;
+    vector<std::pair<ReportRow, optional<string>>> rows = {};  // with their links
 };
 
 vector<AccountSum> sums_until_before(const ReportRequest& request, const string& first, const string& end) {
-    return first < end ? accounts_for_report(request.view, first, add_days(end, -1)) : vector<AccountSum>();
+    return first < end ? journal_sums(request.view, first, add_days(end, -1)).accounts : vector<AccountSum>();
 }
 
 // The accounts that come into the period with a balance. Income and expenses begin anew each year.
@@ -66,7 +74,7 @@ struct TrialSums {
 
 TrialSums trial_sums(const ReportRequest& request) {
     TrialSums sums;
-    for (auto& sum : accounts_for_report(request.view, request.from, request.to))
+    for (auto& sum : journal_sums(request.view, request.from, request.to).accounts)
         sums.accounts.emplace(sum.account.code, sum);
     for (auto& before : sums_until_before(request, first_day_ever, request.from)) {
         Wide balance = before.balance_minor();
@@ -106,21 +114,25 @@ Wide add_account_section(ReportResult& report, const vector<AccountSum>& sums, A
 void journal_book(const ReportRequest& request, ReportResult& report) {
     report.columns = {{"fecha", "Fecha", date},   {"asiento", "Documento", text}, {"glosa", "Glosa", text},
                       {"cuenta", "Cuenta", text}, {"debe", "Debe", money},        {"haber", "Haber", money}};
-    auto entries = counted_entries(request);
     Wide debit = 0, credit = 0;
-    for (auto& entry : entries) {
-        if (entry.status == EntryStatus::reversado) entry.description += " (reversado)";
-        for (auto& line : entry.lines) {
-            report.add(
-                {entry.date, entry.reference, entry.description, account_label(line.account_code, line.account_name),
-                 unless_zero(line.debit_minor), unless_zero(line.credit_minor)},
-                entry.link);
-            debit += line.debit_minor;
-            credit += line.credit_minor;
-        }
+    int64_t lines = 0;
+    const auto sums = journal_sums(request.view, request.from, request.to);
+    for (auto& sum : sums.accounts) {
+        debit += sum.debit_minor;
+        credit += sum.credit_minor;
+        lines += sum.lines;
     }
-    report.total("Total", {"debe", "haber"});
-    report.kpis = {{"Asientos", std::ssize(entries), count},
+    auto wanted = [&] { return report.rows.size() < request.shown; };
+    each_entry(request, wanted, [&](const JournalEntry& entry) {
+        string description = entry.description + (entry.status == EntryStatus::reversado ? " (reversado)" : "");
+        for (auto& line : entry.lines)
+            report.add({entry.date, entry.reference, description, account_label(line.account_code, line.account_name),
+                        unless_zero(line.debit_minor), unless_zero(line.credit_minor)},
+                       entry.link);
+    });
+    report.rows_left_out = lines - std::ssize(report.rows);
+    report.totals = {"Total", {}, {}, {}, capped(debit), capped(credit)};
+    report.kpis = {{"Asientos", sums.entries, count},
                    {"Total debe", capped(debit)},
                    difference("Diferencia debe − haber", debit - credit)};
     report.notes = {
@@ -133,20 +145,31 @@ void ledger_book(const ReportRequest& request, ReportResult& report) {
                       {"glosa", "Glosa", text},   {"debe", "Debe", money},  {"haber", "Haber", money},
                       {"saldo", "Saldo", money}};
     auto pages = pages_brought_forward(request);
-    auto entries = counted_entries(request);
-    for (auto& entry : entries)
-        for (auto& line : entry.lines)
-            pages.try_emplace(line.account_code, line.account_name).first->second.moves.emplace_back(&entry, &line);
+    for (auto& sum : journal_sums(request.view, request.from, request.to).accounts)
+        pages.try_emplace(sum.account.code, sum.account.name).first->second.lines = size_t(sum.lines);
+    size_t rows = 0, missing = 0;
     for (auto& [code, page] : pages) {
-        string label = account_label(code, page.name);
-        report.add({label, {}, {}, "Saldo anterior", {}, {}, capped(page.balance)});
-        for (auto [entry, line] : page.moves) {
-            page.balance += line->debit_minor - line->credit_minor;
-            report.add({label, entry->date, entry->reference, entry->description, unless_zero(line->debit_minor),
-                        unless_zero(line->credit_minor), capped(page.balance)},
-                       entry->link);
-        }
+        page.rows.push_back(
+            {{account_label(code, page.name), {}, {}, "Saldo anterior", {}, {}, capped(page.balance)}, {}});
+        page.wanted = std::min(page.lines, request.shown - std::min(request.shown, rows));
+        missing += page.wanted;
+        rows += 1 + page.lines;
     }
+    auto wanted = [&] { return missing > 0; };
+    each_entry(request, wanted, [&](const JournalEntry& entry) {
+        for (auto& line : entry.lines) {
+            auto& page = pages.at(line.account_code);
+            if (page.wanted == 0) continue;
+            --page.wanted, --missing;
+            page.balance += line.debit_minor - line.credit_minor;
+            page.rows.push_back({{page.rows[0].first[0], entry.date, entry.reference, entry.description,
+                                  unless_zero(line.debit_minor), unless_zero(line.credit_minor), capped(page.balance)},
+                                 entry.link});
+        }
+    });
+    for (auto& [code, page] : pages)
+        for (auto& [row, link] : page.rows) report.add(std::move(row), std::move(link));
+    report.rows_left_out = int64_t(rows - report.rows.size());
     report.notes = {"Saldo positivo = deudor (debe mayor que haber); negativo = acreedor.",
                     "El saldo anterior de ingresos y gastos cuenta desde el 1 de enero."};
 }
@@ -164,7 +187,7 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
     };
     Wide unbalanced = 0, result = 0;
     auto add_sum = [&](ReportCell code, const AccountSum& sum) {
-        auto& [account, debit, credit] = sum;
+        auto& [account, debit, credit, lines] = sum;
         Wide debtor = not_below_zero(debit - credit), creditor = not_below_zero(credit - debit);
         if (of_result(sum)) add(code, account.name, {debit, credit, debtor, creditor, 0, 0, debtor, creditor});
         else add(code, account.name, {debit, credit, debtor, creditor, debtor, creditor, 0, 0});
@@ -197,7 +220,7 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
 
 void income_statement(const ReportRequest& request, ReportResult& report) {
     report.columns = {{"concepto", "Concepto", text}, {"monto", "Monto", money}, {"part", "% de las ventas", pct}};
-    auto sums = accounts_for_report(request.view, request.from, request.to);
+    auto sums = journal_sums(request.view, request.from, request.to).accounts;
     Wide sales = 0;
     for (auto& sum : sums)
         if (heading_of(sum.account.code) == Heading::sales) sales -= sum.balance_minor();
@@ -240,7 +263,7 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
     const string& day = request.to;
     report.from = day;
     report.columns = {{"seccion", "Sección", text}, {"cuenta", "Cuenta", text}, {"monto", "Monto", money}};
-    auto sums = accounts_for_report(request.view, first_day_ever, day);
+    auto sums = journal_sums(request.view, first_day_ever, day).accounts;
     Wide assets = add_account_section(report, sums, AccountNature::activo, 1);
     Wide liabilities = add_account_section(report, sums, AccountNature::pasivo, -1);
     Wide equity = add_account_section(report, sums, AccountNature::patrimonio, -1);

@@ -100,17 +100,21 @@ ReportResult build_report(View& view, const ReportParams& params) {
     auto definition = std::ranges::find(report_definitions(), params.id, &ReportDefinition::id);
     if (definition == report_definitions().end()) not_found("el reporte");
     for (auto& right : definition->permissions) view.require(right);
-    ReportRequest request{view, params.from.value_or(view.today.substr(0, 7) + "-01"), params.to.value_or(view.today),
-                          params.group, view.can("costos.ver")};
+    ReportRequest request{view,
+                          params.from.value_or(view.today.substr(0, 7) + "-01"),
+                          params.to.value_or(view.today),
+                          params.group,
+                          view.can("costos.ver"),
+                          params.shown.value_or(SIZE_MAX)};
     check_period(request.from, request.to);
 
     ReportResult report{definition->id, definition->title, definition->description,
                         request.from,   request.to,        definition->uses_period};
     definition->build(request, report);
-    if (params.shown && report.rows.size() > *params.shown) {
-        report.rows_left_out = std::ssize(report.rows) - *params.shown;
-        report.rows.resize(*params.shown);
-        report.links.resize(*params.shown);
+    if (report.rows.size() > request.shown) {
+        report.rows_left_out += int64_t(report.rows.size() - request.shown);
+        report.rows.resize(request.shown);
+        report.links.resize(request.shown);
     }
     if (!request.costs_visible)
         for (auto key : cost_columns) report.drop(key);

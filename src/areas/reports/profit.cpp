@@ -22,7 +22,7 @@ map<string, int64_t> by_month(const vector<MonthCost>& costs) {
 }
 
 vector<MonthOfWork> months_of_work(const ReportRequest& request) {
-    auto& [view, from, to, group, costs_visible] = request;
+    auto& [view, from, to, group, costs_visible, shown] = request;
     auto services = by_month(service_cost_by_month(view, from, to));
     auto materials = by_month(materials_by_month(view, from, to));
     map<string, int64_t> expenses, payroll;

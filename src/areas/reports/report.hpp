@@ -90,6 +90,7 @@ struct ReportRequest {
     string from, to;
     optional<string> group;
     bool costs_visible;
+    size_t shown;  // so many rows are wanted; a long report may build these alone, and counts the others
 };
 
 // Fills a result that has its names and its period already.
