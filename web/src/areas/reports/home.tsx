@@ -1,6 +1,6 @@
 import { CalendarDays, ChartColumn, FileText, HandCoins, Plus, SlidersHorizontal, UserPlus } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatMoney, formatMonthShort } from "../../base";
+import { counted, formatDate, formatDayOfMonth, formatMoney, formatMonthShort, localIso } from "../../base";
 import type { HomeDashboard, SalesMonth, UpcomingPayment } from "../../base/api";
 import { menuFor, useAreas } from "../../core/area";
 import { call } from "../../core/backend";
@@ -26,7 +26,7 @@ import { MonthTiles, TodayTiles } from "./home-tiles";
 import { Section } from "./parts";
 
 const greeting = (hour: number) => (hour < 12 ? "Buenos días" : hour < 20 ? "Buenas tardes" : "Buenas noches");
-const longDate = new Intl.DateTimeFormat("es-CL", { weekday: "long", day: "numeric", month: "long" });
+const WEEKDAYS = ["domingo", "lunes", "martes", "miércoles", "jueves", "viernes", "sábado"]; // Intl delays every start
 
 const ACTIONS = [
   { label: "Nuevo cliente", icon: UserPlus, variant: "ghost", to: "/clientes?nuevo=1", right: "clientes.editar" },
@@ -49,7 +49,7 @@ export function OwnerDashboard() {
     <div className="stack">
       <PageHeader
         title={greeting(now.getHours())}
-        subtitle={`Así va ${session.company.name} hoy, ${longDate.format(now).replace(",", "")}.`}
+        subtitle={`Así va ${session.company.name} hoy, ${WEEKDAYS[now.getDay()]} ${formatDayOfMonth(localIso(now))}.`}
         actions={ACTIONS.filter(action => can(action.right)).map(({ label, icon, variant, to }) => (
           <Button key={label} icon={icon} variant={variant} onClick={() => navigate(to)}>
             {label}
