@@ -50,9 +50,18 @@ void define_words(Database& db) {
     db.script(R"sql(
 CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
 
--- With the VAT that is a credit. The rest of it is a cost.
-CREATE TEMP VIEW counted_purchases AS SELECT *, iif(is_boleta(supplier_doc_kind), 0, tax_minor) AS credit_minor
+-- With the VAT that is a credit, and with the part of the net that went into the stock. The rest of both is a cost.
+CREATE TEMP VIEW counted_purchases AS SELECT *, iif(is_boleta(supplier_doc_kind), 0, tax_minor) AS credit_minor,
+ (SELECT ifnull(sum(i.net_minor), 0) FROM purchase_items i JOIN products p ON p.id = i.product_id
+  WHERE i.purchase_id = purchases.id AND p.track_stock = 1) AS goods_minor
  FROM purchases WHERE status = 'registrada';
+
+-- What was sold and waits for its dispatch.
+CREATE TEMP VIEW open_reservations AS SELECT *, qty_milli - dispatched_milli AS pending_milli
+ FROM stock_reservations WHERE status = 'activa';
+
+CREATE TEMP VIEW imports_on_the_way AS SELECT * FROM imports
+ WHERE is_scenario = 0 AND stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada');
 
 -- With its sign, and with the sale or the debt that it settled.
 CREATE TEMP VIEW signed_payments AS SELECT p.*,

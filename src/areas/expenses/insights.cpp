@@ -3,6 +3,7 @@
 #include "areas/business/profile.hpp"
 #include "areas/expenses/categories.hpp"
 #include "areas/money/overview.hpp"
+#include "areas/sales/sales.hpp"
 #include "base/date.hpp"
 #include "base/month.hpp"
 
@@ -34,21 +35,16 @@ vector<MonthCost> payroll_cost_by_month(const View& view, const string& from, co
 
 vector<MonthCost> materials_by_month(const View& view, const string& from, const string& to) {
     return view.rows<MonthCost>(
-        "SELECT substr(issue_date, 1, 7), sum(total_minor - credit_minor"
-        "  - (SELECT ifnull(sum(i.net_minor), 0) FROM purchase_items i JOIN products p ON p.id = i.product_id"
-        "     WHERE i.purchase_id = d.id AND p.track_stock = 1))"
-        " FROM counted_purchases d WHERE issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
+        "SELECT substr(issue_date, 1, 7), sum(total_minor - credit_minor - goods_minor)"
+        " FROM counted_purchases WHERE issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
         from, to);
 }
 
-// Found from the products' side, between the ids that the days' sales have.
 vector<MonthCost> service_cost_by_month(const View& view, const string& from, const string& to) {
     return view.rows<MonthCost>(
-        "SELECT substr(s.issue_date, 1, 7), sum(i.cost_minor)"
-        " FROM (SELECT min(id) AS first, max(id) AS last FROM counted_sales WHERE issue_date BETWEEN ?1 AND ?2)"
-        " CROSS JOIN products p CROSS JOIN sale_items i CROSS JOIN counted_sales s ON s.id = i.sale_id"
-        " WHERE p.track_stock = 0 AND i.product_id = p.id AND i.sale_id BETWEEN first AND last AND i.cost_minor > 0"
-        " AND s.issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
+        "SELECT substr(issue_date, 1, 7), sum(services.cost_minor)"
+        " FROM counted_sales JOIN " SERVICE_COSTS
+        " ON sale_id = id WHERE issue_date BETWEEN ?1 AND ?2 GROUP BY 1 ORDER BY 1",
         from, to);
 }
 

@@ -13,6 +13,10 @@ namespace {
 
 constexpr int64_t most_days = 3650;
 
+constexpr string_view awaited_sql =
+    "SELECT kind, uid, number, sum(qty_milli), day" GOODS_AWAITED("?1") " GROUP BY kind, uid"
+    " ORDER BY day NULLS LAST, number";
+
 // The newest 300 movements. A receipt stands for what was received: an order, a purchase or an import.
 constexpr string_view kardex_sql =
     "SELECT m.id, m.movement_date, (SELECT name FROM warehouses WHERE id = m.warehouse_id), m.kind,"
@@ -69,23 +73,13 @@ ProductInventory product_inventory(const View& view, const string& uid, const op
     inventory.kardex = kardex(view, product.id, warehouse_id);
     inventory.by_warehouse = view.rows<WarehouseBalance>(
         "SELECT w.uid, w.name, ifnull(b.on_hand_milli, 0),"
-        " ifnull((SELECT sum(qty_milli - dispatched_milli) FROM stock_reservations"
-        "  WHERE product_id = ?1 AND warehouse_id = w.id AND status = 'activa'), 0),"
+        " ifnull((SELECT sum(pending_milli) FROM open_reservations"
+        "  WHERE product_id = ?1 AND warehouse_id = w.id), 0),"
         " ifnull(b.avg_cost_e4, 0) * ?2"
         " FROM warehouses w LEFT JOIN stock_balances b ON b.warehouse_id = w.id AND b.product_id = ?1"
         " WHERE w.archived_at IS NULL OR b.on_hand_milli <> 0 ORDER BY w.is_default DESC, w.name COLLATE spanish, w.id",
         product.id, view.can("costos.ver"));
-    inventory.awaited = view.rows<AwaitedGoods>(
-        "SELECT 'OC', o.uid, o.number, sum(i.qty_milli - i.received_milli), o.expected_date AS day"
-        " FROM purchase_order_items i JOIN purchase_orders o ON o.id = i.purchase_order_id"
-        " WHERE i.product_id = ?1 AND i.received_milli < i.qty_milli AND o.status IN ('emitida', 'parcial')"
-        " GROUP BY o.id"
-        " UNION ALL SELECT 'IMP', m.uid, m.number, sum(i.qty_milli - i.received_milli), m.eta"
-        " FROM import_items i JOIN imports m ON m.id = i.import_id"
-        " WHERE i.product_id = ?1 AND i.received_milli < i.qty_milli AND m.is_scenario = 0"
-        " AND m.stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada') GROUP BY m.id"
-        " ORDER BY day NULLS LAST, number",
-        product.id);
+    inventory.awaited = view.rows<AwaitedGoods>(awaited_sql, product.id);
     inventory.analysis = analyse_stock(view, product.id);
     auto settings = view.row<ReorderView>(
         "SELECT safety_days, target_coverage_days, excess_coverage_days, lead_time_days"

@@ -38,8 +38,8 @@ void require_stock(const View& view, int64_t sale_id, int64_t warehouse_id) {
         " AND (p.stock_policy = 'bloquear' OR (p.stock_policy = 'general' AND NOT ?3))"
         " GROUP BY p.id HAVING sum(i.qty_milli) >"
         "  ifnull((SELECT on_hand_milli FROM stock_balances WHERE product_id = p.id AND warehouse_id = ?2), 0)"
-        "  - ifnull((SELECT sum(qty_milli - dispatched_milli) FROM stock_reservations"
-        "            WHERE product_id = p.id AND warehouse_id = ?2 AND status = 'activa'), 0)"
+        "  - ifnull((SELECT sum(pending_milli) FROM open_reservations"
+        "            WHERE product_id = p.id AND warehouse_id = ?2), 0)"
         " ORDER BY min(i.line_no)",
         sale_id, warehouse_id, inventory_settings(view).allow_negative);
     if (!short_of.empty())

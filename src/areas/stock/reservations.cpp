@@ -27,10 +27,9 @@ void reserve_stock(Change& change, const Reservation& reservation) {
 
 Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_milli, const optional<string>& date) {
     auto row = change.row<OpenReservation>(
-        "SELECT r.product_id, r.warehouse_id, r.qty_milli - r.dispatched_milli, r.source_type, r.source_id,"
+        "SELECT r.product_id, r.warehouse_id, r.pending_milli, r.source_type, r.source_id,"
         " r.source_line_id, p.name, lower(p.unit_code)"
-        " FROM stock_reservations r JOIN products p ON p.id = r.product_id"
-        " WHERE r.id = ?1 AND r.status = 'activa'",
+        " FROM open_reservations r JOIN products p ON p.id = r.product_id WHERE r.id = ?1",
         reservation_id);
     auto open = found(row, "el pedido por despachar");
     if (qty_milli < 1 || qty_milli > open.pending_milli)

@@ -84,7 +84,7 @@ vector<WarehouseSummary> archive_warehouse(Change& change, const string& uid) {
     auto has = [&](string_view sql) { return change.value<bool>(sql, warehouse.id); };
     if (has("SELECT EXISTS (SELECT 1 FROM stock_balances WHERE warehouse_id = ?1 AND on_hand_milli <> 0)"))
         refuse("la bodega tiene stock: transfiérelo antes de archivarla");
-    if (has("SELECT EXISTS (SELECT 1 FROM stock_reservations WHERE warehouse_id = ?1 AND status = 'activa')"))
+    if (has("SELECT EXISTS (SELECT 1 FROM open_reservations WHERE warehouse_id = ?1)"))
         refuse("la bodega tiene ventas por despachar: despáchalas antes de archivarla");
     change.run("UPDATE warehouses SET archived_at = ?2 WHERE id = ?1", warehouse.id, change.now);
     change.note("bodega.archivar", "bodega", uid, fmt::format("Bodega {} archivada", warehouse.name));

@@ -93,8 +93,8 @@ void add_purchases(const View& view, F29View& month) {
     for (auto& own : view.rows<OwnDocument>(
              "SELECT p.number, p.supplier_doc_kind, p.supplier_doc_number, p.issue_date, s.name,"
              " p.currency_code, p.rate_e6, p.exempt_minor, p.net_minor, p.tax_minor, p.total_minor"
-             " FROM purchases p JOIN suppliers s ON s.id = p.supplier_id"
-             " WHERE p.status = 'registrada' AND p.issue_date BETWEEN ?1 AND ?2 ORDER BY p.issue_date, p.number",
+             " FROM counted_purchases p JOIN suppliers s ON s.id = p.supplier_id WHERE p.issue_date BETWEEN ?1 AND ?2"
+             " ORDER BY p.issue_date, p.number",
              first, last)) {
         auto line = line_of(month, own, compra);
         if (line && own.currency == "CLP") month.docs.push_back(*line);
