@@ -192,20 +192,25 @@ interface LinkedRow {
 
 const LONG_TEXT = 16;
 
-/** Those among which the longest text is: figures with equal decimals are as long as they are large. */
-function longestOf(cells: Cell[], kind: ColumnKind) {
-  const numbers = cells.filter(cell => typeof cell === "number");
-  if (kind === "qty" || numbers.length === 0) return cells;
-  return [...cells.filter(cell => typeof cell !== "number"), Math.min(...numbers), Math.max(...numbers)];
+/** Figures with equal decimals are as long as they are large, so only the extreme ones are written. */
+function longestText(rows: Cell[][], at: number, kind: ColumnKind) {
+  let [least, most, longest] = [0, 0, 0];
+  const write = (cell: Cell) => (longest = Math.max(longest, reportCellDisplay(cell, kind).length));
+  for (const { [at]: cell = null } of rows)
+    if (typeof cell !== "number" || kind === "qty") write(cell);
+    else if (cell > most) most = cell;
+    else if (cell < least) least = cell;
+  write(least);
+  write(most);
+  return longest;
 }
 
 /** For each column its longest text, and whether that wraps. */
 function measure({ columns, rows, totals }: ReportResult) {
+  const all = [...rows, totals ?? []];
   return columns.map(({ label, kind }, at) => {
-    const cells = [...rows, totals ?? []].map(cells => cells[at] ?? null);
-    const lengths = longestOf(cells, kind).map(cell => reportCellDisplay(cell, kind).length);
     const header = label.replace(/ (?=%)|(?<= por) /g, "\u00a0").replace("/", "/\u2060"); // "s/venta" stays whole
-    const longest = Math.max(...lengths, ...header.split(" ").map(word => word.length));
+    const longest = Math.max(longestText(all, at, kind), ...header.split(" ").map(word => word.length));
     const wraps = kind === "text" && longest > LONG_TEXT;
     return { header, longest, wraps };
   });
