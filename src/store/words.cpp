@@ -29,17 +29,24 @@ const std::map<string, string, std::less<>>& cost_names() {
 
 const string& import_cost_name(string_view kind) { return cost_names().find(kind)->second; }
 
-bool is_boleta(string_view kind) {
+optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt) {
     string said = " " + fold(kind) + " ";
     auto says = [&](string_view word) { return said.contains(word); };
-    return says("boleta") && !says("credito") && !says(" nc ") && !says("debito") && !says(" nd ") && !says("guia");
+    if (says("credito") || says(" nc ")) return 61;
+    if (says("debito") || says(" nd ")) return 56;
+    if (says("guia")) return nullopt;
+    if (says("boleta")) return tax > 0 ? 39 : 41;
+    if (says("export")) return 110;
+    if (says("comprobante") || says("voucher")) return 48;
+    return says("exent") || (exempt > 0 && tax <= 0) ? 34 : 33;
 }
 
 // No view joins tables, so each may stand anywhere in a query, also behind a LEFT JOIN, and finds its table's indexes.
 void define_words(Database& db) {
+    // A boleta's VAT gives whoever buys no credit.
     auto function = [](sqlite3_context* call, int, sqlite3_value** kind) {
         auto* text = reinterpret_cast<const char*>(sqlite3_value_text(*kind));
-        sqlite3_result_int(call, text && is_boleta(text));
+        sqlite3_result_int(call, text && sii_type_of(text, 1, 0) == 39);
     };
     sqlite3_create_function(db.handle(), "is_boleta", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
                             nullptr);

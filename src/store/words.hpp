@@ -8,8 +8,8 @@ namespace orvane {
 // a view. They belong to the connection, so a business's file never holds an old meaning.
 void define_words(Database& db);
 
-// Whether a document's kind, as the user noted it, says boleta. Its VAT gives whoever buys no credit.
-bool is_boleta(string_view kind);
+// The tax authority's type for a document's kind as the user noted it. None for a dispatch guide.
+optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt);
 
 // What users read for a kind of an import's cost. In SQL it is the view `import_cost_names`.
 const string& import_cost_name(string_view kind);

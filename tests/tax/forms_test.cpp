@@ -2,6 +2,7 @@
 // given by its beginning.
 #include "areas/tax/rcv.hpp"
 #include "areas/tax/tax.hpp"
+#include "store/words.hpp"
 #include "support.hpp"
 
 namespace orvane {
@@ -57,24 +58,11 @@ TEST(TaxForms, RegistersAsReadByHand) {
 }
 
 TEST(TaxForms, TheKindThatTheUserNotedGivesTheType) {
-    struct Case {
-        optional<string> kind;
-        int64_t tax, exempt;
-        optional<uint32_t> type;
-    };
-    for (auto [kind, tax, exempt, type] : vector<Case>{{"Nota de CRÉDITO", 19, 0, 61},
-                                                       {"NC 123", 19, 0, 61},
-                                                       {"Licencia", 19, 0, 33},
-                                                       {"nd", 19, 0, 56},
-                                                       {"Guía de Despacho", 19, 0, nullopt},
-                                                       {"Boleta", 19, 0, 39},
-                                                       {"Boleta", 0, 5, 41},
-                                                       {"Factura de Exportación", 0, 5, 110},
-                                                       {"Voucher", 19, 0, 48},
-                                                       {"Factura Exenta", 0, 0, 34},
-                                                       {nullopt, 0, 5, 34},
-                                                       {nullopt, 19, 5, 33}})
-        EXPECT_EQ(classify_sii_doc_type(kind, tax, exempt), type) << kind.value_or("");
+    for (auto cases = shared_cases("sii_types"); auto& worked : cases.as_array()) {
+        auto& row = worked.as_array();
+        EXPECT_EQ(to_json(sii_type_of(row[0].as_string(), row[1].as_int64(), row[2].as_int64())), at(worked, "/3"))
+            << row;
+    }
 }
 
 }  // namespace

@@ -62,7 +62,7 @@ optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirectio
               own.currency);
         return nullopt;
     }
-    auto type = returned ? 61 : classify_sii_doc_type(own.kind, *tax, *exempt);
+    auto type = returned ? 61 : sii_type_of(own.kind.value_or(""), *tax, *exempt);
     if (!type) return nullopt;
     F29Doc doc{direction, *type, 1, *exempt, *net, *tax};
     if (direction == compra) doc.kind = PurchaseKind::giro;
@@ -176,17 +176,6 @@ void add_import_vat(const View& view, F29View& month) {
 }
 
 }  // namespace
-
-optional<uint32_t> classify_sii_doc_type(const optional<string>& kind, int64_t tax, int64_t exempt) {
-    if (is_boleta(kind.value_or(""))) return tax > 0 ? 39 : 41;
-    string said = " " + fold(kind.value_or("")) + " ";
-    if (said.contains("credito") || said.contains(" nc ")) return 61;
-    if (said.contains("debito") || said.contains(" nd ")) return 56;
-    if (said.contains("guia")) return nullopt;
-    if (said.contains("export")) return 110;
-    if (said.contains("comprobante") || said.contains("voucher")) return 48;
-    return said.contains("exent") || (exempt > 0 && tax <= 0) ? 34 : 33;
-}
 
 void add_own_sales(const View& view, F29View& month) {
     Tally pending, voided, without_document;

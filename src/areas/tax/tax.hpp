@@ -23,8 +23,6 @@ string open_month(const Change& change, const string& month);  // its period; re
 void add_own_sales(const View& view, F29View& month);
 void add_own_purchases(const View& view, F29View& month);
 void check_boletas(const View& view, F29View& month);  // those that an imported register of sales lacks
-// None for a dispatch guide.
-optional<uint32_t> classify_sii_doc_type(const optional<string>& kind, int64_t tax, int64_t exempt);
 
 // documents.cpp
 F29View add_tax_document(Change& change, const string& month, const TaxDocInput& input);

@@ -1,7 +1,7 @@
 // The business's own records as the tax documents of a month, for as long as no register is imported.
-import { isBoleta } from "../areas/documents/kinds";
+import { siiTypeOf } from "../areas/documents/kinds";
 import { costAmountClp } from "../areas/imports/landed-cost";
-import { formatPesos, groupBy, normalizeText, sumOf } from "../base";
+import { formatPesos, groupBy, sumOf } from "../base";
 import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
 import { customerOf, supplierOf } from "./customers";
 import { liveExpenses } from "./expenses";
@@ -33,20 +33,8 @@ export const taxDocument = (direction: TaxDirection, sii_type: number, given: Pa
   ...given,
 });
 
-/** None for a dispatch guide. */
-function typeOf(kind: string | null, { tax_minor, exempt_minor }: Amounts) {
-  if (isBoleta(kind)) return tax_minor > 0 ? 39 : 41;
-  const said = ` ${normalizeText(kind ?? "")} `;
-  if (/credito| nc /.test(said)) return 61;
-  if (/debito| nd /.test(said)) return 56;
-  if (/guia/.test(said)) return null;
-  if (/export/.test(said)) return 110;
-  if (/comprobante|voucher/.test(said)) return 48;
-  return /exent/.test(said) || (exempt_minor > 0 && tax_minor <= 0) ? 34 : 33;
-}
-
 function add(month: Month, direction: TaxDirection, kind: string | null, amounts: Amounts, more: Partial<F29DocView>) {
-  const [{ exempt_minor, net_minor, tax_minor }, type] = [amounts, typeOf(kind, amounts)];
+  const [{ exempt_minor, net_minor, tax_minor }, type] = [amounts, siiTypeOf(kind, amounts)];
   if (type) month.docs.push(taxDocument(direction, type, { exempt_minor, net_minor, tax_minor, ...more }));
 }
 
@@ -103,7 +91,7 @@ export function checkBoletas(month: Month) {
   const own = inMonth(month, liveSales(), taxDateOf).filter(
     sale =>
       sale.documentation_state === "documentada" &&
-      BOLETAS.includes(typeOf(sale.external_ref?.doc_kind ?? null, sale.totals) ?? 0),
+      BOLETAS.includes(siiTypeOf(sale.external_ref?.doc_kind ?? null, sale.totals) ?? 0),
   );
   if (own.length === 0) return;
   const tax = formatPesos(sumOf(own, sale => sale.totals.tax_minor));
