@@ -9,7 +9,8 @@ const Section documents("documents", [](Bench& bench) {
         for (auto query : {"", "nada de nada"}) bench.read(command, {{"query", query}});
     json::object busiest{{"entity", "cliente"}, {"uid", shop.value("SELECT uid FROM customers WHERE id = 1")}};
     bench.read("list_attachments", {{"query", ""}, {"link", busiest}});
-    bench.read("attachment_preview", {{"uid", shop.value("SELECT uid FROM attachments")}});
+    for (auto command : {"attachment", "attachment_preview"})
+        bench.read(command, {{"uid", shop.value("SELECT uid FROM attachments")}});
 });
 
 }  // namespace

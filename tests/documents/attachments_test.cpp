@@ -58,7 +58,7 @@ TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
     EXPECT_EQ(list(""), R"(Factura Ñ.PDF [];Factura Ñ.PDF ["cliente:1"];)");
     EXPECT_EQ(list(" MARZO "), R"(Factura Ñ.PDF ["cliente:1"];)");
     EXPECT_EQ(list("nada", link), R"(Factura Ñ.PDF ["cliente:1"];)");
-    EXPECT_EQ(list(at(first, "/uid")), R"(Factura Ñ.PDF ["cliente:1"];)");
+    EXPECT_EQ(business.call("attachment", with_uid(first)), first);
 
     path copy = outside / "copia.pdf";
     business.call("export_attachment", with_uid(first, fmt::format(R"(,"path":"{}")", copy.string())));
@@ -66,7 +66,7 @@ TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
     std::getline(std::ifstream(copy), content);
     EXPECT_EQ(content, "hola");
     EXPECT_THAT(business.refused("export_attachment", with_uid(first, R"(,"path":"/no/hay/copia.pdf")")),
-                testing::StartsWith("Error de archivo: "));
+                testing::StartsWith("No se pudo guardar el archivo: "));
     EXPECT_EQ(audited("documento.exportar"), 1);
     EXPECT_EQ(std::distance(fs::directory_iterator(outside), {}), 2);  // nothing half-written stays
 
@@ -74,7 +74,7 @@ TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
               "Escribe por qué quitas el documento: queda en la auditoría");
     business.call("archive_attachment", with_uid(first, R"(,"reason":" duplicado ")"));
     EXPECT_EQ(business.value<string>("SELECT reason FROM audit_log WHERE action = 'documento.quitar'"), "duplicado");
-    for (string command : {"archive_attachment", "attachment_preview", "export_attachment"})
+    for (string command : {"attachment", "archive_attachment", "attachment_preview", "export_attachment"})
         EXPECT_EQ(business.refused(command, with_uid(first, R"(,"reason":"x","path":"/tmp/x")")),
                   "No se encontró el documento");
     EXPECT_EQ(list("", link), "");

@@ -51,16 +51,11 @@ const string select_attachments =
     "  FROM attachment_links WHERE attachment_id = a.id)"
     " FROM attachments a LEFT JOIN users u ON u.id = a.created_by ";
 
-const string with_text = "WHERE a.archived_at IS NULL AND (a.uid = ?1 OR finds(?1, a.file_name, a.description))";
+const string with_text = "WHERE a.archived_at IS NULL AND finds(?1, a.file_name, a.description)";
 
 AttachmentRow with_links(AttachmentRow row) {
     row.links = words(row.link_text);
     return row;
-}
-
-AttachmentRow find_attachment(const View& view, const string& uid) {
-    static const string one = select_attachments + "WHERE a.uid = ?1 AND a.archived_at IS NULL";
-    return with_links(found(view.row<AttachmentRow>(one, uid), "el documento"));
 }
 
 int64_t record_id(const View& view, const EntityRef& record) {
@@ -116,6 +111,11 @@ int64_t count_attachments(View& view, const string& query) {
     return view.value<int64_t>("SELECT count(*) FROM attachments a " + with_text, query);
 }
 
+AttachmentRow attachment(const View& view, const string& uid) {
+    static const string one = select_attachments + "WHERE a.uid = ?1 AND a.archived_at IS NULL";
+    return with_links(found(view.row<AttachmentRow>(one, uid), "el documento"));
+}
+
 Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description,
                                   const optional<EntityRef>& link) {
     return in_background(program, [=](OpenCompany& company) {
@@ -134,7 +134,7 @@ Job<AttachmentRow> add_attachment(Program& program, const string& file, const op
             uid, sha256, name, media_type(name), size, text, change.user().id, change.now);
         if (link) link_attachment(change, id, link->entity, *linked);
         change.audit("documento.adjuntar", "documento", uid, {}, audit_json({{"archivo", name}}));
-        auto added = find_attachment(change, uid);
+        auto added = attachment(change, uid);
         change.commit();
         return added;
     });
@@ -142,18 +142,14 @@ Job<AttachmentRow> add_attachment(Program& program, const string& file, const op
 
 Job<void> export_attachment(Program& program, const string& uid, const string& file) {
     return in_background(program, [uid, place = export_place(program, file)](OpenCompany& company) {
-        Bytes content = content_of(company, find_attachment(View(company), uid));
-        NewFile copy(place);
-        copy.write(content);
-        copy.flush();
-        note_export(company, "documento.exportar", "documento", uid);
-        copy.keep();
+        Bytes content = content_of(company, attachment(View(company), uid));
+        write_export(place, content, [&] { note_export(company, "documento.exportar", "documento", uid); });
     });
 }
 
 Job<optional<string>> attachment_preview(Program& program, const string& uid) {
     return in_background(program, [=](OpenCompany& company) -> optional<string> {
-        auto document = find_attachment(View(company), uid);
+        auto document = attachment(View(company), uid);
         Bytes content = content_of(company, document);
         if (!document.mime_type.starts_with("image/") || content.size() > max_preview_bytes) return nullopt;
         string url = "data:" + document.mime_type + ";base64,";

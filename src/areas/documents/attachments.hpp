@@ -29,6 +29,7 @@ void link_attachment(Change& change, int64_t attachment_id, string_view entity, 
 vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link,
                                        const optional<Stretch>& stretch);
 int64_t count_attachments(View& view, const string& query);
+AttachmentRow attachment(const View& view, const string& uid);
 Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description,
                                   const optional<EntityRef>& link);
 Job<void> export_attachment(Program& program, const string& uid, const string& file);

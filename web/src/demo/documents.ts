@@ -23,8 +23,7 @@ export const liveFiles = () => documents.files.filter(file => !file.archived);
 export const linkText = ({ entity, uid }: EntityRef) => `${entity}:${uid}`;
 
 const fileOf = (uid: string) => found(byUid(liveFiles(), uid), "ese documento");
-const foundFiles = (query: string) =>
-  liveFiles().filter(file => file.uid === query || finds(query, file.file_name, file.description));
+const foundFiles = (query: string) => liveFiles().filter(file => finds(query, file.file_name, file.description));
 const rowOf = ({ base64: _, archived: __, ...row }: Attachment): AttachmentRow => row;
 
 export function keepFile(given: Omit<Attachment, "id" | "uid" | "created_by" | "created_at" | "archived">) {
@@ -61,6 +60,7 @@ export const documentOperations = {
       stretch,
     ),
   count_attachments: ({ query }) => foundFiles(query).length,
+  attachment: ({ uid }) => rowOf(fileOf(uid)),
   add_attachment: change("documento.adjuntar", async ({ path, description, link }) => {
     const file = path.file ?? refuse("Elige un archivo.", "archivo");
     if (file.size > 50 * 1024 ** 2) refuse("El archivo supera el máximo de 50 MB.", "documento");

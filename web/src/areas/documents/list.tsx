@@ -5,7 +5,7 @@ import type { AttachmentRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, type Columns, EmptyState, ListPage, SearchList, useLoad, useLongList, withCount } from "../../ui";
+import { Button, type Columns, EmptyState, ListPage, SearchList, useLongList, useOpened, withCount } from "../../ui";
 import { AttachDialog } from "./attach";
 import { AttachmentViewer, FileIcon } from "./viewer";
 
@@ -47,9 +47,7 @@ export default function DocumentsPage() {
   const search = useLongList((query, stretch) =>
     withCount(call("list_attachments", { query, stretch }), call("count_attachments", { query })),
   );
-  // Read for itself, since an old one is not among the rows.
-  const named = useLoad(async () => (query.ver ? call("list_attachments", { query: query.ver }) : []), [query.ver]);
-  const open = named.data?.find(row => row.uid === query.ver);
+  const open = useOpened(query.ver, uid => call("attachment", { uid })).item;
   const attach = can("documentos.subir") && (
     <Button icon={Paperclip} onClick={() => setAttaching(true)}>
       Adjuntar documento
