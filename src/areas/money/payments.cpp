@@ -30,6 +30,18 @@ int64_t resolve_money_account(Change& change, const optional<string>& account_ui
                          change.new_uid(), change.now);
 }
 
+template <class... Args>
+vector<DocPayment> payments_of(const View& view, string_view document, const Args&... args) {
+    auto payments = view.rows<DocPayment>(
+        fmt::format("SELECT p.number, p.payment_date, a.amount_minor, p.method, m.name FROM payment_allocations a"
+                    " JOIN valid_payments p ON p.id = a.payment_id JOIN money_accounts m ON m.id = p.money_account_id"
+                    " WHERE {} ORDER BY p.payment_date, p.id",
+                    document),
+        args...);
+    for (auto& payment : payments) payment.method = payment_method_label(payment.method);
+    return payments;
+}
+
 }  // namespace
 
 string parse_payment_method(string_view text) {
@@ -84,14 +96,12 @@ optional<int64_t> unpaid_payable(const View& view, string_view source_type, int6
 }
 
 vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id) {
-    auto payments = view.rows<DocPayment>(
-        "SELECT p.number, p.payment_date, a.amount_minor, p.method, m.name FROM payables b"
-        " JOIN payment_allocations a ON a.payable_id = b.id JOIN valid_payments p ON p.id = a.payment_id"
-        " JOIN money_accounts m ON m.id = p.money_account_id"
-        " WHERE b.source_type = ?1 AND b.source_id = ?2 ORDER BY p.payment_date, p.id",
-        source_type, source_id);
-    for (auto& payment : payments) payment.method = payment_method_label(payment.method);
-    return payments;
+    return payments_of(view, "a.payable_id IN (SELECT id FROM payables WHERE source_type = ?1 AND source_id = ?2)",
+                       source_type, source_id);
+}
+
+vector<DocPayment> payments_received(const View& view, int64_t sale_id) {
+    return payments_of(view, "a.receivable_id IN (SELECT id FROM receivables WHERE sale_id = ?1)", sale_id);
 }
 
 int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason) {

@@ -64,13 +64,7 @@ SaleDetail sale_detail(View& view, const string& uid) {
         " i.net_minor, i.discount_minor, CASE WHEN ?2 THEN i.unit_cost_e4 END"
         " FROM sale_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id, costs);
-    sale.payments = view.rows<DocPayment>(
-        "SELECT p.number, p.payment_date, a.amount_minor, p.method, m.name FROM receivables r"
-        " JOIN payment_allocations a ON a.receivable_id = r.id JOIN valid_payments p ON p.id = a.payment_id"
-        " JOIN money_accounts m ON m.id = p.money_account_id"
-        " WHERE r.sale_id = ?1 ORDER BY p.payment_date, p.id",
-        sale.id);
-    for (auto& payment : sale.payments) payment.method = payment_method_label(payment.method);
+    sale.payments = payments_received(view, sale.id);
     sale.external_ref = view.row<ExternalRef>(
         "SELECT doc_kind, external_number, issue_date, observation, marked_at"
         " FROM external_doc_refs WHERE sale_id = ?1",
