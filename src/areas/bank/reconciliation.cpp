@@ -19,7 +19,7 @@ vector<StatementLine> recent_lines(const View& view, int64_t account_id, const s
         " iif(l.status = 'pendiente', NULL, l.note),"
         " iif(p.direction = 'entrada', 'Cobro ', 'Pago ') || p.number"
         " || ifnull(' · ' || ifnull(s.number, d.title), ''),"
-        " ifnull('/ventas/' || s.uid, replace(d.link, '/dinero/gasto/', '/gastos/gasto/')),"
+        " ifnull('/ventas/' || s.uid, iif(d.source_type = 'GAS', '/gastos/gasto/' || d.source_uid, d.link)),"
         " iif(t.to_account_id = ?1, 'Traspaso desde ', 'Traspaso a ') || other.name"
         " FROM bank_statement_lines l INDEXED BY idx_bank_lines_status"
         " LEFT JOIN signed_payments p ON p.id = l.payment_id LEFT JOIN sales s ON s.id = p.sale_id"

@@ -18,10 +18,9 @@ struct F29DeclaredSnapshot {
     RECORD(codes, sources)
 };
 
-struct SpentOn {
-    string category;
-    int64_t total_minor;
-    RECORD(category, total_minor)
+struct Fees {
+    int64_t count, total_minor;
+    RECORD(count, total_minor)
 };
 
 optional<F29Declared> declaration_of(const View& view, const string& period) {
@@ -103,19 +102,17 @@ void add_payroll_tax(const View& view, F29View& month, Codes& manual) {
 void check_fees(const View& view, F29View& month, const Codes& manual) {
     if (manual.contains(151) && manual.at(151) > 0) return;
     auto [first, last] = period_bounds(month.period);
-    int64_t count = 0;
-    Wide total = 0;
-    for (auto& [category, amount] : view.rows<SpentOn>(
-             "SELECT c.name, e.total_minor FROM expenses e JOIN expense_categories c ON c.id = e.category_id"
-             " WHERE e.status = 'registrado' AND e.expense_date BETWEEN ?1 AND ?2",
-             first, last))
-        if (fold(category).contains("honorario")) ++count, total += amount;
-    if (count > 0)
+    auto fees = view.value<Fees>(
+        "SELECT count(*), ifnull(sum(e.total_minor), 0)"
+        " FROM expenses e JOIN expense_categories c ON c.id = e.category_id"
+        " WHERE e.status = 'registrado' AND e.expense_date BETWEEN ?1 AND ?2 AND finds('honorario', c.name)",
+        first, last);
+    if (fees.count > 0)
         month.checks.push_back(
             {151, aviso,
              fmt::format("Hay {} gasto(s) de Honorarios este mes por {} y ninguna retención en el código 151:"
                          " si la boleta de honorarios la llevaba, anótala ahí.",
-                         count, format_pesos(capped(total)))});
+                         fees.count, format_pesos(fees.total_minor))});
 }
 
 F29CalcInput calc_input(const F29View& month) {

@@ -1,7 +1,6 @@
 #include "areas/imports/worth.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/month.hpp"
-#include "base/text.hpp"
 #include "store/words.hpp"
 
 namespace orvane {
