@@ -5,8 +5,9 @@ import { Guard } from "./app/guard";
 import { StartFlow } from "./app/start";
 import { areas } from "./areas";
 import { AreasProvider } from "./core/area";
-import { type Backend, setBackend } from "./core/backend";
+import { type Backend, SCREEN_FIRST_MS, setBackend } from "./core/backend";
 import { desktop, inProgram } from "./core/desktop";
+import { readAllPages } from "./core/on-demand";
 import { loadPrefs, PrefsProvider } from "./core/prefs";
 import { ToastProvider } from "./ui";
 import { steadyHand } from "./ui/hand";
@@ -39,6 +40,7 @@ async function explore(prefs?: object) {
   await show(openDemo({ ...prefs }));
 }
 
+setTimeout(readAllPages, SCREEN_FIRST_MS);
 // In an ordinary browser there is no program behind the page.
 if (inProgram) show(desktop);
 else explore();

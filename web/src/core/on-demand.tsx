@@ -1,20 +1,26 @@
 import { type ComponentType, useEffect, useState } from "react";
 
+const pages: (() => Promise<void>)[] = [];
+
+/** Reads one page after the other, those too that a page brings, so that the first visit finds its own here. */
+export async function readAllPages() {
+  for (const read of pages) await read().catch(() => {}); // whoever opens it sees why
+}
+
 /**
- * A page that is read from the program when it is first shown: `onDemand(() => import("./editor"))`.
+ * A page that is read from the program when it is first shown, if not before: `onDemand(() => import("./editor"))`.
  * That takes a few milliseconds, and React's own `lazy` would show a spinner for 300.
  */
 export function onDemand<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
   let Page: ComponentType<Props> | undefined;
+  const read = () => load().then(module => void (Page = module.default));
+  pages.push(read);
   return function OnDemand(props: Props) {
     const [, redraw] = useState(0);
     useEffect(() => {
       if (Page) return;
-      load().then(
-        module => {
-          Page = module.default;
-          redraw(1);
-        },
+      read().then(
+        () => redraw(1),
         error =>
           redraw(() => {
             throw error;
