@@ -28,23 +28,20 @@ HAVING sum(net_minor) <> all_net_minor OR sum(discount_minor) <> all_discount_mi
   OR max(abs((net_minor + discount_minor) * 1000 - qty_milli * unit_minor)) > 500;
 
 -- a counted sale costs what its lines cost, and each line its quantity at the cost of that day
-SELECT number, s.cost_minor, sum(i.cost_minor) FROM sales s JOIN sale_items i ON i.sale_id = s.id
-WHERE commercial_state IN ('efectuada', 'cerrada')
+SELECT number, s.cost_minor, sum(i.cost_minor) FROM counted_sales s JOIN sale_items i ON i.sale_id = s.id
 GROUP BY s.id
 HAVING s.cost_minor <> ifnull(sum(i.cost_minor), 0)
   OR max(abs(i.cost_minor * 10000000 - qty_milli * unit_cost_e4)) > 5000000;
 
 -- a counted sale is owed whole, and is as paid as its receivables
 SELECT number, total_minor, s.paid_minor, sum(amount_minor), sum(r.paid_minor)
-FROM sales s LEFT JOIN receivables r ON r.sale_id = s.id AND r.status <> 'anulada'
-WHERE commercial_state IN ('efectuada', 'cerrada') AND total_minor > 0
+FROM counted_sales s LEFT JOIN receivables r ON r.sale_id = s.id AND r.status <> 'anulada' WHERE total_minor > 0
 GROUP BY s.id HAVING sum(amount_minor) IS NOT total_minor OR sum(r.paid_minor) IS NOT s.paid_minor;
 
 -- a registered purchase is owed whole, and is as paid as its payable
 SELECT number, total_minor, c.paid_minor, amount_minor, o.paid_minor
-FROM purchases c LEFT JOIN payables o ON source_type = 'COM' AND source_id = c.id AND o.status <> 'anulada'
-WHERE c.status = 'registrada' AND total_minor > 0
-  AND (amount_minor IS NOT total_minor OR o.paid_minor IS NOT c.paid_minor);
+FROM counted_purchases c LEFT JOIN payables o ON source_type = 'COM' AND source_id = c.id AND o.status <> 'anulada'
+WHERE total_minor > 0 AND (amount_minor IS NOT total_minor OR o.paid_minor IS NOT c.paid_minor);
 
 -- an expense in force is owed whole
 SELECT number, total_minor, amount_minor
@@ -63,14 +60,13 @@ WHERE o.due_date IS NOT g.due_date OR o.supplier_id IS NOT g.supplier_id;
 
 -- a document's payment state follows its amounts
 SELECT number, payment_state, total_minor, paid_minor FROM (
-  SELECT number, payment_state, total_minor, paid_minor FROM sales WHERE commercial_state IN ('efectuada', 'cerrada')
-  UNION ALL SELECT number, payment_state, total_minor, paid_minor FROM purchases WHERE status = 'registrada')
+  SELECT number, payment_state, total_minor, paid_minor FROM counted_sales
+  UNION ALL SELECT number, payment_state, total_minor, paid_minor FROM counted_purchases)
 WHERE payment_state <> CASE paid_minor WHEN total_minor THEN 'pagada' WHEN 0 THEN 'sin_pago' ELSE 'abonada' END;
 
 -- a sale is closed exactly when it is paid and documented
-SELECT number, commercial_state, payment_state, documentation_state FROM sales
-WHERE commercial_state IN ('efectuada', 'cerrada')
-  AND (commercial_state = 'cerrada') <> (payment_state = 'pagada' AND documentation_state <> 'pendiente');
+SELECT number, commercial_state, payment_state, documentation_state FROM counted_sales
+WHERE (commercial_state = 'cerrada') <> (payment_state = 'pagada' AND documentation_state <> 'pendiente');
 
 -- a quote becomes one sale
 SELECT number, status, count(l.id)
@@ -84,18 +80,18 @@ LEFT JOIN expenses g ON source_type = 'GAS' AND g.id = source_id
 LEFT JOIN import_costs k ON source_type = 'IMP' AND k.id = source_id
 WHERE o.status <> 'anulada' AND coalesce(c.status, g.status, k.status) IN ('anulada', 'anulado')
 UNION ALL
-SELECT 'VEN', sale_id, status FROM receivables r JOIN sales s ON s.id = sale_id
-WHERE status <> 'anulada' AND commercial_state NOT IN ('efectuada', 'cerrada');
+SELECT 'VEN', sale_id, status FROM receivables
+WHERE status <> 'anulada' AND sale_id NOT IN (SELECT id FROM counted_sales);
 
 -- a debt in force is paid by payments in force, and closed exactly when it is paid
 WITH debts AS (
   SELECT 'receivable' AS kind, id, status, amount_minor, paid_minor,
-    (SELECT sum(a.amount_minor) FROM payment_allocations a JOIN payments p ON p.id = payment_id
-     WHERE receivable_id = r.id AND p.status = 'vigente') AS payments_minor FROM receivables r
+    (SELECT sum(a.amount_minor) FROM payment_allocations a JOIN valid_payments p ON p.id = payment_id
+     WHERE receivable_id = r.id) AS payments_minor FROM receivables r
   UNION ALL
   SELECT 'payable', id, status, amount_minor, paid_minor,
-    (SELECT sum(a.amount_minor) FROM payment_allocations a JOIN payments p ON p.id = payment_id
-     WHERE payable_id = o.id AND p.status = 'vigente') FROM payables o)
+    (SELECT sum(a.amount_minor) FROM payment_allocations a JOIN valid_payments p ON p.id = payment_id
+     WHERE payable_id = o.id) FROM payables o)
 SELECT * FROM debts
 WHERE iif(status = 'anulada', payments_minor IS NOT NULL,
   ifnull(payments_minor, 0) <> paid_minor OR (status = 'pagada') <> (paid_minor = amount_minor));
@@ -110,17 +106,16 @@ HAVING sum(a.amount_minor) IS NOT p.amount_minor
 
 -- an archived account is empty
 SELECT name FROM money_accounts a WHERE archived_at IS NOT NULL AND opening_minor
-  + (SELECT ifnull(sum(iif(direction = 'entrada', amount_minor, -amount_minor)), 0) FROM payments
-     WHERE money_account_id = a.id AND status = 'vigente')
+  + (SELECT ifnull(sum(signed_minor), 0) FROM valid_payments WHERE money_account_id = a.id)
   + (SELECT ifnull(sum(iif(to_account_id = a.id, amount_minor, -amount_minor)), 0) FROM money_transfers
      WHERE a.id IN (from_account_id, to_account_id)) <> 0;
 
 -- a bank line is settled by one payment in force or one transfer, of its account and its amount
 SELECT l.id, l.status, l.amount_minor, p.number, t.id FROM bank_statement_lines l
-LEFT JOIN payments p ON p.id = payment_id LEFT JOIN money_transfers t ON t.id = transfer_id
+LEFT JOIN signed_payments p ON p.id = payment_id LEFT JOIN money_transfers t ON t.id = transfer_id
 WHERE (l.status = 'conciliado') <> ((p.id IS NOT NULL) + (t.id IS NOT NULL) = 1)
   OR p.status = 'anulado' OR p.money_account_id <> l.money_account_id
-  OR l.amount_minor <> iif(p.direction = 'entrada', p.amount_minor, -p.amount_minor)
+  OR l.amount_minor <> p.signed_minor
   OR l.amount_minor <> t.amount_minor * ((l.money_account_id = to_account_id) - (l.money_account_id = from_account_id));
 
 -- no movement settles two bank lines of an account
@@ -138,12 +133,12 @@ GROUP BY 1, 2 HAVING sum(qty_milli) <> 0;
 
 -- the goods of a counted sale left exactly once, and those of any other sale are here
 SELECT number, line_no, qty_milli, dispatched_milli, left_milli FROM (
-  SELECT number, commercial_state, line_no, i.qty_milli, dispatched_milli,
+  SELECT number, s.id IN (SELECT id FROM counted_sales) AS counted, line_no, i.qty_milli, dispatched_milli,
     (SELECT ifnull(-sum(qty_milli), 0) FROM stock_movements
      WHERE source_type = s.doc_type AND source_id = s.id AND source_line_id = i.id) AS left_milli
   FROM sales s JOIN sale_items i ON i.sale_id = s.id JOIN products p ON p.id = i.product_id AND track_stock = 1
   LEFT JOIN stock_reservations r ON r.source_type = s.doc_type AND r.source_id = s.id AND r.source_line_id = i.id)
-WHERE left_milli <> iif(commercial_state IN ('efectuada', 'cerrada'), ifnull(dispatched_milli, qty_milli), 0);
+WHERE left_milli <> iif(counted, ifnull(dispatched_milli, qty_milli), 0);
 
 -- a reservation is open until all of it is dispatched or its sale is voided
 SELECT number, r.status, qty_milli, dispatched_milli

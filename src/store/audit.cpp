@@ -55,21 +55,21 @@ string hash_of(const StoredEntry& entry) {
     return sha256_of(text);
 }
 
-// What a stretch of the chain, proven by itself, says about its entries up to the first broken one.
-struct Stretch {
+// What a part of the chain, proven by itself, says about its entries up to the first broken one.
+struct ProvenPart {
     int64_t entries = 0, first_id = 0;
     string first_link, last_hash;
     optional<int64_t> broken_at;
 };
 
-Stretch prove(Database& db, int64_t first_id, int64_t last_id) {
-    Stretch stretch;
+ProvenPart prove(Database& db, int64_t first_id, int64_t last_id) {
+    ProvenPart part;
     StoredEntry entry;
     bool reading = false;
     auto add = [&](bool sound) {
-        if (stretch.entries++ == 0) stretch.first_id = entry.id, stretch.first_link = entry.prev_hash;
-        if (!sound) stretch.broken_at = entry.id;
-        stretch.last_hash = entry.hash;
+        if (part.entries++ == 0) part.first_id = entry.id, part.first_link = entry.prev_hash;
+        if (!sound) part.broken_at = entry.id;
+        part.last_hash = entry.hash;
     };
     try {
         db.select(
@@ -79,35 +79,35 @@ Stretch prove(Database& db, int64_t first_id, int64_t last_id) {
                 reading = true;
                 type_of<StoredEntry>().column(row, &entry);
                 reading = false;
-                bool linked = stretch.entries == 0 || entry.prev_hash == stretch.last_hash;
+                bool linked = part.entries == 0 || entry.prev_hash == part.last_hash;
                 add(linked && entry.hash == hash_of(entry));
-                return !stretch.broken_at;
+                return !part.broken_at;
             });
     } catch (const Error&) {
         if (!reading) throw;
         add(false);  // it is no valid text, and so not as this program wrote it
     }
     require_undamaged(db);
-    return stretch;
+    return part;
 }
 
-// A long chain is proven in several stretches at once, each through a connection of its own.
-vector<Stretch> prove_at_once(OpenCompany& company, Database& db, int64_t first_id, int64_t last_id) {
+// A long chain is proven in several parts at once, each through a connection of its own.
+vector<ProvenPart> prove_at_once(OpenCompany& company, Database& db, int64_t first_id, int64_t last_id) {
     constexpr int64_t worth_a_thread = 5'000;
     Wide ids = Wide(last_id) - first_id + 1;  // an entry put in from outside can have any id
     Wide count = std::min<Wide>(ids / worth_a_thread, std::thread::hardware_concurrency());
     if (count <= 1) return {prove(db, first_id, last_id)};
-    vector<std::future<Stretch>> parts;
+    vector<std::future<ProvenPart>> running;
     for (Wide i = 0; i < count; ++i) {
         auto from = int64_t(first_id + ids * i / count), to = int64_t(first_id + ids * (i + 1) / count - 1);
-        parts.push_back(std::async(std::launch::async, [&company, from, to] {
+        running.push_back(std::async(std::launch::async, [&company, from, to] {
             Database own = company.connect();
             return prove(own, from, to);
         }));
     }
-    vector<Stretch> stretches;
-    for (auto& part : parts) stretches.push_back(part.get());
-    return stretches;
+    vector<ProvenPart> proven;
+    for (auto& part : running) proven.push_back(part.get());
+    return proven;
 }
 
 }  // namespace
@@ -144,14 +144,14 @@ const AuditCheck& AuditWatch::check_new(OpenCompany& company) {
     auto last_id = id("SELECT max(id) FROM audit_log");
     if (last_id <= last_id_) return result_;
     int64_t first_id = last_id_ ? *last_id_ + 1 : *id("SELECT min(id) FROM audit_log");
-    for (auto& stretch : prove_at_once(company, db, first_id, *last_id)) {
-        if (stretch.entries == 0) continue;
-        bool joined = stretch.first_link == last_hash_;
-        result_.entries += joined ? stretch.entries : 1;
-        result_.broken_at = joined ? stretch.broken_at : stretch.first_id;
+    for (auto& part : prove_at_once(company, db, first_id, *last_id)) {
+        if (part.entries == 0) continue;
+        bool joined = part.first_link == last_hash_;
+        result_.entries += joined ? part.entries : 1;
+        result_.broken_at = joined ? part.broken_at : part.first_id;
         result_.ok = !result_.broken_at;
         if (!result_.ok) break;
-        last_hash_ = std::move(stretch.last_hash);
+        last_hash_ = std::move(part.last_hash);
     }
     last_id_ = last_id;
     return result_;

@@ -51,7 +51,7 @@ export function formatMoneyShort(amount: number): string {
   if (size >= 1e9) return `${sign}$\u00a0${decimal(size, 9, 1)}\u00a0mil\u00a0M`;
   if (size >= 1e6) return `${sign}$\u00a0${decimal(size, 6, 1)}\u00a0M`;
   if (size >= 1e4) return `${sign}$\u00a0${decimal(size, 3, 0)}\u00a0mil`;
-  return sign + formatPesos(size);
+  return formatPesos(amount);
 }
 
 /** value ÷ 10^digits with exactly `decimals` decimals: 400000, 4 and 1 → 40,0 */

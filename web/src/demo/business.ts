@@ -27,8 +27,8 @@ export const business = part(() => ({
   rates: [] as ExchangeRateRow[],
 }));
 
-/** Null when the business charges none. */
 export const lacksVatRate = () => business.profile.tax_enabled && business.profile.tax_rate_ppm === null;
+/** Null when the business charges none. */
 export const vatRate = () => (business.profile.tax_enabled ? business.profile.tax_rate_ppm : null);
 
 const CURRENCIES = [

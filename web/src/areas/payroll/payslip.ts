@@ -81,8 +81,8 @@ function overtime(input: PayslipInput, result: PayslipResult) {
   const least = product(params.imm, weekly) > product(input.base_salary, fullWeek);
   const [pay, week] = least ? [params.imm, fullWeek] : [input.base_salary, weekly];
   const amount = divRound(product(pay, 28, MILLION + surcharge, hours_e2), product(week, 30, 4, MILLION, 100));
-  const detail =
-    `${clp(pay)} / 30 × 28 / ` + `(${week} h × 4) × (1 + ${percentText(surcharge)}) × ${plainDecimal(hours_e2, 2)} h`;
+  const hour = `${clp(pay)} / 30 × 28 / (${week} h × 4)`;
+  const detail = `${hour} × (1 + ${percentText(surcharge)}) × ${plainDecimal(hours_e2, 2)} h`;
   result.taxable_earnings.push(payLine("horas_extra", "Horas extra", amount, 2102, detail));
 }
 

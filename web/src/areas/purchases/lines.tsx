@@ -140,8 +140,7 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
     const price =
       convert === null ? last.unit_price_minor : (convert ? withVat : withoutVat)(last.unit_price_minor, rate);
     const entries = prices.length > 1 ? ` (${prices.length} registros)` : "";
-    const hint =
-      `Último precio: ${formatMoney(price)} · ${last.supplier_name} · ` + `${formatDate(last.date)}${entries}`;
+    const hint = `Último precio: ${formatMoney(price)} · ${last.supplier_name} · ${formatDate(last.date)}${entries}`;
     const proposed = (old: Line) => (old.unit_price_minor === line.unit_price_minor ? price : old.unit_price_minor);
     completeLine<Line>(setLines, line.key, old => ({ hint, unit_price_minor: proposed(old) }));
   }
