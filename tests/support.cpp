@@ -71,6 +71,16 @@ string TestBusiness::last_note() {
     return value<string>("SELECT after_json ->> 'texto' FROM audit_log ORDER BY id DESC LIMIT 1");
 }
 
+map<string, int64_t> TestBusiness::booked(string_view from, string_view to) {
+    map<string, int64_t> balances;
+    auto journal = ask("journal", {{"from", from}, {"to", to}});
+    for (auto& entry : journal.as_array())
+        for (auto& line : entry.at("lines").as_array())
+            balances[at(line, "/account_name")] +=
+                line.at("debit_minor").as_int64() - line.at("credit_minor").as_int64();
+    return balances;
+}
+
 void TestBusiness::hold_only(vector<string> rights) {
     std::ranges::sort(rights);
     program.company().user->permissions = rights;

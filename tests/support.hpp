@@ -71,8 +71,9 @@ struct TestBusiness : TestProgram {
         else db().script(sql);
     }
 
-    string last_note();                     // of the audit log
-    void hold_only(vector<string> rights);  // the signed-in user
+    string last_note();                                             // of the audit log
+    map<string, int64_t> booked(string_view from, string_view to);  // debits less credits in the journal, by account
+    void hold_only(vector<string> rights);                          // the signed-in user
     void forbid(string_view right);
 };
 

@@ -124,14 +124,10 @@ TEST(Payslips, BooksPreviredAndTheYearsTaxAgree) {
         ["vida","Expectativa de vida",9000,"pension",null,null],
         ["cuenta","Cuenta individual",1000,"pension",null,null]]}})");
     auto owed = [&] {
-        map<string, int64_t> balances;
-        auto journal = business.call("journal", R"({"from":"2025-03-01","to":"2025-03-31"})");
-        for (auto& entry : journal.as_array())
-            for (auto& line : entry.at("lines").as_array())
-                balances[at(line, "/account_code")] +=
-                    line.at("credit_minor").as_int64() - line.at("debit_minor").as_int64();
-        return fmt::format("{} {} {} {}", at(business.of_march("previred"), "/total"), balances["2.1.05"],
-                           balances["2.1.04"], at(business.call("f22", R"({"year":2025})"), "/result/codes/1411"));
+        auto balances = business.booked("2025-03-01", "2025-03-31");
+        return fmt::format("{} {} {} {}", at(business.of_march("previred"), "/total"),
+                           -balances["Retenciones y leyes sociales por pagar"], -balances["Remuneraciones por pagar"],
+                           at(business.call("f22", R"({"year":2025})"), "/result/codes/1411"));
     };
     business.prepare(business.hire(R"({"terms":{"base_salary":529000,"gratification":"art50","family_loads":2,
         "allowance_income":529000}})"),

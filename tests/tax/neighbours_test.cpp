@@ -52,12 +52,7 @@ TEST(TaxForms, TheVatOfAnImportsServicesIsACreditOnAnInvoice) {
     EXPECT_THAT(listed(march.at("docs"), {"sii_type", "folio", "tax_minor"}),
                 ElementsAre("33 38000 38000", "33 9500 9500", "914 190000 190000"));
     EXPECT_EQ(at(march, "/result/codes/535") + " " + at(march, "/result/codes/537"), "190000 237500");
-    int64_t in_books = 0;
-    for (auto journal = shop.call("journal", R"({"from":"2025-03-01","to":"2025-03-31"})");
-         auto& entry : journal.as_array())
-        for (auto& line : entry.at("lines").as_array())
-            if (line.at("account_name") == "IVA crédito fiscal") in_books += line.at("debit_minor").as_int64();
-    EXPECT_EQ(in_books, 237'500);
+    EXPECT_EQ(shop.booked("2025-03-01", "2025-03-31")["IVA crédito fiscal"], 237'500);
     EXPECT_THAT(shop.call("f22", R"({"year":2025})").at("derived").as_array(), IsEmpty());
 }
 

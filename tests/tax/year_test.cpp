@@ -64,12 +64,7 @@ TEST(F22, TheVatOfABoletaIsACostEverywhere) {
         SCOPED_TRACE(kind);
         EXPECT_EQ(at(shop.f29(), "/result/codes/537"), std::to_string(credit));
         EXPECT_THAT(derived(shop.f22()), ElementsAre(fmt::format("1409 {} 1 pagos de compras", cost)));
-        map<string, int64_t> booked;
-        for (auto journal = shop.call("journal", R"({"from":"2025-03-05","to":"2025-03-05"})");
-             auto& entry : journal.as_array())
-            for (auto& line : entry.at("lines").as_array())
-                if (entry.at("source_type") == "COM")
-                    booked[at(line, "/account_name")] += line.at("debit_minor").as_int64();
+        auto booked = shop.booked("2025-03-05", "2025-03-05");
         EXPECT_EQ(booked["IVA crédito fiscal"], credit);
         EXPECT_EQ(booked["Mercaderías"], 100'000);
         EXPECT_EQ(at(shop.call("dashboard"), "/tax_estimate_minor"), std::to_string(-credit));
