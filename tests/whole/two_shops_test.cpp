@@ -287,8 +287,8 @@ struct TwoShops : testing::Test, Employer {
             "SELECT uid FROM bank_statement_lines WHERE status = 'pendiente'"
             " AND description LIKE 'COMISION%' ORDER BY id DESC LIMIT 3");
         clerk.unstated = rows(
-            "SELECT payment_date, number, iif(direction = 'entrada', amount_minor, -amount_minor)"
-            " FROM payments WHERE status = 'vigente' AND method = 'transferencia'"
+            "SELECT payment_date, number, signed_minor"
+            " FROM valid_payments WHERE method = 'transferencia'"
             " AND money_account_id IN (SELECT id FROM money_accounts WHERE kind = 'banco')"
             " ORDER BY id DESC LIMIT 5");
     }
@@ -358,8 +358,8 @@ struct TwoShops : testing::Test, Employer {
         EXPECT_EQ(
             std::to_string(sum),
             at(rows("SELECT (SELECT sum(opening_minor) FROM money_accounts)"
-                    " + (SELECT sum(paid_minor) FROM sales WHERE commercial_state IN ('efectuada', 'cerrada'))"
-                    " - (SELECT sum(paid_minor) FROM purchases WHERE status = 'registrada')"
+                    " + (SELECT sum(paid_minor) FROM counted_sales)"
+                    " - (SELECT sum(paid_minor) FROM counted_purchases)"
                     " - (SELECT sum(paid_minor) FROM payables WHERE source_type <> 'COM' AND status <> 'anulada')"),
                "/0/0"));
     }
