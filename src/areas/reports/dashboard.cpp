@@ -46,10 +46,9 @@ vector<LowStockItem> low_stock(Facts& facts) {
     vector<const ProductToday*> low;
     for (auto& product : facts.products())
         if (product.at_minimum()) low.push_back(&product);
-    std::ranges::sort(low, [](auto* a, auto* b) {
-        const int64_t left = a->on_hand_milli - a->min_milli, left_of_b = b->on_hand_milli - b->min_milli;
-        return left == left_of_b ? a->before(*b) : left < left_of_b;
-    });
+    const auto spare = [](auto* product) { return product->on_hand_milli - product->min_milli; };
+    std::ranges::sort(low,
+                      [&](auto* a, auto* b) { return spare(a) == spare(b) ? a->before(*b) : spare(a) < spare(b); });
     vector<LowStockItem> items;
     for (auto* product : span(low).first(std::min(low.size(), most_low_stock)))
         items.push_back({product->uid, product->name, product->on_hand_milli, product->min_milli});

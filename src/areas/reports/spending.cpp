@@ -48,8 +48,8 @@ void purchases_by_supplier(const ReportRequest& request, ReportResult& report) {
     auto suppliers = request.view.rows<SupplierPurchases>(
         "SELECT v.name, v.rut, count(*), sum(c.net_minor), sum(c.exempt_minor), sum(c.tax_minor),"
         " sum(c.total_minor) AS total, sum(c.total_minor - c.paid_minor)"
-        " FROM purchases c CROSS JOIN suppliers v ON v.id = c.supplier_id"
-        " WHERE c.status = 'registrada' AND c.issue_date BETWEEN ?1 AND ?2 GROUP BY v.id ORDER BY total DESC, v.id",
+        " FROM counted_purchases c CROSS JOIN suppliers v ON v.id = c.supplier_id"
+        " WHERE c.issue_date BETWEEN ?1 AND ?2 GROUP BY v.id ORDER BY total DESC, v.id",
         request.from, request.to);
     report.columns = {{"proveedor", "Proveedor", text}, {"rut", "RUT", rut},          {"docs", "Documentos", count},
                       {"neto", "Neto", money},          {"exento", "Exento", money},  {"iva", "IVA", money},

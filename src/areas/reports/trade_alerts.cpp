@@ -26,8 +26,8 @@ constexpr const char* risen_prices =
     " SELECT product_id, supplier_id, price FROM ("
     "  SELECT i.product_id, c.supplier_id, i.unit_price_minor AS price,"
     "  row_number() OVER (PARTITION BY i.product_id ORDER BY c.issue_date DESC, c.id DESC, i.id DESC) AS place"
-    "  FROM purchases c CROSS JOIN purchase_items i ON i.purchase_id = c.id"
-    "  WHERE c.status = 'registrada' AND c.issue_date >= ?1 AND i.product_id IS NOT NULL AND i.unit_price_minor > 0"
+    "  FROM counted_purchases c CROSS JOIN purchase_items i ON i.purchase_id = c.id"
+    "  WHERE c.issue_date >= ?1 AND i.product_id IS NOT NULL AND i.unit_price_minor > 0"
     " ) WHERE place = 1"
     "), compared AS MATERIALIZED ("
     " SELECT *, ("
@@ -95,8 +95,7 @@ optional<Alert> customers_at_risk(Facts& facts) {
 
 optional<Alert> imports_on_the_way(Facts& facts) {
     auto imports = facts.view.rows<ImportOnTheWay>(
-        "SELECT uid, number, stage, eta FROM imports WHERE is_scenario = 0"
-        " AND stage NOT IN ('cotizacion', 'recibida', 'cerrada', 'anulada') ORDER BY eta NULLS LAST, id");
+        "SELECT uid, number, stage, eta FROM imports_on_the_way ORDER BY eta NULLS LAST, id");
     if (imports.empty()) return nullopt;
     return Alert{.severity = info,
                  .title = counted(imports.size(), "importación", "importaciones") + " en camino",
