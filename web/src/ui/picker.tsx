@@ -1,5 +1,6 @@
 import { Search } from "lucide-react";
 import {
+  type ChangeEvent,
   type KeyboardEvent,
   type ReactNode,
   type Ref,
@@ -136,10 +137,13 @@ function useFound<Item>({ search, limit = 8 }: PickerProps<Item>, wanted: string
   return { found: searching && answered ? found : null, ask, setFound };
 }
 
+type FieldProps<Item> = PickerProps<Item> & { id: string };
+
 const NOT_PICKED = "Elige de la lista o borra lo escrito.";
 
-function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
-  const { id, label, placeholder, itemKey, render, extras, onlyTyped, autoFocus, ref } = props;
+/** What is typed, found and marked, and what the keys, the clicks and a barcode reader do with it. */
+function usePicking<Item>(props: FieldProps<Item>) {
+  const { id, itemKey, render, extras, onlyTyped, withCode } = props;
   const [text, setText] = useState("");
   const [open, setOpen] = useState(false);
   const [active, setActive] = useState(0);
@@ -190,7 +194,6 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
     if (options[active]) pick(options[active]);
     else keysWait(() => settle("first"));
   };
-  const { withCode } = props;
   useCodes(
     box,
     withCode &&
@@ -222,6 +225,29 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
     event.stopPropagation();
   };
 
+  return {
+    box,
+    found,
+    marked,
+    options,
+    active,
+    setActive,
+    pick,
+    typing: {
+      value: text,
+      onChange: (event: ChangeEvent<HTMLInputElement>) => type(event.target.value),
+      onFocus: () => setOpen(true),
+      onClick: () => setOpen(true),
+      onBlur: leave,
+      onKeyDown: keys,
+      onInvalid: () => setMarked(true),
+    },
+  };
+}
+
+function PickerField<Item>(props: FieldProps<Item>) {
+  const { id, label, placeholder, autoFocus, ref } = props;
+  const { box, found, marked, options, active, setActive, pick, typing } = usePicking(props);
   const visible = options.length > 0 || !!found?.error;
 
   return (
@@ -242,14 +268,8 @@ function PickerField<Item>(props: PickerProps<Item> & { id: string }) {
           aria-activedescendant={options[active] && `${id} ${active}`}
           aria-invalid={marked || undefined}
           placeholder={placeholder}
-          value={text}
           autoFocus={autoFocus}
-          onChange={event => type(event.target.value)}
-          onFocus={() => setOpen(true)}
-          onClick={() => setOpen(true)}
-          onBlur={leave}
-          onKeyDown={keys}
-          onInvalid={() => setMarked(true)}
+          {...typing}
         />
         {found && visible && (
           <Suggestions
