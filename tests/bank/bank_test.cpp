@@ -122,6 +122,13 @@ TEST(BankStatement, ItsLastBalanceIsComparedWithTheBooksOfThatDay) {
         if (newest_first) std::ranges::reverse(one_day);
         shop.upload(one_day);
         EXPECT_EQ(show(shop.view(), {"statement_balance_minor", "orvane_balance_minor"}), "996270 996270");
+
+        // Recorded days after the bank moved them.
+        shop.paid("2025-03-14", 30);
+        shop.deposit("2025-03-15", 60);
+        shop.upload(
+            {line("2025-03-11", -30, "Tercero"), line("2025-03-11", 60, "Cuarto", {{"balance_minor", 996'300}})});
+        EXPECT_EQ(show(shop.view(), {"statement_balance_minor", "orvane_balance_minor"}), "996300 996300");
     }
 }
 

@@ -5,6 +5,7 @@ import type {
   BankReconciliation,
   ExpenseCategory,
   MatchSuggestion,
+  MoneyAccount,
   ReconcileActionInput,
   StatementLine,
   StatementSummary,
@@ -231,6 +232,13 @@ function lineView(line: Line, movements: Movement[]): StatementLine {
   };
 }
 
+/** What the statement shows counts on its day there, however late it was recorded here. */
+function balanceOn(day: string, { uid, opening_minor }: MoneyAccount) {
+  const shown = new Set(linesOf(uid).map(line => (line.date <= day ? line.key : null)));
+  const counted = validMovements(uid).filter(({ date, key }) => date <= day || shown.has(key));
+  return opening_minor + sumOf(counted, one => one.amount_minor);
+}
+
 function reconciliation(account_uid: string): BankReconciliation {
   const account = found(byUid(accountRows(), account_uid), "esa cuenta");
   const movements = unlinked(account_uid);
@@ -247,10 +255,7 @@ function reconciliation(account_uid: string): BankReconciliation {
       .reverse(),
     statement_balance_minor: stated?.balance_minor ?? null,
     statement_date: stated?.date ?? null,
-    orvane_balance_minor: stated
-      ? account.opening_minor +
-        sumOf(validMovements(account_uid), one => (one.date <= stated.date ? one.amount_minor : 0))
-      : null,
+    orvane_balance_minor: stated ? balanceOn(stated.date, account) : null,
     pending: count("pendiente"),
     reconciled: count("conciliado"),
     ignored: count("ignorado"),

@@ -5,7 +5,7 @@ import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Button, Checkbox, Drawer, Row, SelectField, TextArea, TextField, TwoLines, useLoad } from "../../ui";
 import { RecurringField } from "../expenses/recurring-field";
-import { OWNERS_MONEY } from "../money/accounts";
+import { OWNERS_MONEY, WAGES_PAID } from "../money/accounts";
 
 export type Action = ReconcileActionInput & { kind: ReconcileKind };
 
@@ -21,6 +21,9 @@ const ACTION_LABELS: Partial<Record<ReconcileKind, string>> = {
 
 export const actionLabel = ({ action, category }: MatchSuggestion) =>
   category ? `Gasto: ${category}` : (ACTION_LABELS[action] ?? "Aplicar");
+
+/** Enough for one click, and to be chosen beforehand. */
+export const isSure = ({ score }: MatchSuggestion) => score >= 50;
 
 /** Who may record money need not be allowed to collect it. */
 export function useMayApply() {
@@ -112,10 +115,7 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
     );
   return (
     <Way title="Registrar como gasto pagado desde esta cuenta">
-      <p className="muted">
-        El sueldo de una liquidación, Previred y el F29 no van aquí: ya están descontados de tu utilidad. Son un
-        traspaso con una cuenta que llames «Sueldos e impuestos». «Disponible» la seguirá sumando.
-      </p>
+      <p className="muted">{WAGES_PAID}</p>
       <RecurringField
         value={recurring_id}
         onChange={item => {
@@ -144,18 +144,22 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
 }
 
 function AsTransfer({ line, others, busy, onSettle }: WayProps) {
-  const [target_uid, setTarget] = useState(suggested(line, "traspaso")?.target_uid ?? others[0]!.uid);
+  const best = suggested(line, "traspaso");
+  const [target_uid, setTarget] = useState((best && isSure(best) && best.target_uid) || "");
   return (
     <Way title={`Traspaso ${line.amount_minor < 0 ? "a" : "desde"} otra cuenta tuya`}>
       <SelectField
         label="Cuenta"
-        options={others.map(({ uid, name }) => ({ value: uid, label: name }))}
+        options={[
+          { value: "", label: "Elige una cuenta…" },
+          ...others.map(({ uid, name }) => ({ value: uid, label: name })),
+        ]}
         value={target_uid}
         onChange={setTarget}
       />
       <Button
         variant="secondary"
-        disabled={busy}
+        disabled={!target_uid || busy}
         onClick={() => onSettle({ kind: "traspaso", target_uid }, "Traspaso registrado y conciliado.")}
       >
         Registrar traspaso
@@ -175,8 +179,8 @@ function Ignore({ line, busy, onSettle }: WayProps) {
       {line.amount_minor > 0 && (
         <p className="muted">
           También lo que ya está en ORVANE: un cobro que ya anotaste o el abono de tus ventas con tarjeta. Si llegó
-          menos (por la comisión o por unos pesos), anota la diferencia en Gastos, pagada desde esta cuenta: así el
-          saldo cuadra.
+          menos (por la comisión o por unos pesos), anota la diferencia en Gastos, con la fecha del abono y pagada desde
+          esta cuenta: así el saldo cuadra.
         </p>
       )}
       <p className="muted">{OWNERS_MONEY}</p>

@@ -6,7 +6,7 @@ import { Link } from "../../core/router";
 import { Badge, Card, Row, ShowMore, useAction } from "../../ui";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
-import { type Action, actionLabel, Classify, useMayApply } from "./classify";
+import { type Action, actionLabel, Classify, isSure, useMayApply } from "./classify";
 
 interface LinesProps {
   /** The first ones of `count`. */
@@ -78,10 +78,10 @@ const Line = (props: LineProps) => (
   </Row>
 );
 
-/** The best suggestion, if it is sure enough for one click and this user may do it. */
+/** The best suggestion, if it is sure and this user may do it. */
 function useSureMatch({ suggestions: [best] }: StatementLine) {
   const mayApply = useMayApply();
-  return best && best.score >= 50 && mayApply(best) ? best : undefined;
+  return best && isSure(best) && mayApply(best) ? best : undefined;
 }
 
 function Explanation(line: StatementLine) {

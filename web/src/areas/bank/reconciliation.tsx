@@ -276,7 +276,8 @@ function Unmatched({ unmatched }: BankReconciliation) {
       subtitle={joined(
         " ",
         "Cobros, pagos o traspasos registrados en esta cuenta, dentro de las fechas de la cartola, " +
-          "que el banco no muestra. Revisa la cuenta o la fecha con que se registraron.",
+          "que el banco no muestra. Revisa la cuenta o la fecha con que se registraron. " +
+          "Las ventas con tarjeta y su comisión quedan aquí: el banco abona solo la diferencia.",
         limitText(unmatched, 200),
       )}
     >

@@ -191,7 +191,7 @@ const Stock = ({ form, change, stored }: PartProps) => (
       hint={
         stored
           ? "Bajo este nivel el producto aparece en “Poco stock”."
-          : "Lo que tienes hoy en bodega. Después el stock se mueve solo con ventas y compras."
+          : "Lo que había antes de la primera venta o compra que anotes. Después el stock se mueve solo."
       }
     />
     <SelectField

@@ -11,10 +11,14 @@ export const ACCOUNT_KINDS: Record<AccountKind, { label: string; icon: LucideIco
 /** As every payment form offers them; the program reads these same texts. */
 export const PAYMENT_METHODS = ["Efectivo", "Transferencia", "Tarjeta de débito", "Tarjeta de crédito", "Cheque"];
 
-/** It has no place of its own in the program. */
+// Neither has a place of its own in the program.
 export const OWNERS_MONEY =
-  "Lo que retiras o aportas como dueño no es gasto ni venta: es un traspaso con una cuenta que llames " +
-  "«Retiros del dueño». «Disponible» la seguirá sumando.";
+  "Lo que retiras o aportas como dueño no es gasto ni venta: es un traspaso con una cuenta «Retiros del dueño», " +
+  "que creas en Dinero → Cuentas. «Disponible» la seguirá sumando.";
+export const WAGES_PAID =
+  "El sueldo de una liquidación, Previred y el F29 no van en Gastos: ya están descontados de tu utilidad. " +
+  "Anota su pago como traspaso a una cuenta «Sueldos e impuestos», que creas en Dinero → Cuentas. " +
+  "«Disponible» la seguirá sumando.";
 
 export const activeAccounts = (accounts: readonly MoneyAccount[]) => accounts.filter(account => !account.archived);
 
