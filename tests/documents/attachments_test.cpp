@@ -66,7 +66,7 @@ TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
     std::getline(std::ifstream(copy), content);
     EXPECT_EQ(content, "hola");
     EXPECT_THAT(business.refused("export_attachment", with_uid(first, R"(,"path":"/no/hay/copia.pdf")")),
-                testing::StartsWith("No se pudo guardar el archivo: "));
+                testing::StartsWith("Error de archivo: "));
     EXPECT_EQ(audited("documento.exportar"), 1);
     EXPECT_EQ(std::distance(fs::directory_iterator(outside), {}), 2);  // nothing half-written stays
 

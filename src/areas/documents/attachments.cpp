@@ -143,7 +143,11 @@ Job<AttachmentRow> add_attachment(Program& program, const string& file, const op
 Job<void> export_attachment(Program& program, const string& uid, const string& file) {
     return in_background(program, [uid, place = export_place(program, file)](OpenCompany& company) {
         Bytes content = content_of(company, attachment(View(company), uid));
-        write_export(place, content, [&] { note_export(company, "documento.exportar", "documento", uid); });
+        NewFile copy(place);  // its failure stays a file error, which write_export would make a refusal
+        copy.write(content);
+        copy.flush();
+        note_export(company, "documento.exportar", "documento", uid);
+        copy.keep();
     });
 }
 
