@@ -10,7 +10,7 @@ import {
 } from "react";
 import { anyUnsaved, HoldsProvider, useHolds, whenLeaving } from "../core/unsaved";
 import { classes, IconButton } from "./controls";
-import { tabStops } from "./hand";
+import { tabStops } from "./strokes";
 import { raiseToasts } from "./toasts";
 
 interface DialogProps {

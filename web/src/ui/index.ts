@@ -1,12 +1,12 @@
 export { useUnsaved, whenLeaving } from "../core/unsaved";
 export * from "./blocks";
 export * from "./chart";
+export { useCodes } from "./codes";
 export * from "./controls";
 export * from "./dialogs";
 export * from "./drop-menu";
 export * from "./fields";
 export * from "./forms";
-export { useCodes } from "./hand";
 export * from "./hooks";
 export * from "./lines";
 export * from "./long-list";

@@ -13,9 +13,10 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { errorText } from "../core/backend";
+import { useCodes } from "./codes";
 import { Button } from "./controls";
 import { FieldFrame } from "./fields";
-import { keysWait, useCodes } from "./hand";
+import { keysWait } from "./strokes";
 import { Suggestions } from "./suggestions";
 import { markWritten, writes } from "./written";
 

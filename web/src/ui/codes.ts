@@ -1,0 +1,158 @@
+import { type RefObject, useEffect, useEffectEvent } from "react";
+import { flushSync } from "react-dom";
+import { keysAreWaiting, keysWait, play, strike, swallow } from "./strokes";
+
+// A barcode reader is a hand, only faster, and ends with Enter. Its code belongs to the document that is being
+// written, whatever has the focus.
+
+const READER_MS = 25; // from most of its keys to the next: no hand keeps that up for a whole code
+const PAUSE_MS = 200; // at most, when the computer is busy
+const CODE = /^(\d{8,14}|(?=.*\d)(?=.*[A-Z])[A-Z\d-]{6,})$/;
+const USUAL_CODE = /^(\d{8}|\d{12,13})$/;
+
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+const isField = (target: EventTarget | null): target is Field =>
+  target instanceof Element && target.matches("input, textarea, select");
+const hasCaret = (target: EventTarget | null): target is HTMLInputElement =>
+  isField(target) && "selectionStart" in target && target.selectionStart !== null;
+
+/** What was typed in one go and may be a code. */
+const newBurst = (at = 0) => ({
+  text: "",
+  at,
+  quick: 0, // keys that came at a reader's pace
+  paused: 0, // where the last halt was: the computer's, or between a hand and the reader
+  held: "", // what the page still waits for
+  field: null as EventTarget | null,
+  undo: new Map<EventTarget, () => void>(),
+});
+let burst = newBurst();
+let pause: ReturnType<typeof setTimeout>;
+let reading = false; // after one code another one is likely
+
+/** Called once for the page. */
+export function readCodes() {
+  addEventListener("keydown", readCode, true);
+  addEventListener("focusout", () => keysAreWaiting() || release(), true);
+}
+
+function readCode(event: KeyboardEvent) {
+  const { key, timeStamp, repeat, ctrlKey, metaKey, altKey, target } = event;
+  if (key === "Shift" || !event.isTrusted) return; // what is played back was read before
+  const gap = timeStamp - burst.at;
+  const follows = !repeat && gap < PAUSE_MS;
+  if (follows && key === "Enter" && burst.quick * 2 > burst.text.length && CODE.test(codeOf(burst))) {
+    swallow(event);
+    return endCode();
+  }
+  const mayBeCode = /^[A-Z\d-]$/.test(key) && !ctrlKey && !metaKey && !altKey;
+  if (!follows || !mayBeCode) {
+    release();
+    burst = newBurst(timeStamp);
+  }
+  if (!mayBeCode) return;
+  if (gap > 0 && gap < READER_MS) burst.quick++; // what a program types for the user, as dictation does, comes at once
+  if (gap > 2 * READER_MS) burst.paused = burst.text.length;
+  burst.text += key;
+  burst.at = timeStamp;
+  // Two keys at once are a quick hand's too, which must see them at once.
+  const reader = burst.quick * 2 > burst.text.length - (burst.held ? 1 : 0);
+  const likely = (keysAreWaiting() || (reading && !follows)) && hasCaret(target);
+  if (!reader && !likely) {
+    release();
+    return remember(target);
+  }
+  swallow(event);
+  burst.held += key;
+  burst.field = target;
+  wait(reader ? PAUSE_MS : READER_MS);
+}
+
+function wait(milliseconds: number) {
+  clearTimeout(pause);
+  pause = setTimeout(() => (keysAreWaiting() ? wait(milliseconds) : release()), milliseconds);
+}
+
+/** Gives the page what was kept from it. */
+function release() {
+  const { held, field } = burst;
+  if (!held) return;
+  clearTimeout(pause);
+  burst.held = "";
+  reading = false;
+  if (keysAreWaiting()) return play(held);
+  if (!hasCaret(field)) return;
+  remember(field);
+  field.setRangeText(held, field.selectionStart!, field.selectionEnd!, "end");
+  tell(field);
+}
+
+/** Without what a hand typed right before it. */
+function codeOf({ text, paused }: typeof burst) {
+  const rest = text.slice(paused);
+  return CODE.test(rest) && !USUAL_CODE.test(text) ? rest : text;
+}
+
+function endCode() {
+  clearTimeout(pause);
+  const { text, undo } = burst;
+  const read = codeOf(burst);
+  burst = newBurst();
+  reading = true;
+  for (const takeBack of undo.values()) takeBack();
+  const typed = text.slice(0, -read.length);
+  play(...(typed ? [typed] : []), () => keysWait(() => giveCode(read)));
+}
+
+function remember(field: EventTarget | null) {
+  if (!isField(field) || burst.undo.has(field)) return;
+  const { value } = field;
+  const caret = hasCaret(field) && ([field.selectionStart, field.selectionEnd] as const);
+  burst.undo.set(field, () => {
+    if (field.value === value) return;
+    write(field, value);
+    if (caret) (field as HTMLInputElement).setSelectionRange(...caret);
+  });
+}
+
+function write(field: Field, value: string) {
+  // Past React, which would take the text for its own.
+  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), "value")!.set!.call(field, value);
+  tell(field);
+}
+
+/** The field's owner hears of its new text as of a key. */
+function tell(field: Field) {
+  field.dispatchEvent(new Event(field instanceof HTMLSelectElement ? "change" : "input", { bubbles: true }));
+  flushSync(() => {});
+}
+
+interface Taker {
+  place: RefObject<Element | null>;
+  take(code: string): Promise<boolean>;
+}
+const takers = new Set<Taker>();
+
+/** As long as `place` is in front, `take` gets every code that is read. It answers as the work of `keysWait` does. */
+export function useCodes(place: Taker["place"], take?: Taker["take"]) {
+  const latest = useEffectEvent((code: string) => take!(code));
+  const takes = !!take;
+  useEffect(() => {
+    const taker: Taker = { place, take: code => latest(code) };
+    if (takes) takers.add(taker);
+    return () => void takers.delete(taker);
+  }, [takes, place]);
+}
+
+async function giveCode(code: string) {
+  const field = document.activeElement;
+  if (isField(field) && field.dataset.holds === "code") {
+    write(field, code);
+    strike({ key: "Tab" });
+    return true;
+  }
+  const front = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document;
+  for (const { place, take } of takers)
+    if (front.contains(place.current) && place.current!.getClientRects().length > 0) return take(code);
+  throw new Error("Aquí el lector de códigos no escribe nada. Úsalo en una venta u otro documento con productos.");
+}

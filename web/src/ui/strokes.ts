@@ -1,0 +1,70 @@
+import { flushSync } from "react-dom";
+
+// A hurried hand types ahead of the page.
+
+export const swallow = (event: Event) => {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+};
+
+/** A text, a key that writes none, or a whole step, which stands for itself. */
+type Stroke = string | KeyboardEventInit | (() => void);
+const WAITING_KEYS = ["Enter", "Tab", "Backspace", "Delete", "ArrowDown", "ArrowUp"];
+let strokes: Stroke[] = [];
+let waiting = 0;
+
+export const keysAreWaiting = () => waiting > 0;
+
+function keep(event: Event) {
+  if (event instanceof KeyboardEvent) {
+    const { key, ctrlKey, metaKey, shiftKey } = event;
+    if (!WAITING_KEYS.includes(key)) return;
+    strokes.push({ key, ctrlKey, metaKey, shiftKey });
+  } else if (event instanceof InputEvent && event.cancelable && event.data) strokes.push(event.data);
+  else return;
+  swallow(event);
+}
+
+/**
+ * What is typed while `work` goes on waits for it, and then goes where the focus is by then, after `first`.
+ * When the work answers false, what it was typed for never came, and it is dropped.
+ */
+export async function keysWait(work: () => Promise<boolean>, first?: KeyboardEventInit) {
+  if (first) strokes.unshift(first);
+  const events = ["keydown", "beforeinput"];
+  if (waiting++ === 0) for (const name of events) addEventListener(name, keep, true);
+  let meant = false;
+  try {
+    meant = await work();
+  } finally {
+    while (!meant && strokes.length > 0 && typeof strokes[0] !== "function") strokes.shift();
+    if (--waiting === 0) for (const name of events) removeEventListener(name, keep, true);
+    play();
+  }
+}
+
+/** As if it were typed now: behind what waits already. */
+export function play(...more: Stroke[]) {
+  strokes.push(...more);
+  while (waiting === 0 && strokes.length > 0) {
+    strike(strokes.shift()!);
+    flushSync(() => {}); // the next one meets what this one did
+  }
+}
+
+export function strike(stroke: Stroke) {
+  if (typeof stroke === "string") return void document.execCommand("insertText", false, stroke);
+  if (typeof stroke === "function") return stroke();
+  const target = document.activeElement ?? document.body;
+  if (!target.dispatchEvent(new KeyboardEvent("keydown", { ...stroke, bubbles: true, cancelable: true }))) return;
+  if (stroke.key === "Backspace") document.execCommand("delete");
+  if (stroke.key === "Tab") {
+    const stops = tabStops(target.closest("dialog") ?? document);
+    stops[stops.indexOf(target as HTMLElement) + (stroke.shiftKey ? -1 : 1)]?.focus();
+  }
+}
+
+export const tabStops = (within: ParentNode) =>
+  [...within.querySelectorAll<HTMLElement>("a[href], button, input, select, textarea, [tabindex]")].filter(
+    element => element.tabIndex >= 0 && !element.matches(":disabled") && element.getClientRects().length > 0,
+  );
