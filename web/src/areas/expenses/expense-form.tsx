@@ -170,7 +170,7 @@ function CategoryField({ categories, category, onChoose, onAdded }: CategoryFiel
         isFee(category)
           ? "Anota el total bruto de la boleta. Lo que le retuviste va en el F29, código 151."
           : category?.behavior === "fijo"
-            ? "Gasto fijo. Si lo anotas también en «Gastos fijos», te lo recuerda cada mes."
+            ? "Gasto fijo. Te lo recuerda si está en «Gastos fijos»."
             : "Gasto variable"
       }
       value={String(category?.id ?? "")}
