@@ -39,7 +39,7 @@ HeadStart::HeadStart(Program& program) : program_(program) {
     };
     auto done = [this] {
         ready_ = true;
-        if (waiting_) give();
+        for (auto& call : std::exchange(waiting_, {})) call();
     };
     program.shell.run(read_home, done);
 }
@@ -53,13 +53,10 @@ void HeadStart::answer(const json::value& question) {
     else orvane::dispatch(program_, text, note);
 }
 
-// Once: a page that begins later, as after it broke off, asks anew.
-void HeadStart::give() { std::exchange(waiting_, nullptr)(ok_reply("[" + std::exchange(answers_, "") + "]")); }
-
 void HeadStart::dispatch(string_view message, const Reply& reply) {
+    if (!ready_) return waiting_.push_back([this, message = string(message), reply] { dispatch(message, reply); });
     if (message != "ahead") return orvane::dispatch(program_, message, reply);
-    waiting_ = reply;
-    if (ready_) give();
+    reply(ok_reply("[" + std::exchange(answers_, "") + "]"));  // once: a page that begins later asks anew
 }
 
 }  // namespace orvane

@@ -17,12 +17,11 @@ public:
 
 private:
     void answer(const json::value& question);
-    void give();
 
     Program& program_;
     string answers_;
-    bool ready_ = false;
-    Reply waiting_;  // of a page that asked before they were ready
+    bool ready_ = false;                // until then the program belongs to the worker,
+    vector<function<void()>> waiting_;  // and these calls wait for it
 };
 
 }  // namespace orvane
