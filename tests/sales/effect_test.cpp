@@ -140,6 +140,14 @@ TEST(CollectSale, InPartsUntilItIsPaid) {
     EXPECT_EQ(shop.value<string>("SELECT status || paid_minor FROM receivables"), "pagada8925");
 }
 
+TEST(Costs, OfGoodsSoldBeforeTheyHadOneAreUnknown) {
+    Shop shop;
+    shop.product("Cafetera", 2500, 0, 0);
+    string uid = shop.draft(Shop::line("Cafetera", 1, 2500));
+    shop.effect(uid);
+    EXPECT_EQ(at(shop.sale(uid), "/lines/0/unit_cost_e4"), "null");
+}
+
 TEST(Costs, StayHiddenFromWhoMayNotSeeThem) {
     Shop shop;
     shop.product("Silla", 2500, 10, 1200);

@@ -10,7 +10,9 @@ const vector<ImportStageTerm>& import_stages() {
     static const vector<ImportStageTerm> stages = {
         {cotizacion, "Cotización", "Evaluando: aún no cuenta como stock por llegar"},
         {ordenada, "Ordenada", "Pedido confirmado al proveedor", "purchase_date"},
-        {pagada, "Pagada al proveedor", "Pagaste la mercadería al proveedor. Solo marca la etapa: no mueve dinero"},
+        {pagada, "Pagada al proveedor",
+         "Pagaste la mercadería al proveedor. Solo marca la etapa: no mueve dinero."
+         " Anota el pago en Impuestos → Contabilidad → Asientos"},
         {produccion, "En producción", "El proveedor está fabricando"},
         {lista_despacho, "Lista para despacho", "Lista para salir del origen"},
         {embarcada, "Embarcada", "Salió del puerto o aeropuerto de origen", "shipment_date"},

@@ -75,7 +75,7 @@ struct DocLine {
     int64_t qty_milli, unit_price_minor, discount_ppm;
     bool taxable;
     int64_t net_minor, discount_minor;
-    optional<int64_t> unit_cost_e4;  // fixed when the sale is effected
+    optional<int64_t> unit_cost_e4;  // fixed when the sale is effected; none if its goods had none yet
     RECORD(line_no, product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable, net_minor,
            discount_minor, unit_cost_e4)
 };

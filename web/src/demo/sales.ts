@@ -271,8 +271,9 @@ function handOver(sale: Sale) {
   const before = stock.reservations.length;
   for (const line of sale.lines.filter(one => one.product_uid)) {
     const product = productOf(line.product_uid);
-    line.unit_cost_e4 = averageCost(product, warehouse_uid);
-    sale.cost_minor += mulDiv(line.qty_milli, line.unit_cost_e4, 10_000_000);
+    const cost_e4 = averageCost(product, warehouse_uid);
+    line.unit_cost_e4 = cost_e4 > 0 || product.kind === "servicio" ? cost_e4 : null;
+    sale.cost_minor += mulDiv(line.qty_milli, cost_e4, 10_000_000);
     if (product.kind === "servicio") continue;
     if (product.stock_policy !== "reservar")
       moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, sale.issue_date), line_no: line.line_no });

@@ -93,7 +93,7 @@ function PriceHistory({ uid }: { uid: string }) {
     entries && (
       <section className="stack tight">
         <h3>Precios de compra</h3>
-        {entries.length === 0 && <p className="muted">Aún no hay compras de este producto.</p>}
+        {entries.length === 0 && <p className="muted">Aún no hay facturas de compra de este producto.</p>}
         <div>
           {entries.slice(0, 8).map((entry, index) => (
             <Row key={index}>

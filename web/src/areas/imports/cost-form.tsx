@@ -167,7 +167,7 @@ function Amount({ form, set, folder }: PartProps & { folder: ImportDetail }) {
           currency={currency_code}
           hint={joined(
             " ",
-            !isTax(form.kind) && "Neto (sin IVA).",
+            !isTax(form.kind) && !form.recoverable_tax && "Neto (sin IVA).",
             foreign && pesos > 0 && `Equivale a ${formatMoney(pesos)}.`,
           )}
           {...field(form, set, "amount_minor")}
@@ -236,6 +236,12 @@ const Invoice = ({ form, set }: PartProps) => (
       />
       <DateField label="Fecha" {...field(form, set, "cost_date")} />
     </div>
+    {!isTax(form.kind) && !form.recoverable_tax && (
+      <p className="small muted">
+        ¿La factura trae IVA? Agrégalo como otro costo, de tipo «{COST_KINDS.otros.label}», y márcalo como impuesto que
+        recuperas: así queda en lo que debes y en tu F29.
+      </p>
+    )}
   </>
 );
 

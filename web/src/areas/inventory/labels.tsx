@@ -49,6 +49,6 @@ export function movementLabel({ kind, source_type }: KardexEntry) {
 export const setAside = ({ on_hand_milli, reserved_milli }: Record<"on_hand_milli" | "reserved_milli", number>) =>
   reserved_milli > 0 && (
     <span className={classes("nowrap", reserved_milli > on_hand_milli && "text-warning")}>
-      {formatQty(reserved_milli)} apartados
+      {formatQty(reserved_milli)} {reserved_milli === 1000 ? "apartado" : "apartados"}
     </span>
   );

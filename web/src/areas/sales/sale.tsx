@@ -248,10 +248,11 @@ const PaymentsCard = ({ payments }: SaleDetail) => (
 
 const share = (part: number, whole: number) => (whole > 0 ? formatPpm(Math.round((part / whole) * 1_000_000)) : "—");
 
-function MarginCard({ sale: { totals, cost_minor } }: { sale: SaleDetail }) {
+function MarginCard({ sale: { totals, cost_minor, lines } }: { sale: SaleDetail }) {
   const { prefs, term } = usePrefs();
   const sold = totals.net_minor + totals.exempt_minor;
   const margin = sold - cost_minor;
+  const uncosted = lines.filter(line => line.product_uid && line.unit_cost_e4 === null).map(line => line.description);
   return (
     <Card
       title={term("margen")}
@@ -269,6 +270,11 @@ function MarginCard({ sale: { totals, cost_minor } }: { sale: SaleDetail }) {
           { label: "Ganancia sobre el costo", value: share(margin, cost_minor) },
         ]}
       />
+      {uncosted.length > 0 && (
+        <p className="small text-warning">
+          Al vender aún no tenía costo: {uncosted.join(", ")}. La ganancia real es menor.
+        </p>
+      )}
     </Card>
   );
 }
