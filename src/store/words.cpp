@@ -4,6 +4,7 @@
 
 #include <sqlite3.h>
 
+#include <algorithm>
 #include <map>
 
 namespace orvane {
@@ -25,7 +26,30 @@ const std::map<string, string, std::less<>>& cost_names() {
     return names;
 }
 
+// A boleta's VAT gives whoever buys no credit.
+bool is_boleta(string_view kind) { return sii_type_of(kind, 1, 0) == 39; }
+
+// As a function of SQL. Of nothing it is false.
+template <bool (*test)(string_view)>
+void define_test(Database& db, const char* name) {
+    auto function = [](sqlite3_context* call, int, sqlite3_value** value) {
+        auto* text = reinterpret_cast<const char*>(sqlite3_value_text(*value));
+        sqlite3_result_int(call, text && test(text));
+    };
+    sqlite3_create_function(db.handle(), name, 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
+                            nullptr);
+}
+
 }  // namespace
+
+const vector<string>& outside_accounts() {
+    static const vector<string> names = {"Retiros del dueño", "Sueldos e impuestos"};
+    return names;
+}
+
+bool is_outside(string_view account_name) {
+    return std::ranges::count(outside_accounts(), fold(account_name), fold) > 0;
+}
 
 const string& import_cost_name(string_view kind) { return cost_names().find(kind)->second; }
 
@@ -43,13 +67,8 @@ optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt) {
 
 // No view joins tables, so each may stand anywhere in a query, also behind a LEFT JOIN, and finds its table's indexes.
 void define_words(Database& db) {
-    // A boleta's VAT gives whoever buys no credit.
-    auto function = [](sqlite3_context* call, int, sqlite3_value** kind) {
-        auto* text = reinterpret_cast<const char*>(sqlite3_value_text(*kind));
-        sqlite3_result_int(call, text && sii_type_of(text, 1, 0) == 39);
-    };
-    sqlite3_create_function(db.handle(), "is_boleta", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
-                            nullptr);
+    define_test<is_boleta>(db, "is_boleta");
+    define_test<is_outside>(db, "is_outside");
     string names;
     for (auto& [kind, name] : cost_names())
         names += fmt::format("{}('{}', '{}')", names.empty() ? "" : ", ", kind, name);
@@ -78,6 +97,12 @@ CREATE TEMP VIEW signed_payments AS SELECT p.*,
  (SELECT payable_id FROM payment_allocations WHERE payment_id = p.id) AS debt_id
  FROM payments p;
 CREATE TEMP VIEW valid_payments AS SELECT * FROM signed_payments WHERE status = 'vigente';
+
+-- What was moved out of the business, below zero what came back.
+CREATE TEMP VIEW taken_out AS WITH outside AS (SELECT id FROM money_accounts WHERE is_outside(name))
+ SELECT payment_date AS day, signed_minor AS amount_minor FROM valid_payments WHERE money_account_id IN outside
+ UNION ALL SELECT transfer_date, amount_minor FROM money_transfers WHERE to_account_id IN outside
+ UNION ALL SELECT transfer_date, -amount_minor FROM money_transfers WHERE from_account_id IN outside;
 
 -- What is owed for a purchase, an expense or an import's cost, and to whom.
 CREATE TEMP VIEW debts AS SELECT *,

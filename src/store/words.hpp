@@ -11,6 +11,11 @@ void define_words(Database& db);
 // The tax authority's type for a document's kind as the user noted it. None for a dispatch guide.
 optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt);
 
+// Accounts of these names stand for money that has left the business. Its users are told to name them so, since private
+// withdrawals, wages and taxes have no payment of their own. In SQL it is `is_outside(name)`.
+const vector<string>& outside_accounts();
+bool is_outside(string_view account_name);
+
 // What users read for a kind of an import's cost. In SQL it is the view `import_cost_names`.
 const string& import_cost_name(string_view kind);
 

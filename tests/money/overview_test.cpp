@@ -104,6 +104,21 @@ TEST(MoneyOverview, AgesWhatIsOwed) {
     EXPECT_EQ(show(overview.at("projection").at(0), {"inflow_minor", "outflow_minor"}), "70000 111111110");
 }
 
+TEST(MoneyOverview, LeavesOutWhatHasLeftTheBusiness) {
+    Spender shop;
+    string taken = shop.account("banco", "retiros del DUEÑO", 7), wages = shop.account("caja", "Sueldos e impuestos");
+    auto transfer = [&](const string& from, const string& to, int64_t amount, string_view date) {
+        shop.ask("transfer_money",
+                 {{"input", {{"from_uid", from}, {"to_uid", to}, {"date", date}, {"amount_minor", amount}}}});
+    };
+    transfer(shop.bank, taken, 300'000, "2025-02-10");
+    transfer(taken, shop.bank, 50'000, "2025-03-10");
+    transfer(shop.bank, wages, 400'000, "2025-03-11");
+    EXPECT_EQ(show(shop.call("money_overview"), {"cash_minor", "in30_minor"}), "350000 350000");
+    auto flow = shop.ask("report", {{"params", {{"id", "flujo_caja"}, {"from", "2025-03-01"}, {"to", "2025-03-14"}}}});
+    EXPECT_EQ(json::serialize(flow.at("rows").at(0)), R"(["2025-03",50000,400000,-350000,350000])");
+}
+
 TEST(MoneyOverview, NamesTheFirstWeekOfTheLowestBalance) {
     Spender shop;
     auto owe = [&](int days, int64_t amount) { shop.spend({{"due_date", in_days(days)}, {"total_minor", amount}}); };

@@ -3,9 +3,13 @@
 #include "base/date.hpp"
 #include "base/limits.hpp"
 #include "base/text.hpp"
+#include "store/page_table.hpp"
+#include "store/words.hpp"
 
 namespace orvane {
 namespace {
+
+const PageTable outside_for_page("OUTSIDE_ACCOUNTS", outside_accounts);
 
 const string select_accounts =
     "SELECT a.uid, a.kind, a.name, a.bank_name, a.account_label, a.opening_minor, a.opening_date,"

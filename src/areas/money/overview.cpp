@@ -2,6 +2,7 @@
 
 #include "areas/money/recurring.hpp"
 #include "base/date.hpp"
+#include "store/words.hpp"
 
 #include <array>
 
@@ -65,7 +66,7 @@ AgingBuckets aging(const vector<DueRow>& rows, const string& today) {
 int64_t cash_in(const vector<MoneyAccount>& accounts) {
     int64_t cash = 0;
     for (auto& account : accounts)
-        if (!account.archived) cash += account.balance_minor;
+        if (!account.archived && !is_outside(account.name)) cash += account.balance_minor;
     return cash;
 }
 

@@ -49,7 +49,7 @@ struct MoneyOverview {
            shortfall_week, lowest_minor, receivables, payables)
 };
 
-int64_t cash_in(const vector<MoneyAccount>& accounts);  // those that are not archived
+int64_t cash_in(const vector<MoneyAccount>& accounts);  // not archived, and in the business
 
 MoneyOverview cash_overview(View& view);
 vector<CalendarItem> money_calendar(View& view, int64_t days);  // from today on, after all that is overdue

@@ -22,7 +22,7 @@ int64_t resolve_money_account(Change& change, const optional<string>& account_ui
         return account.id;
     }
     auto fitting = change.row<int64_t>(
-        "SELECT id FROM money_accounts WHERE archived_at IS NULL"
+        "SELECT id FROM money_accounts WHERE archived_at IS NULL AND NOT is_outside(name)"
         " ORDER BY CASE kind WHEN ?1 THEN 0 WHEN 'billetera' THEN 1 ELSE 2 END, id LIMIT 1",
         method == "efectivo" ? "caja" : "banco");
     if (fitting) return *fitting;

@@ -1,5 +1,6 @@
 // What will come in and go out, and where the money goes.
 import { expenseAnalysis } from "../areas/expenses/analysis";
+import { ownAccounts } from "../areas/money/accounts";
 import { FREQUENCIES } from "../areas/money/schedules";
 import { addDays, addMonths, daysBetween, sumOf } from "../base";
 import type {
@@ -33,7 +34,7 @@ export const recurring = (): RecurringItem[] =>
     category: one.category_id ? expenseCategoryOf(one.category_id).name : null,
   }));
 
-export const cash = () => sumOf(accountRows(), account => (account.archived ? 0 : account.balance_minor));
+export const cash = () => sumOf(ownAccounts(accountRows()), account => account.balance_minor);
 
 /** The wanted day is applied afresh in each month, so it never drifts. */
 function nthDate({ frequency, starts_on, day_of_period }: RecurringItem, steps: number) {

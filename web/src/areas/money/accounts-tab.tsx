@@ -8,7 +8,7 @@ import { useSession } from "../../core/session";
 import { Badge, Button, Checkbox, classes, EmptyState, Loaded, useLoad } from "../../ui";
 import { AccountForm } from "./account-form";
 import { AccountLedger } from "./account-ledger";
-import { ACCOUNT_KINDS, activeAccounts } from "./accounts";
+import { ACCOUNT_KINDS, activeAccounts, isOutside, ownAccounts } from "./accounts";
 import { TransferDialog } from "./transfer-dialog";
 import "./money.css";
 
@@ -54,7 +54,8 @@ function AccountList({ accounts, onChange }: AccountListProps) {
         <>
           <div className="line">
             <span>
-              Total en cuentas activas: <strong>{formatMoney(sumOf(active, account => account.balance_minor))}</strong>
+              Total en cuentas activas:{" "}
+              <strong>{formatMoney(sumOf(ownAccounts(accounts), account => account.balance_minor))}</strong>
             </span>
             {archived > 0 && (
               <Checkbox label={`Ver archivadas (${archived})`} value={withArchived} onChange={setWithArchived} />
@@ -96,7 +97,11 @@ function AccountCard({ account, onOpen }: { account: MoneyAccount; onOpen(): voi
           <strong className="breaks">{account.name}</strong>
           {account.archived && <Badge>Archivada</Badge>}
         </span>
-        <small className="muted breaks">{joined(" · ", label, account.bank_name, account.account_label)}</small>
+        <small className="muted breaks">
+          {isOutside(account)
+            ? "Fuera del negocio: no suma en el total"
+            : joined(" · ", label, account.bank_name, account.account_label)}
+        </small>
       </span>
       <span className={classes("account-balance", account.balance_minor < 0 && "text-danger")}>
         {formatMoney(account.balance_minor)}

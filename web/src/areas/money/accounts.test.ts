@@ -16,4 +16,6 @@ test("a payment without an account names the one that the program will take", ()
   expect(taken("caja billetera banco", "Tarjeta de débito")).toBe("banco");
   expect(taken("caja billetera banco*", "Cheque")).toBe("billetera");
   expect(taken("caja*", "Cheque")).toBe(undefined);
+  const outside = { kind: "banco", name: "Sueldos e Impuestos", archived: false } as MoneyAccount;
+  expect(automaticAccount([outside, ...accounts("caja")], "Cheque")?.name).toBe("caja");
 });

@@ -1,6 +1,7 @@
 import { Banknote, Landmark, type LucideIcon, Wallet } from "lucide-react";
-import { joined } from "../../base";
+import { joined, normalizeText } from "../../base";
 import type { AccountKind, MoneyAccount } from "../../base/api";
+import { OUTSIDE_ACCOUNTS } from "../../base/tables";
 
 export const ACCOUNT_KINDS: Record<AccountKind, { label: string; icon: LucideIcon }> = {
   caja: { label: "Caja", icon: Banknote },
@@ -14,11 +15,19 @@ export const PAYMENT_METHODS = ["Efectivo", "Transferencia", "Tarjeta de débito
 // Neither has a place of its own in the program.
 export const OWNERS_MONEY =
   "Lo que retiras o aportas como dueño no es gasto ni venta: es un traspaso con una cuenta «Retiros del dueño», " +
-  "que creas en Dinero → Cuentas. «Disponible» la seguirá sumando.";
+  "que creas en Dinero → Cuentas con ese nombre. «Disponible» no la suma.";
 export const WAGES_PAID =
   "El sueldo de una liquidación, Previred y el F29 no van en Gastos: ya están descontados de tu utilidad. " +
-  "Anota su pago como traspaso a una cuenta «Sueldos e impuestos», que creas en Dinero → Cuentas. " +
-  "«Disponible» la seguirá sumando.";
+  "Anota su pago como traspaso a una cuenta «Sueldos e impuestos», que creas en Dinero → Cuentas con ese nombre. " +
+  "«Disponible» no la suma.";
+
+/** It stands for money that has left the business. */
+export const isOutside = ({ name }: Pick<MoneyAccount, "name">) =>
+  OUTSIDE_ACCOUNTS.some(outside => normalizeText(outside) === normalizeText(name));
+
+/** Those whose money the business has. */
+export const ownAccounts = (accounts: readonly MoneyAccount[]) =>
+  activeAccounts(accounts).filter(account => !isOutside(account));
 
 export const activeAccounts = (accounts: readonly MoneyAccount[]) => accounts.filter(account => !account.archived);
 
@@ -33,5 +42,5 @@ export const isCash = (method: string) => /^efect/i.test(method.trim());
 /** The account that a payment takes by itself, as the program chooses it. */
 export function automaticAccount(accounts: readonly MoneyAccount[], method: string) {
   const order: AccountKind[] = isCash(method) ? ["caja", "billetera", "banco"] : ["banco", "billetera", "caja"];
-  return order.map(kind => activeAccounts(accounts).find(account => account.kind === kind)).find(Boolean);
+  return order.map(kind => ownAccounts(accounts).find(account => account.kind === kind)).find(Boolean);
 }

@@ -5,7 +5,7 @@ import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
-import { accountName, activeAccounts } from "./accounts";
+import { accountName, activeAccounts, ownAccounts } from "./accounts";
 import { Balance, Flow, LEFT_OUT } from "./amounts";
 
 const toTab = (tab: string) => () => navigate(`/dinero?tab=${tab}`, true);
@@ -49,7 +49,7 @@ function Tiles(overview: MoneyOverview) {
         label={term("disponible")}
         value={formatMoney(overview.cash_minor)}
         tone={redBelowZero(overview.cash_minor)}
-        hint={counted(activeAccounts(overview.accounts).length, "cuenta", "cuentas")}
+        hint={counted(ownAccounts(overview.accounts).length, "cuenta", "cuentas")}
         onClick={toTab("cuentas")}
       />
       <StatTile

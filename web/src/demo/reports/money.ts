@@ -1,7 +1,8 @@
 // The reports of money: what is owed and since when, what came in and went out, and the VAT.
+import { isOutside } from "../../areas/money/accounts";
 import { addDays, daysBetween, sumOf } from "../../base";
 import { type Due, payables, receivables } from "../dues";
-import { money } from "../money";
+import { cashMovements, money } from "../money";
 import { creditOf } from "../purchases";
 import { clock } from "../state";
 import { dated, expensesIn, monthsOf, purchasesIn, salesIn, sumSales } from "./facts";
@@ -32,7 +33,14 @@ function addByAge(table: Table, label: string, dues: Due[], whose: (due: Due) =>
 function flows(from: string, to: string) {
   const payments = dated(money.payments, one => one.date, from, to).filter(one => one.status === "vigente");
   const moved = (kind: string) => sumOf(payments, one => (one.kind === kind ? one.amount_minor : 0));
-  return { inflow: moved("cobro"), outflow: moved("pago"), net: moved("cobro") - moved("pago") };
+  const taken = money.accounts.filter(isOutside).flatMap(account =>
+    dated(cashMovements(account.uid), one => one.date, from, to)
+      .filter(one => one.status === "vigente")
+      .map(one => one.amount_minor),
+  );
+  const inflow = moved("cobro") + sumOf(taken, amount => Math.max(-amount, 0));
+  const outflow = moved("pago") + sumOf(taken, amount => Math.max(amount, 0));
+  return { inflow, outflow, net: inflow - outflow };
 }
 
 export const moneyReports: Builders = {
@@ -50,7 +58,8 @@ export const moneyReports: Builders = {
   flujo_caja(table, request) {
     table.head(["mes", "Mes", "month"], ["entradas", "Entradas (cobros)"], ["salidas", "Salidas (pagos)"]);
     table.head(["neto", "Flujo del mes"], ["saldo", "Saldo al cierre"]);
-    const balanceOn = (day: string) => sumOf(money.accounts, account => account.opening_minor) + flows("", day).net;
+    const balanceOn = (day: string) =>
+      sumOf(money.accounts, account => (isOutside(account) ? 0 : account.opening_minor)) + flows("", day).net;
     for (const { month, from, to } of monthsOf(request.from, request.to)) {
       const { inflow, outflow, net } = flows(from, to);
       table.add([month, inflow, outflow, net, balanceOn(to)]);
