@@ -36,6 +36,9 @@ TEST(Quotes, BecomeASaleOnceAtTheQuotedPrice) {
               "Esta cotización ya no cambia de estado");
     EXPECT_EQ(shop.value<int64_t>("SELECT count(*) FROM sales"), 1);
     EXPECT_EQ(states(shop.effect(at(sale, "/uid"))), "efectuada pagada pendiente");
+    shop.annul(at(sale, "/uid"));
+    quote = shop.call("quote", Shop::of(uid));
+    EXPECT_EQ(at(quote, "/sale_number") + " " + at(quote, "/sale_total_minor"), "VEN-000001 null");
 }
 
 TEST(Quotes, ForSomebodyWithoutACustomerFile) {

@@ -133,7 +133,7 @@ struct QuoteDetail {
     vector<DocLine> lines;
     DocTotals totals;
     optional<string> notes, sale_uid, sale_number;
-    optional<int64_t> sale_total_minor;
+    optional<int64_t> sale_total_minor;  // none once the sale is voided
     RECORD((row_only, id), (flat, head), customer_uid, lines, totals, notes, sale_uid, sale_number, sale_total_minor)
 };
 

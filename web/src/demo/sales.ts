@@ -112,7 +112,7 @@ function quoteDetail(quote: Quote): QuoteDetail {
     ...kept,
     ...quoteRow(quote),
     sale_number: sale?.number ?? null,
-    sale_total_minor: sale?.totals.total_minor ?? null,
+    sale_total_minor: sale && sale.commercial_state !== "anulada" ? sale.totals.total_minor : null,
   };
 }
 

@@ -109,7 +109,7 @@ export function PersonForm({ person: given, onSaved, onClose }: PersonFormProps)
       <BookData {...section} />
       <FormSection
         title="Haberes de todos los meses"
-        hint="Colación, movilización o bonos fijos. Lo que cambia mes a mes se agrega en cada liquidación."
+        hint="Colación, movilización o bonos, completos aunque falten días. Lo que cambia va en cada liquidación."
       >
         <EarningRows rows={terms.items} onChange={items => set({ items })} />
       </FormSection>

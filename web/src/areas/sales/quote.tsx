@@ -75,25 +75,31 @@ function Actions({ quote, onChange }: QuoteProps) {
   );
 }
 
-function Quote({ quote, onChange }: QuoteProps) {
-  const { status, totals } = quote;
-  const taxed = totals.tax_minor > 0;
-  const sold = quote.sale_total_minor ?? 0;
-  const converted = quote.sale_uid && (
-    <Notice
-      tone="success"
-      title={`Convertida en ${quote.sale_number}`}
-      actions={
-        <Button size="sm" variant="secondary" onClick={() => navigate(`/ventas/${quote.sale_uid}`)}>
-          Ver la venta
-        </Button>
-      }
-    >
+function Converted({ quote }: { quote: QuoteDetail }) {
+  const { sale_uid, sale_number, sale_total_minor: sold, totals } = quote;
+  const open = (
+    <Button size="sm" variant="secondary" onClick={() => navigate(`/ventas/${sale_uid}`)}>
+      Ver la venta
+    </Button>
+  );
+  if (sold === null)
+    return (
+      <Notice tone="warning" title={`Convertida en ${sale_number}, que fue anulada`} actions={open}>
+        Una cotización se convierte una sola vez. Si el cliente la quiere igual, registra una venta nueva.
+      </Notice>
+    );
+  return (
+    <Notice tone="success" title={`Convertida en ${sale_number}`} actions={open}>
       {sold < totals.total_minor
         ? `La venta quedó en ${formatMoney(sold)} de ${formatMoney(totals.total_minor)}.`
         : "Se copiaron cliente, productos, cantidades, precios y descuentos sin volver a digitar."}
     </Notice>
   );
+}
+
+function Quote({ quote, onChange }: QuoteProps) {
+  const { status, totals } = quote;
+  const taxed = totals.tax_minor > 0;
   return (
     <RecordPage
       back={{ label: "Cotizaciones", to: "/ventas?tab=cotizaciones" }}
@@ -106,7 +112,7 @@ function Quote({ quote, onChange }: QuoteProps) {
         quote.valid_until && `válida hasta ${formatDate(quote.valid_until)}`,
       )}
       actions={<Actions quote={quote} onChange={onChange} />}
-      notices={converted}
+      notices={quote.sale_uid && <Converted quote={quote} />}
       side={
         <Card title="Total">
           <Totals
