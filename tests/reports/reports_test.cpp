@@ -104,6 +104,11 @@ TEST(Reports, SalesByCustomerProductAndCategory) {
                                       "Total|-|-|-|-|5000|2100|2900|580000|1380952|1000000"}));
     EXPECT_THAT(at(products, "/notes/0"), HasSubstr("sin categoría"));
 
+    shop.product("banca", 700, 0, 0);
+    shop.sell("2025-04-02", shop.line("banca", 1, 700));
+    EXPECT_THAT(at(shop.report("ventas_categoria", "2025-04-01", "2025-04-30"), "/notes/0"),
+                HasSubstr("Incluye $700 de productos que al venderse aún no tenían costo"));
+
     shop.forbid("costos.ver");
     EXPECT_EQ(table(shop.report("ventas_categoria")),
               (Lines{"Muebles|2|2|4500|900000", "Sin categoría|0|1|500|100000", "Total|-|-|5000|1000000"}));

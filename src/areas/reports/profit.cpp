@@ -92,6 +92,7 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
         " No reemplaza el estado de resultados contable.",
         "«Materiales y servicios» es lo que compraste sin que entrara al stock."
         " De un servicio que vendes cuenta eso, no el costo de su ficha."};
+    if (auto note = uncosted_note(request.view, request.from, request.to)) report.notes.push_back(*note);
     if (!request.view.can("remuneraciones.ver")) report.notes.push_back(payroll_hidden);
     if (report.sum("rem") > 0 && has_wages_as_expenses(request))
         report.notes.push_back(

@@ -19,7 +19,9 @@ void add_margin_columns(const ReportRequest& request, ReportResult& report) {
     report.derive({"margen", "Margen", money}, "neto", "costo", std::minus());
     report.derive({"margen_pct", "Margen s/venta %", pct}, "margen", "neto", ratio_ppm);
     report.derive({"ganancia_costo_pct", "Ganancia s/costo %", pct}, "margen", "costo", ratio_ppm);
-    if (request.costs_visible && !service_cost_by_month(request.view, request.from, request.to).empty())
+    if (!request.costs_visible) return;
+    if (auto note = uncosted_note(request.view, request.from, request.to)) report.notes.push_back(*note);
+    if (!service_cost_by_month(request.view, request.from, request.to).empty())
         report.notes.push_back(
             "El costo incluye el que cada servicio tiene en su ficha."
             " La utilidad y la contabilidad cuentan solo el de la mercadería.");

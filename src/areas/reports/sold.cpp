@@ -1,5 +1,6 @@
 #include "areas/reports/sold.hpp"
 
+#include "base/money.hpp"
 #include "base/month.hpp"
 
 namespace orvane {
@@ -49,6 +50,17 @@ void each_counted_line(const View& view, const string& from, const string& to,
         {from, to}, [&](Row& row) {
             visit({row.integer(), row.integer(), row.text(), row.text(), row.integer(), row.integer(), row.integer()});
         });
+}
+
+optional<string> uncosted_note(const View& view, const string& from, const string& to) {
+    auto net_minor = view.value<int64_t>(
+        "SELECT ifnull(sum(i.net_minor), 0) FROM counted_sales s"
+        " CROSS JOIN sale_items i INDEXED BY idx_sale_items_sums ON i.sale_id = s.id AND i.cost_minor = 0"
+        " WHERE s.issue_date BETWEEN ?1 AND ?2 AND i.product_id IN (SELECT id FROM products WHERE track_stock)",
+        from, to);
+    if (net_minor == 0) return {};
+    return fmt::format("Incluye {} de productos que al venderse aún no tenían costo: la ganancia real es menor.",
+                       format_pesos(net_minor));
 }
 
 void Sold::add(const CountedLine& line) {

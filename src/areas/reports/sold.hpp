@@ -35,6 +35,9 @@ struct CountedLine {
 void each_counted_line(const View& view, const string& from, const string& to,
                        const function<void(const CountedLine&)>& visit);
 
+// When goods were sold before they had a cost: their whole price counts as margin.
+optional<string> uncosted_note(const View& view, const string& from, const string& to);
+
 struct Sold {
     int64_t qty_milli = 0, net_minor = 0, cost_minor = 0, sales_count = 0;
     int64_t last_sale_id = 0;

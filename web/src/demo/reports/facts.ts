@@ -1,5 +1,5 @@
 // The sums that reports, insights, alerts and the dashboard share. Periods include both their days.
-import { addMonths, groupBy, lastDayOf, mulDiv, sumOf } from "../../base";
+import { addMonths, formatMoney, groupBy, lastDayOf, mulDiv, sumOf } from "../../base";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
 import { livePurchases, materialsOf } from "../purchases";
@@ -55,6 +55,15 @@ export const sumLines = (lines: ReturnType<typeof linesIn>) => ({
   cost: sumOf(lines, line => mulDiv(line.qty_milli, line.unit_cost_e4 ?? 0, 10_000_000)),
   last: lines.at(-1)?.date ?? null,
 });
+
+/** On goods that were sold before they had a cost. */
+export function uncostedNotes(from: string, to: string) {
+  const lines = linesIn(from, to).filter(line => goodOf(line.product_uid) && !line.unit_cost_e4);
+  const net = sumOf(lines, line => line.net_minor);
+  return net > 0
+    ? [`Incluye ${formatMoney(net)} de productos que al venderse aún no tenían costo: la ganancia real es menor.`]
+    : [];
+}
 
 /** As in the books: materials are a cost when they are bought, and a sold service has none by its own card. */
 export const materialsIn = (from: string, to: string) => sumOf(purchasesIn(from, to), materialsOf);

@@ -17,6 +17,7 @@ import {
   serviceCostIn,
   sumLines,
   sumSales,
+  uncostedNotes,
 } from "./facts";
 import { type Builders, type Request, ratioPpm, type Table } from "./table";
 
@@ -26,7 +27,9 @@ function addMarginColumns(table: Table, { from, to }: Request) {
   table.derive(["margen", "Margen"], "neto", "costo", (net, cost) => net - cost);
   table.derive(["margen_pct", "Margen s/venta %", "pct"], "margen", "neto", ratioPpm);
   table.derive(["ganancia_costo_pct", "Ganancia s/costo %", "pct"], "margen", "costo", ratioPpm);
-  if (can("costos.ver") && serviceCostIn(from, to) > 0)
+  if (!can("costos.ver")) return;
+  table.notes.push(...uncostedNotes(from, to));
+  if (serviceCostIn(from, to) > 0)
     table.notes.push(
       "El costo incluye el que cada servicio tiene en su ficha. " +
         "La utilidad y la contabilidad cuentan solo el de la mercadería.",
@@ -167,6 +170,7 @@ export const salesReports: Builders = {
       "«Materiales y servicios» es lo que compraste sin que entrara al stock. " +
         "De un servicio que vendes cuenta eso, no el costo de su ficha.",
     ];
+    table.notes.push(...uncostedNotes(request.from, request.to));
     if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
     const spentOn = expensesIn(request.from, request.to).map(one => expenseCategoryOf(one.category_id).name);
     if (table.sum("rem") > 0 && spentOn.includes("Remuneraciones"))
