@@ -67,7 +67,9 @@ export const formatDays = (days: number) => counted(days, "día", "días");
 
 /** Thousandths: 2500 → 2,5 */
 export const formatQty = (milli: number) => decimal(milli, 3, 3);
-export const unitsText = (milli: number) => (milli === 1000 ? "1 unidad" : `${formatQty(milli)} unidades`);
+export const countedQty = (milli: number, one: string, many: string) =>
+  `${formatQty(milli)} ${milli === 1000 ? one : many}`;
+export const unitsText = (milli: number) => countedQty(milli, "unidad", "unidades");
 
 /** Parts per million: 125000 → 12,5 % */
 export const formatPpm = (ppm: number, decimals = 1) => decimal(ppm, 4, decimals) + " %";

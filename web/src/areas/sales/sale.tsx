@@ -262,19 +262,21 @@ function MarginCard({ sale: { totals, cost_minor, lines } }: { sale: SaleDetail 
           : "Lo que te queda después del costo de los productos"
       }
     >
-      <Totals
-        items={[
-          { label: term("costo_venta"), value: formatMoney(cost_minor) },
-          { label: term("margen"), value: formatMoney(margin), tone: margin < 0 ? "danger" : "success" },
-          { label: "Margen sobre la venta", value: share(margin, sold) },
-          { label: "Ganancia sobre el costo", value: share(margin, cost_minor) },
-        ]}
-      />
-      {uncosted.length > 0 && (
-        <p className="small text-warning">
-          Al vender aún no tenía costo: {uncosted.join(", ")}. La ganancia real es menor.
-        </p>
-      )}
+      <div className="stack tight">
+        <Totals
+          items={[
+            { label: term("costo_venta"), value: formatMoney(cost_minor) },
+            { label: term("margen"), value: formatMoney(margin), tone: margin < 0 ? "danger" : "success" },
+            { label: "Margen sobre la venta", value: share(margin, sold) },
+            { label: "Ganancia sobre el costo", value: share(margin, cost_minor) },
+          ]}
+        />
+        {uncosted.length > 0 && (
+          <p className="small text-warning">
+            Al vender aún no tenía costo: {uncosted.join(", ")}. La ganancia real es menor.
+          </p>
+        )}
+      </div>
     </Card>
   );
 }
