@@ -5,7 +5,7 @@ import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
-import { accountName, activeAccounts, ownAccounts } from "./accounts";
+import { accountName, ownAccounts } from "./accounts";
 import { Balance, Flow, LEFT_OUT } from "./amounts";
 
 const toTab = (tab: string) => () => navigate(`/dinero?tab=${tab}`, true);
@@ -153,11 +153,11 @@ const Projection = ({ weeks }: { weeks: ProjectionWeek[] }) => (
 );
 
 function AccountBalances({ accounts }: MoneyOverview) {
-  const active = activeAccounts(accounts);
+  const own = ownAccounts(accounts);
   return (
     <Card title="Tus cuentas">
       <div className="stack">
-        {active.map(each => (
+        {own.map(each => (
           <TwoLines
             key={each.uid}
             main={
@@ -169,7 +169,7 @@ function AccountBalances({ accounts }: MoneyOverview) {
           />
         ))}
         <Button size="sm" variant="secondary" onClick={toTab("cuentas")}>
-          {active.length > 0 ? "Ver movimientos" : "Crear una cuenta"}
+          {own.length > 0 ? "Ver movimientos" : "Crear una cuenta"}
         </Button>
       </div>
     </Card>
