@@ -62,7 +62,8 @@ const Way = ({ title, children }: { title: string; children: ReactNode }) => (
   </section>
 );
 
-const suggested = (line: StatementLine, action: ReconcileKind) => line.suggestions.find(each => each.action === action);
+const suggested = (line: StatementLine, action: ReconcileKind) =>
+  line.suggestions.find(each => each.action === action && isSure(each));
 
 function Matches({ line, busy, onSettle }: WayProps) {
   const mayApply = useMayApply();
@@ -145,7 +146,7 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
 
 function AsTransfer({ line, others, busy, onSettle }: WayProps) {
   const best = suggested(line, "traspaso");
-  const [target_uid, setTarget] = useState((best && isSure(best) && best.target_uid) || "");
+  const [target_uid, setTarget] = useState(best?.target_uid ?? "");
   return (
     <Way title={`Traspaso ${line.amount_minor < 0 ? "a" : "desde"} otra cuenta tuya`}>
       <SelectField
