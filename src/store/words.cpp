@@ -43,7 +43,7 @@ void define_test(Database& db, const char* name) {
 }  // namespace
 
 const vector<string>& outside_accounts() {
-    static const vector<string> names = {"Retiros del dueño", "Sueldos e impuestos"};
+    static const vector<string> names = {"Retiros del dueño", "Sueldos e impuestos", "Proveedores del exterior"};
     return names;
 }
 

@@ -12,7 +12,8 @@ void define_words(Database& db);
 optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt);
 
 // Accounts of these names stand for money that has left the business. Its users are told to name them so, since private
-// withdrawals, wages and taxes have no payment of their own. In SQL it is `is_outside(name)`.
+// withdrawals, wages, taxes and the price of imported goods have no payment of their own. In SQL it is
+// `is_outside(name)`.
 const vector<string>& outside_accounts();
 bool is_outside(string_view account_name);
 
