@@ -56,7 +56,7 @@ optional<string> uncosted_note(const View& view, const string& from, const strin
     auto net_minor = view.value<int64_t>(
         "SELECT ifnull(sum(i.net_minor), 0) FROM counted_sales s"
         " CROSS JOIN sale_items i INDEXED BY idx_sale_items_sums ON i.sale_id = s.id AND i.cost_minor = 0"
-        " WHERE s.issue_date BETWEEN ?1 AND ?2 AND i.product_id IN (SELECT id FROM products WHERE track_stock)",
+        " CROSS JOIN products p ON p.id = i.product_id AND p.track_stock WHERE s.issue_date BETWEEN ?1 AND ?2",
         from, to);
     if (net_minor == 0) return {};
     return fmt::format("Incluye {} de productos que al venderse aún no tenían costo: la ganancia real es menor.",
