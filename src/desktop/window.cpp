@@ -227,7 +227,11 @@ void Window::show(Calls calls) {
     g_signal_connect(window_, "delete-event", G_CALLBACK(asked_to_close), this);
     g_signal_connect(window_, "destroy", G_CALLBACK(gtk_widget_destroyed), &window_);
     g_signal_connect(window_, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
-    gtk_widget_show_all(GTK_WIDGET(window_));
+    // The window appears with its page. Drawing an empty one before would keep the page waiting.
+    auto page_arrives = +[](WebKitWebView*, WebKitLoadEvent event, gpointer window) {
+        if (event >= WEBKIT_LOAD_COMMITTED) gtk_widget_show_all(GTK_WIDGET(window));
+    };
+    g_signal_connect(view_, "load-changed", G_CALLBACK(page_arrives), window_);
     gtk_main();
 
     // A backup that is being written is finished, whole, before the process ends.
