@@ -1,7 +1,7 @@
 // bench                  every section, on the ten years of all areas
 // bench SECTION…         those, on the layers up to theirs; with --all, on all layers
-// bench --into FOLDER    the ten years as a business that `XDG_DATA_HOME=FOLDER orvane-erp` opens; its key goes to the
-// desktop's store bench --sql STATEMENT [LAYER]    what the ten years answer, such as a query plan
+// bench --into FOLDER    the ten years for `XDG_DATA_HOME=FOLDER orvane-erp`; their key goes to the desktop's store
+// bench --sql STATEMENT [LAYER]    what the ten years answer, such as a query plan
 #include "bench/bench.hpp"
 
 #include "areas/commands.hpp"
