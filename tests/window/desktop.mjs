@@ -153,7 +153,9 @@ export async function clickX(times = 1) {
   await request((11 << 16) | 0x6c, 0, 0); // little-endian, version 11, no password
   const [protocols, close] = [await atom("WM_PROTOCOLS"), await atom("WM_DELETE_WINDOW")];
   const search = ["search", "--onlyvisible", "--name", "^ORVANE ERP — "];
-  const window = Number(spawnSync("xdotool", search, { env, encoding: "utf8" }).stdout.split("\n")[0]);
+  let window = 0; // the search breaks off when another window goes meanwhile
+  for (let tries = 0; !window && tries < 10; tries++)
+    window = Number(spawnSync("xdotool", search, { env, encoding: "utf8" }).stdout.split("\n")[0]);
   const event = [33 | (32 << 8), window, protocols, close, 0, 0, 0, 0];
   const click = [(11 << 16) | 25, window, 0, ...event];
   const done = (1 << 16) | 43; // any request with an answer, or the server might close before it reads the clicks
