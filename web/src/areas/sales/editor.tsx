@@ -83,7 +83,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
   const lines = useRef<LineEditorHandle>(null);
   const costs = useRef(new Map<string, number>()); // of the products picked here
   const toast = useToast();
-  const [free, setFree] = useState<FreeQuestion | null>(null);
+  const free = useFreeQuestion();
 
   const quote = kind === "COT";
   const { customer } = draft;
@@ -103,25 +103,13 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
     lines.current?.focus(line.key, "qty_milli");
   };
 
-  /** Services and gifts may be free; a product whose price was never typed may not. */
-  async function allowFree() {
-    const unpriced = draft.lines.filter(line => line.unit_price_minor === 0);
-    if (!unpriced[0]) return;
-    const names = unpriced.map(line => line.description).join(", ");
-    const meant = await new Promise<boolean>(answer => setFree({ names, answer }));
-    setFree(null);
-    if (meant) return;
-    lines.current?.focus(unpriced[0].key, "unit_price_minor");
-    throw new Error(`Escribe el precio de ${names}.`);
-  }
-
   async function save() {
     if (quote) {
       const saved = await call("save_quote", { input: quoteInput(draft), uid });
       toast("success", `${saved.number} guardada.`);
       return navigate(`/cotizaciones/${saved.uid}`, true);
     }
-    await allowFree();
+    await free.allow(draft.lines, line => lines.current?.focus(line.key, "unit_price_minor"));
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) });
     const saved = await call("save_sale", { input: saleInput(draft, kind), uid });
@@ -186,7 +174,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
           {...field(draft, change, "notes")}
         />
       </Card>
-      {free && <FreeDialog {...free} />}
+      {free.question && <FreeDialog {...free.question} />}
     </EditorPage>
   );
 }
@@ -194,6 +182,22 @@ function Editor({ kind, uid, number, draft: start, business, promotions }: Opene
 interface FreeQuestion {
   names: string;
   answer(meant: boolean): void;
+}
+
+/** Services and gifts may be free; a product whose price was never typed may not. */
+function useFreeQuestion() {
+  const [question, setQuestion] = useState<FreeQuestion | null>(null);
+  async function allow(lines: Line[], correct: (line: Line) => void) {
+    const unpriced = lines.filter(line => line.unit_price_minor === 0);
+    if (!unpriced[0]) return;
+    const names = unpriced.map(line => line.description).join(", ");
+    const meant = await new Promise<boolean>(answer => setQuestion({ names, answer }));
+    setQuestion(null);
+    if (meant) return;
+    correct(unpriced[0]);
+    throw new Error(`Escribe el precio de ${names}.`);
+  }
+  return { question, allow };
 }
 
 const FreeDialog = ({ names, answer }: FreeQuestion) => (
