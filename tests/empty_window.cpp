@@ -1,4 +1,4 @@
-// An empty WebKitGTK window, which ends once it is drawn: the least that any start could take on this computer.
+// An empty WebKitGTK window, which ends when it begins to draw: the least that any start could take on this computer.
 #include <webkit2/webkit2.h>
 
 #include <cstdlib>

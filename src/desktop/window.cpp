@@ -227,16 +227,21 @@ void Window::show(Calls calls) {
     g_signal_connect(window_, "delete-event", G_CALLBACK(asked_to_close), this);
     g_signal_connect(window_, "destroy", G_CALLBACK(gtk_widget_destroyed), &window_);
     g_signal_connect(window_, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
-    // The window appears with its page. Drawing an empty one before would keep the page waiting.
-    auto page_arrives = +[](WebKitWebView*, WebKitLoadEvent event, gpointer window) {
-        if (event >= WEBKIT_LOAD_COMMITTED) gtk_widget_show_all(GTK_WIDGET(window));
+    auto loaded = +[](WebKitWebView*, WebKitLoadEvent event, gpointer window) {
+        if (event == WEBKIT_LOAD_FINISHED) static_cast<Window*>(window)->appear();
     };
-    g_signal_connect(view_, "load-changed", G_CALLBACK(page_arrives), window_);
+    g_signal_connect(view_, "load-changed", G_CALLBACK(loaded), this);
     gtk_main();
 
     // A backup that is being written is finished, whole, before the process ends.
     g_thread_pool_free(workers_, false, true);
     while (g_main_context_iteration(nullptr, false)) {}
+}
+
+// With the page's first question, for an answer finds the page at its size. Drawing an empty window before would keep
+// the page waiting.
+void Window::appear() {
+    if (window_ && !gtk_widget_get_visible(GTK_WIDGET(window_))) gtk_widget_show_all(GTK_WIDGET(window_));
 }
 
 // The page may have something unsaved: then it asks the user, and closes the window itself.
@@ -287,6 +292,7 @@ void Window::run(function<void()> work, function<void()> done) {
 }
 
 void Window::answer(string_view message, const Reply& reply) {
+    appear();
     if (!message.starts_with(R"({"shell":)")) return calls_(message, reply);
     try {
         json::value request = json::parse(message);

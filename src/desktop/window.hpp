@@ -26,6 +26,7 @@ public:
 
 private:
     WebKitWebView* new_view(WindowMode mode);
+    void appear();
     void answer(string_view message, const Reply& reply);
     void ask_before_closing();
     void ask_for_busy_page();
