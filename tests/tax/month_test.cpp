@@ -98,6 +98,39 @@ TEST(F29, ARegisterTakesThePlaceOfItsOwnSideOnly) {
                 ElementsAre("manual venta 39 95 null", "rcv compra 33 0 null", "orvane venta 33 190 VEN-000001"));
 }
 
+TEST(F29, ACreditCountsInOneMonthOnly) {
+    Taxpayer shop;
+    auto import_of = [&](string_view period, string_view lines) {
+        auto answer = shop.call("import_rcv", shop.with_register("compra", lines, period));
+        return fmt::format("{} {} {} {}", at(answer, "/rows"), at(answer, "/other_period"), at(answer, "/elsewhere"),
+                           at(answer, "/view/result/codes/537"));
+    };
+    string february = "33;1;03/02/2025;100;19;;76123456-0\n33;2;28/02/2025;200;38;;76.123.456-0\n";
+    EXPECT_EQ(import_of("2025-02", february), "2 0 [] 57");
+    string other_supplier = "33;1;28/02/2025;300;57;;11111111-1\n", other_type = "61;1;01/03/2025;10;2;;76123456-0\n",
+           march = "33;3;01/03/2025;400;76;;76123456-0\n";
+    EXPECT_EQ(import_of("2025-03", february + other_supplier + other_type + march),
+              R"(3 1 [{"period":"2025-02","documents":2}] 131)");
+    auto before = shop.f29();
+    EXPECT_EQ(shop.refused("import_rcv", shop.with_register("compra", february)),
+              "Todos los documentos de este archivo ya están en el F29 de febrero 2025:"
+              " revisa que sea el registro de marzo 2025");
+    EXPECT_EQ(shop.f29(), before);
+    EXPECT_EQ(import_of("2025-02", february), "2 0 [] 57");
+
+    // A month without a register has the business's own purchases; a declared one, those of its declaration.
+    shop.call("update_supplier",
+              fmt::format(R"({{"uid":"{}","input":{{"name":"Sur","rut":"76123456-0"}}}})", shop.supplier));
+    shop.buy(1000, "Factura", "2025-01-30", "7");
+    shop.call("mark_f29_declared", shop.of_month("2025-01", R"("declared77":190,"declared91":0)"));
+    stop_clock(*parse_time("2025-03-20T15:00:00Z"));
+    shop.buy(2000, "Factura", "2025-01-31", "8");
+    shop.buy(3000, "Factura", "2025-04-01", "9");
+    string late = "33;7;30/01/2025;1000;190;;76123456-0\n33;8;31/01/2025;2000;380;;76123456-0\n";
+    EXPECT_EQ(import_of("2025-03", late + "33;9;01/03/2025;3000;570;;76123456-0"),
+              R"(2 1 [{"period":"2025-01","documents":1}] 950)");
+}
+
 TEST(F29, ARefusedRegisterLeavesTheEarlierOne) {
     Taxpayer shop;
     auto before = shop.call("import_rcv", shop.with_register("compra", "33;1;01/03/2025;100;19")).at("view");
@@ -240,19 +273,21 @@ TEST(F29, WhatNoRegisterHoldsIsAskedFor) {
     shop.document(shop.sell(1000), "Boleta");
     shop.document(shop.sell(2000), "Boleta");
     shop.document(shop.sell(4000), "Factura");
+    shop.sell(5000);
     shop.spend(400'000, false, "Honorarios");
+    const auto undocumented = StartsWith("aviso 1 venta(s) del mes por $5.950 siguen sin documentar");
     const auto lacks_boletas = StartsWith(
         "aviso El registro de ventas no trae boletas, y en ORVANE hay 2"
         " documentada(s) con $570 de IVA");
     const auto lacks_fees = StartsWith("aviso Hay 1 gasto(s) de Honorarios este mes por $400.000");
-    EXPECT_THAT(checks(shop.f29()), ElementsAre(own_data, lacks_fees));
+    EXPECT_THAT(checks(shop.f29()), ElementsAre(undocumented, own_data, lacks_fees));
     auto imported = shop.call("import_rcv", shop.with_register("venta", "33;1;01/03/2025;4000;760")).at("view");
-    EXPECT_THAT(checks(imported), ElementsAre(lacks_boletas, own_data, lacks_fees));
+    EXPECT_THAT(checks(imported), ElementsAre(undocumented, lacks_boletas, own_data, lacks_fees));
     shop.call("save_f29_inputs", shop.march(R"("inputs":{"manual":{"151":61000}})"));
     auto whole =
         shop.call("add_tax_document",
                   shop.march(R"("input":{"direction":"venta","sii_type":39,"net_minor":3000,"tax_minor":570})"));
-    EXPECT_THAT(checks(whole), ElementsAre(own_data));
+    EXPECT_THAT(checks(whole), ElementsAre(undocumented, own_data));
 }
 
 TEST(F29, ASaleWithoutDocumentCanStillBeGivenOne) {

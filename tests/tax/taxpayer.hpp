@@ -15,10 +15,10 @@ struct Taxpayer : Shop {
     static string of_month(string_view period, string_view more = "") {
         return fmt::format(R"({{"period":"{}"{}{}}})", period, more.empty() ? "" : ",", more);
     }
-    static string with_register(string_view direction, string_view lines) {
-        string text = fmt::format("Tipo Doc;Folio;Fecha Docto;Monto Neto;Monto IVA;Tipo Transacción\n{}", lines);
+    static string with_register(string_view direction, string_view lines, string_view period = "2025-03") {
+        string text = fmt::format("Tipo Doc;Folio;Fecha Docto;Monto Neto;Monto IVA;Tipo Transacción;RUT\n{}", lines);
         return json::serialize(
-            json::value{{"period", "2025-03"}, {"direction", direction}, {"fileName", "rcv.csv"}, {"text", text}});
+            json::value{{"period", period}, {"direction", direction}, {"fileName", "rcv.csv"}, {"text", text}});
     }
     json::value f29(string_view period = "2025-03") { return call("f29", of_month(period)); }
     json::value f22(int year = 2025) { return call("f22", fmt::format(R"({{"year":{}}})", year)); }
@@ -35,13 +35,13 @@ struct Taxpayer : Shop {
                          sale, kind, date));
         return sale;
     }
-    string buy(int64_t net, string_view kind = "Factura", string_view date = "2025-03-05") {
+    string buy(int64_t net, string_view kind = "Factura", string_view date = "2025-03-05", string_view folio = "") {
         return at(
             call("register_purchase",
-                 fmt::format(
-                     R"({{"input":{{"supplier_uid":"{}","issue_date":"{}","doc_kind":"{}","receive_stock":false,)"
-                     R"("lines":[{{"description":"Madera","qty_milli":1000,"unit_cost_minor":{},"taxable":true}}]}}}})",
-                     supplier, date, kind, net)),
+                 fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"{}","doc_kind":"{}","doc_number":"{}",)"
+                             R"("receive_stock":false,"lines":[{{"description":"Madera","qty_milli":1000,)"
+                             R"("unit_cost_minor":{},"taxable":true}}]}}}})",
+                             supplier, date, kind, folio, net)),
             "/uid");
     }
     string spend(int64_t total, bool with_vat, string_view category = "Otros") {

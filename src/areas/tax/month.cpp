@@ -68,7 +68,7 @@ void gather_documents(const View& view, F29View& month) {
         month.checks.push_back(
             {nullopt, falta, "Falta tu tasa de IVA (Mi negocio): hasta que la anotes, tus ventas se guardan sin IVA."});
     if (own_sales) add_own_sales(view, month);
-    else check_boletas(view, month);
+    else check_sales_register(view, month);
     if (own_purchases) add_own_purchases(view, month);
     if (own_sales || own_purchases)
         month.checks.push_back({nullopt, info,

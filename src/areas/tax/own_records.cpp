@@ -48,6 +48,12 @@ struct Tally {
     string pesos() const { return format_pesos(capped(total)); }
 };
 
+struct OwnPurchase {
+    string period, kind, folio, rut;
+    int64_t exempt_minor, tax_minor;
+    RECORD(period, kind, folio, rut, exempt_minor, tax_minor)
+};
+
 template <class... Args>
 void check(F29View& month, NoteSeverity severity, fmt::format_string<Args...> text, Args&&... args) {
     month.checks.emplace_back(nullopt, severity, fmt::format(text, std::forward<Args>(args)...));
@@ -85,6 +91,12 @@ vector<OwnSale> sales_of(const View& view, const string& period) {
         " AND s.commercial_state IN ('efectuada', 'cerrada', 'anulada') AND day BETWEEN ?1 AND ?2"
         " ORDER BY day, s.number",
         first, last);
+}
+
+void check_undocumented(F29View& month, const Tally& pending, string_view advice) {
+    if (pending.count > 0)
+        check(month, aviso, "{} venta(s) del mes por {} siguen sin documentar: {}.", pending.count, pending.pesos(),
+              advice);
 }
 
 void add_purchases(const View& view, F29View& month) {
@@ -190,11 +202,7 @@ void add_own_sales(const View& view, F29View& month) {
             without_document.add(sale.document);
         }
     }
-    if (pending.count > 0)
-        check(month, aviso,
-              "{} venta(s) del mes por {} siguen sin documentar:"
-              " no entran al borrador hasta que anotes su factura o boleta.",
-              pending.count, pending.pesos());
+    check_undocumented(month, pending, "no entran al borrador hasta que anotes su factura o boleta");
     if (voided.count > 0)
         check(month, aviso,
               "{} venta(s) documentada(s) se anularon:"
@@ -207,18 +215,22 @@ void add_own_sales(const View& view, F29View& month) {
               without_document.count, without_document.pesos());
 }
 
-void check_boletas(const View& view, F29View& month) {
+void check_sales_register(const View& view, F29View& month) {
     constexpr uint32_t boletas[] = {35, 38, 39, 41};
     auto among = [&](const F29Doc& doc) { return std::ranges::count(boletas, doc.sii_type) > 0; };
-    if (std::ranges::any_of(month.docs, [&](auto& line) { return line.doc.direction == venta && among(line.doc); }))
-        return;
+    bool has_boletas =
+        std::ranges::any_of(month.docs, [&](auto& line) { return line.doc.direction == venta && among(line.doc); });
+    Tally pending;
     int64_t count = 0;
     Wide tax = 0;
     for (auto& sale : sales_of(view, month.period)) {
-        if (sale.voided || sale.documentation != "documentada") continue;
+        if (sale.voided) continue;
+        if (sale.documentation == "pendiente") pending.add(sale.document);
+        if (has_boletas || sale.documentation != "documentada") continue;
         auto line = line_of(month, sale.document, venta, sale.returned);
         if (line && among(line->doc)) ++count, tax += line->doc.tax_minor;
     }
+    check_undocumented(month, pending, "revisa que tengan su factura o boleta y que esté en el registro");
     if (count > 0)
         check(month, aviso,
               "El registro de ventas no trae boletas, y en ORVANE hay {} documentada(s) con {} de IVA:"
@@ -230,6 +242,23 @@ void add_own_purchases(const View& view, F29View& month) {
     add_purchases(view, month);
     add_expenses(view, month);
     add_import_vat(view, month);
+}
+
+// A declared month has only those that it was declared with.
+vector<KnownDocument> own_purchases_before(const View& view, const string& period) {
+    vector<KnownDocument> known;
+    for (auto& own : view.rows<OwnPurchase>(
+             "SELECT p.period, ifnull(p.supplier_doc_kind, ''), p.supplier_doc_number, s.rut, p.exempt_minor,"
+             " p.tax_minor"
+             " FROM (SELECT *, substr(issue_date, 1, 7) AS period FROM counted_purchases WHERE issue_date < ?1) p"
+             " JOIN suppliers s ON s.id = p.supplier_id LEFT JOIN f29_periods f ON f.period = p.period"
+             " WHERE p.currency_code = 'CLP' AND p.supplier_doc_number IS NOT NULL AND s.rut IS NOT NULL"
+             " AND p.created_at <= ifnull(f.declared_at, p.created_at)"
+             " AND p.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')",
+             period_bounds(period).first))
+        if (auto type = sii_type_of(own.kind, own.tax_minor, own.exempt_minor))
+            known.emplace_back(own.period, *type, own.folio, own.rut);
+    return known;
 }
 
 }  // namespace orvane

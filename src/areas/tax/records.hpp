@@ -98,12 +98,19 @@ struct F29View {
            due_date, periods, payroll_tax)
 };
 
+struct CountedElsewhere {
+    string period;
+    int64_t documents;
+    RECORD(period, documents)
+};
+
 struct RcvImportResult {
     int64_t rows;
     vector<string> skipped;
-    int64_t other_period;  // how many are dated outside the month
+    int64_t other_period;                // how many are dated outside the month
+    vector<CountedElsewhere> elsewhere;  // left out, since another month's F29 has them
     F29View view;
-    RECORD(rows, skipped, other_period, view)
+    RECORD(rows, skipped, other_period, elsewhere, view)
 };
 
 }  // namespace orvane

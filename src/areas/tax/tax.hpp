@@ -22,7 +22,17 @@ string open_month(const Change& change, const string& month);  // its period; re
 // own_records.cpp: what stands in for a register that was not imported. They add documents and checks.
 void add_own_sales(const View& view, F29View& month);
 void add_own_purchases(const View& view, F29View& month);
-void check_boletas(const View& view, F29View& month);  // those that an imported register of sales lacks
+void check_sales_register(const View& view, F29View& month);  // what an imported one may lack
+
+// What tells a document from every other, and the month whose F29 has it.
+struct KnownDocument {
+    string period;
+    uint32_t sii_type;
+    string folio, rut;
+    RECORD(period, sii_type, folio, rut)
+};
+
+vector<KnownDocument> own_purchases_before(const View& view, const string& period);  // of months without a register
 
 // documents.cpp
 F29View add_tax_document(Change& change, const string& month, const TaxDocInput& input);

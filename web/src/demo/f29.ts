@@ -3,7 +3,7 @@ import { byCode, MOST_PESOS } from "../areas/tax/codes";
 import { calculateF29 } from "../areas/tax/f29";
 import { KIND_OPTIONS, REGIME_LABELS } from "../areas/tax/labels";
 import { parseRcv } from "../areas/tax/rcv";
-import { addMonths, formatPesos, lastDayOf, normalizeText, sumOf } from "../base";
+import { addMonths, formatMonth, formatPesos, groupBy, lastDayOf, normalizeText, sumOf } from "../base";
 import type {
   F29DocView,
   F29Inputs,
@@ -19,7 +19,7 @@ import { errorText } from "../core/backend";
 import { lacksVatRate } from "./business";
 import { expenseCategoryOf, liveExpenses } from "./expenses";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
-import { addOwnPurchases, addOwnSales, checkBoletas, taxDocument } from "./own-documents";
+import { addOwnPurchases, addOwnSales, checkSalesRegister, ownPurchasesBefore, taxDocument } from "./own-documents";
 import { emittedPayslips } from "./payslips";
 import { checkedPeriod, dueDate, f29Months, openPeriod } from "./periods";
 import { clock, now, part } from "./state";
@@ -29,7 +29,7 @@ const NO_PROFILE = { regime: "14d3", ppm_rate_ppm: null, utm_decimals: null, due
 
 export const taxes = part(() => ({
   profile: { ...NO_PROFILE } as TaxProfile,
-  documents: [] as { period: string; doc: F29DocView }[],
+  documents: [] as { period: string; rut: string | null; doc: F29DocView }[],
   registers: [] as { period: string; source: F29Source }[],
   lastId: 0,
 }));
@@ -71,7 +71,7 @@ function documentsOf(period: string) {
       text: "Falta tu tasa de IVA (Mi negocio): hasta que la anotes, tus ventas se guardan sin IVA.",
     });
   if (ownSales) addOwnSales(month);
-  else checkBoletas(month);
+  else checkSalesRegister(month);
   if (ownPurchases) addOwnPurchases(month);
   if (ownSales || ownPurchases)
     month.checks.push({
@@ -158,8 +158,24 @@ const directionOf = (given: string) =>
 const kindOf = (given: string) =>
   KIND_OPTIONS.find(one => one.value === given)?.value ?? refuse("Clasificación de compra no válida.");
 
-const store = (period: string, doc: F29DocView) =>
-  taxes.documents.push({ period, doc: { ...doc, id: ++taxes.lastId } });
+const store = (period: string, rut: string | null, doc: F29DocView) =>
+  taxes.documents.push({ period, rut, doc: { ...doc, id: ++taxes.lastId } });
+
+const keyOf = (sii_type: number, folio: string | null, rut: string | null) =>
+  folio && rut && `${sii_type} ${folio} ${rut.toUpperCase().replace(/[^\dK]/g, "")}`;
+
+/** A credit counts once: by document, the other month whose F29 has it. */
+function countedElsewhere(period: string, direction: TaxDirection) {
+  const stored = taxes.documents.filter(one => one.doc.direction === direction && one.period !== period);
+  const own =
+    direction === "compra" ? ownPurchasesBefore(period, month => sourceOf(month, direction).source === "rcv") : [];
+  const months = new Map<string, string>();
+  for (const one of [...sorted(stored, one => one.period).map(({ doc, ...one }) => ({ ...doc, ...one })), ...own]) {
+    const key = keyOf(one.sii_type, one.folio, one.rut);
+    if (key && !months.has(key)) months.set(key, one.period);
+  }
+  return months;
+}
 
 function documentToChange(id: number) {
   const stored = found(
@@ -250,7 +266,14 @@ export const f29Operations = {
       counterpart: text(input.counterpart_name) ?? text(input.counterpart_rut),
       kind: input.purchase_kind ? kindOf(input.purchase_kind) : null,
     });
-    store(openPeriod(period), { ...doc, count, exempt_minor, net_minor, tax_minor, not_of_business });
+    store(openPeriod(period), text(input.counterpart_rut), {
+      ...doc,
+      count,
+      exempt_minor,
+      net_minor,
+      tax_minor,
+      not_of_business,
+    });
     return f29Of(period);
   }),
   delete_tax_document: change("f29.documento_quitar", ({ id }) => {
@@ -270,17 +293,35 @@ export const f29Operations = {
   import_rcv: change("f29.importar", ({ period, direction: given, fileName = null, text: content }) => {
     const direction = directionOf(given);
     dropRegister(openPeriod(period), direction);
-    const { rows, skipped } = readRegister(content);
-    if (rows.length === 0) refuse("El archivo no tiene documentos.");
+    const { rows: read, skipped } = readRegister(content);
+    if (read.length === 0) refuse("El archivo no tiene documentos.");
+    const months = countedElsewhere(period, direction);
+    const monthOfRow = (row: (typeof read)[number]) =>
+      months.get(keyOf(row.sii_type, row.folio, row.counterpart_rut) ?? "") ?? "";
+    const { "": rows = [], ...others } = Object.fromEntries(groupBy(read, monthOfRow));
+    const elsewhere = sorted(Object.entries(others), ([month]) => month).map(([period, { length }]) => ({
+      period,
+      documents: length,
+    }));
+    if (rows.length === 0)
+      refuse(
+        `Todos los documentos de este archivo ya están en el F29 de ` +
+          `${elsewhere.map(one => formatMonth(one.period)).join(", ")}: ` +
+          `revisa que sea el registro de ${formatMonth(period)}.`,
+      );
     const source: F29Source = { direction, source: "rcv", file_name: fileName, imported_at: now(), rows: rows.length };
     taxes.registers.push({ period, source });
     for (const { counterpart_name, counterpart_rut, doc_count: count, purchase_kind, total_minor: _, ...row } of rows) {
       const counterpart = counterpart_name ?? counterpart_rut;
       const classed = direction === "compra" && { kind: purchase_kind, not_of_business: false };
-      store(period, taxDocument(direction, row.sii_type, { ...row, ...classed, origin: "rcv", counterpart, count }));
+      store(
+        period,
+        counterpart_rut,
+        taxDocument(direction, row.sii_type, { ...row, ...classed, origin: "rcv", counterpart, count }),
+      );
     }
     const other_period = rows.filter(row => row.issue_date && !row.issue_date.startsWith(period)).length;
-    return { rows: rows.length, skipped, other_period, view: f29Of(period) };
+    return { rows: rows.length, skipped, other_period, elsewhere, view: f29Of(period) };
   }),
   clear_rcv: change("f29.quitar_registro", ({ period, direction }) => {
     dropRegister(openPeriod(period), direction);

@@ -7,6 +7,7 @@ import { customerOf, supplierOf } from "./customers";
 import { liveExpenses } from "./expenses";
 import { importing } from "./imports";
 import { sorted, warning } from "./operation";
+import { f29Months } from "./periods";
 import { livePurchases } from "./purchases";
 import { liveSales, type Sale, selling } from "./sales";
 
@@ -49,10 +50,18 @@ function warnOf(month: Month, list: unknown[], text: string) {
 /** A sale belongs to the day of its tax document, and while that has none, to its own. */
 export const taxDateOf = (sale: Sale) => sale.external_ref?.issue_date ?? sale.issue_date;
 
+const salesBeing = (month: Month, state: Sale["documentation_state"], sales = liveSales()) =>
+  inMonth(month, sales, taxDateOf).filter(sale => sale.documentation_state === state);
+
+const worth = (sales: Sale[]) => formatPesos(sumOf(sales, sale => sale.totals.total_minor));
+
+function checkUndocumented(month: Month, advice: string) {
+  const pending = salesBeing(month, "pendiente");
+  warnOf(month, pending, `venta(s) del mes por ${worth(pending)} siguen sin documentar: ${advice}.`);
+}
+
 export function addOwnSales(month: Month) {
-  const being = (state: Sale["documentation_state"], sales = liveSales()) =>
-    inMonth(month, sales, taxDateOf).filter(sale => sale.documentation_state === state);
-  for (const sale of being("documentada"))
+  for (const sale of salesBeing(month, "documentada"))
     add(month, "venta", sale.external_ref?.doc_kind ?? null, sale.totals, {
       folio: sale.external_ref?.external_number ?? null,
       issue_date: taxDateOf(sale),
@@ -60,20 +69,13 @@ export function addOwnSales(month: Month) {
       reference: sale.number,
     });
 
-  const worth = (sales: Sale[]) => formatPesos(sumOf(sales, sale => sale.totals.total_minor));
-  const pending = being("pendiente");
+  checkUndocumented(month, "no entran al borrador hasta que anotes su factura o boleta");
   warnOf(
     month,
-    pending,
-    `venta(s) del mes por ${worth(pending)} siguen sin documentar: ` +
-      "no entran al borrador hasta que anotes su factura o boleta.",
-  );
-  warnOf(
-    month,
-    being("documentada", selling.sales).filter(sale => sale.commercial_state === "anulada"),
+    salesBeing(month, "documentada", selling.sales).filter(sale => sale.commercial_state === "anulada"),
     "venta(s) documentada(s) se anularon: si emitiste la factura o boleta, regístrala con su nota de crédito.",
   );
-  const without = being("no_aplica").filter(sale => sale.totals.tax_minor > 0);
+  const without = salesBeing(month, "no_aplica").filter(sale => sale.totals.tax_minor > 0);
   warnOf(
     month,
     without,
@@ -85,13 +87,12 @@ export function addOwnSales(month: Month) {
 
 const BOLETAS = [35, 38, 39, 41];
 
-/** Those that an imported register of sales lacks. */
-export function checkBoletas(month: Month) {
+/** What an imported register of sales may lack. */
+export function checkSalesRegister(month: Month) {
+  checkUndocumented(month, "revisa que tengan su factura o boleta y que esté en el registro");
   if (month.docs.some(doc => doc.direction === "venta" && BOLETAS.includes(doc.sii_type))) return;
-  const own = inMonth(month, liveSales(), taxDateOf).filter(
-    sale =>
-      sale.documentation_state === "documentada" &&
-      BOLETAS.includes(siiTypeOf(sale.external_ref?.doc_kind ?? null, sale.totals) ?? 0),
+  const own = salesBeing(month, "documentada").filter(sale =>
+    BOLETAS.includes(siiTypeOf(sale.external_ref?.doc_kind ?? null, sale.totals) ?? 0),
   );
   if (own.length === 0) return;
   const tax = formatPesos(sumOf(own, sale => sale.totals.tax_minor));
@@ -178,3 +179,12 @@ export function addOwnPurchases(month: Month) {
   addExpenses(month);
   addImportVat(month);
 }
+
+/** What tells the purchases that earlier months without a register count; a declared one, those of its declaration. */
+export const ownPurchasesBefore = (period: string, hasRegister: (period: string) => boolean) =>
+  livePurchases().flatMap(({ issue_date, timeline, doc_kind, doc_number: folio, supplier_uid, totals }) => {
+    const [month, sii_type] = [issue_date.slice(0, 7), siiTypeOf(doc_kind, totals)];
+    const declared = f29Months.byPeriod[month]?.declared?.at;
+    const counts = month < period && !hasRegister(month) && !(declared && timeline[0]!.at > declared);
+    return counts && sii_type ? [{ period: month, sii_type, folio, rut: supplierOf(supplier_uid).rut }] : [];
+  });

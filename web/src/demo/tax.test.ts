@@ -18,7 +18,7 @@ async function sell(call: Call, issue_date: string, doc_kind?: string) {
 }
 
 async function buy(call: Call) {
-  const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Distribuidora" } });
+  const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Distribuidora", rut: "76123456-0" } });
   const lines = [{ ...line, unit_cost_minor: 100_000 }];
   for (const doc_kind of ["Factura", "Boleta"]) {
     const document = { supplier_uid, issue_date: "2026-01-09", doc_kind, doc_number: "88" };
@@ -67,6 +67,17 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 1250, due_day: 20 } });
     const note = { direction: "venta", sii_type: 61, net_minor: -1000, tax_minor: -190 };
     await refused(call("add_tax_document", { period, input: note }));
+
+    /** What January has is taken from the next month's register too. */
+    const takeAgain = async (line: string) => {
+      const next = { period: "2026-02", direction: "compra" };
+      const text = `Tipo Doc;RUT Proveedor;Folio;Fecha Docto;Monto Neto;Monto IVA\n${line}`;
+      await refused(call("import_rcv", { ...next, text }));
+      const { elsewhere } = await call("import_rcv", { ...next, text: `${text}\n33;2-7;13;28/01/2026;100;19` });
+      expect(elsewhere).toEqual([{ period, documents: 1 }]);
+      await call("clear_rcv", next);
+    };
+    await takeAgain("33;76.123.456-0;88;09/01/2026;300000;57000");
     const typed = { direction: "compra", sii_type: 33, net_minor: 1000, tax_minor: 190 };
     const { docs } = await call("add_tax_document", { period, input: typed });
 
@@ -95,6 +106,7 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("f29", { period });
     await call("f29", { period: "2026-02" });
     await call("save_f29_inputs", { period: "2026-02", inputs: { utm_prev: 70_000, utm_cur: 71_000 } });
+    await takeAgain("33;2-7;12;28/12/2025;9000000;1710000");
     await call("mark_f29_declared", { period: "2026-02", declared77: 0, declared91: 0 });
 
     const inputs = { params: { idpc_rate_ppm: 125_000 }, ppm_factors: { "01": 1_008_000 } };

@@ -1,6 +1,6 @@
 import { Plus, Trash2, Upload } from "lucide-react";
 import { useMemo, useState } from "react";
-import { formatDate, formatMoney, groupDigits, joined, sumOf } from "../../base";
+import { formatDate, formatMoney, formatMonth, groupDigits, joined, sumOf } from "../../base";
 import type { F29DocView, F29View, RcvImportResult, TaxDirection } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import {
@@ -154,11 +154,16 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
   ];
 }
 
-function importedText(plural: string, { rows, skipped, other_period }: RcvImportResult) {
+function importedText(plural: string, { rows, skipped, other_period, elsewhere, view }: RcvImportResult) {
+  const late =
+    other_period < rows ? "normal si llegaron tarde" : `revisa que el archivo sea de ${formatMonth(view.period)}`;
   const parts = [
     `Registro de ${plural}: ${groupDigits(rows)} documento(s) importado(s)`,
     skipped.length > 0 && `${groupDigits(skipped.length)} fila(s) ignorada(s)`,
-    other_period > 0 && `${groupDigits(other_period)} con fecha de otro mes (normal si llegaron tarde)`,
+    other_period > 0 && `${groupDigits(other_period)} con fecha de otro mes (${late})`,
+    ...elsewhere.map(
+      ({ period, documents }) => `${groupDigits(documents)} omitido(s): ya están en ${formatMonth(period)}`,
+    ),
   ];
   return `${joined(" · ", ...parts)}.`;
 }
