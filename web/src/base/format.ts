@@ -159,6 +159,10 @@ const dayNumber = (iso: string) => Date.parse(iso.slice(0, 10)) / 86_400_000;
 export const addDays = (iso: string, days: number) =>
   new Date((dayNumber(iso) + days) * 86_400_000).toISOString().slice(0, 10);
 
+/** While a date is untyped, it keeps its distance from the one that it depends on. */
+export const proposedDate = (typed: string | null | undefined, from: string | null, days: number) =>
+  typed === undefined ? from && addDays(from, days) : typed;
+
 export const daysBetween = (from: string, to: string) => dayNumber(to) - dayNumber(from);
 
 /** 2026-11 and 3 → 2027-02 */

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, choices, formatMoney, mulDiv, normalizeText, todayIso } from "../../base";
+import { addDays, choices, formatMoney, mulDiv, normalizeText, proposedDate, todayIso } from "../../base";
 import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -53,7 +53,7 @@ interface ExpenseFormProps {
   onClose(): void;
 }
 
-const dueOf = ({ due, date }: Draft) => (due === undefined && date ? addDays(date, 30) : (due ?? null));
+const dueOf = ({ due, date }: Draft) => proposedDate(due, date, 30);
 
 export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormProps) {
   const toast = useToast();

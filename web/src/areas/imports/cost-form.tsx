@@ -1,4 +1,4 @@
-import { addDays, choices, currencyDecimals, formatMoney, joined, todayIso } from "../../base";
+import { choices, currencyDecimals, formatMoney, joined, proposedDate, todayIso } from "../../base";
 import type { ImportCost, ImportCostKind, ImportDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -40,10 +40,13 @@ const formOf = (folder: ImportDetail, stored?: ImportCost) => ({
   document_ref: stored?.document_ref ?? "",
   cost_date: (stored?.cost_date ?? todayIso()) as string | null,
   payment: PAYMENTS[0]!.value,
-  due_date: addDays(todayIso(), 30) as string | null,
+  /** Undefined until it is typed: 30 days after the cost. */
+  due_date: undefined as string | null | undefined,
   paid: USUAL_PAYMENT,
 });
 type Form = ReturnType<typeof formOf>;
+
+const dueOf = ({ due_date, cost_date }: Form) => proposedDate(due_date, cost_date, 30);
 
 interface PartProps {
   form: Form;
@@ -78,6 +81,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
       document_ref: form.is_estimate ? "" : form.document_ref,
       supplier_uid: supplier?.uid,
       cost_date: cost_date ?? todayIso(),
+      due_date: dueOf(form),
       payment: toMoney && !stored ? payment : null,
       paid_method: paid.method,
       paid_account_uid: paid.account,
@@ -251,7 +255,9 @@ const InMoney = ({ form, set }: PartProps) => (
       <span className="field-label">En Dinero</span>
       <Segmented bare label="Pago" options={PAYMENTS} {...field(form, set, "payment")} />
     </div>
-    {form.payment === "por_pagar" && <DateField label="Vence" {...field(form, set, "due_date")} />}
+    {form.payment === "por_pagar" && (
+      <DateField label="Vence" value={dueOf(form)} onChange={due_date => set({ due_date })} />
+    )}
     {form.payment === "pagado" && (
       <div className="columns">
         <PaymentFields {...field(form, set, "paid")} />

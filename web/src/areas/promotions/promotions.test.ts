@@ -1,5 +1,13 @@
 import { expect, test } from "vitest";
-import { applyPromotions, followPromotions, type Promotion, recognisePromotions, type SoldLine } from "./promotions";
+import type { PromotionEntry } from "../../base/api";
+import {
+  applyPromotions,
+  followPromotions,
+  type Promotion,
+  promotionsOn,
+  recognisePromotions,
+  type SoldLine,
+} from "./promotions";
 
 const RULE = {
   items: [],
@@ -17,15 +25,7 @@ const promotion = (
   kind: Promotion["kind"],
   rule: Partial<Promotion["rule"]>,
   more: Partial<Promotion> = {},
-): Promotion => ({
-  uid: kind,
-  name: kind,
-  kind,
-  status: "activa",
-  category_product_uids: [],
-  rule: { ...RULE, ...rule },
-  ...more,
-});
+): Promotion => ({ uid: kind, name: kind, kind, category_product_uids: [], rule: { ...RULE, ...rule }, ...more });
 const line = (product_uid: string | null, units: number, unit_price_minor: number): SoldLine => ({
   product_uid,
   qty_milli: units * 1000,
@@ -115,8 +115,24 @@ test("each line takes the promotion that saves most; of two equal ones, the firs
   const twoForOne = promotion("lleva_paga", { buy: 2, pay: 1 });
   expect(names([half, twoForOne])).toEqual(["preferencial", "preferencial"]);
   expect(names([twoForOne, half])).toEqual(["lleva_paga", "preferencial"]);
-  expect(names([{ ...half, status: "pausada" }, twoForOne])).toEqual(["lleva_paga", "lleva_paga"]);
   expect(savings([half], [line("a", 1, 0)], customer)).toEqual([0]);
+});
+
+test("a document has the promotions of its own date", () => {
+  const entry = (uid: string, starts_on: string | null, ends_on: string | null, active = true) =>
+    ({ uid, starts_on, ends_on, active }) as PromotionEntry;
+  const all = [
+    entry("christmas", "2026-12-14", "2026-12-24"),
+    entry("always", null, null),
+    entry("paused", null, null, false),
+    entry("until Christmas", null, "2026-12-24"),
+    entry("from Christmas on", "2026-12-24", null),
+  ];
+  const on = (date: string) => promotionsOn(date, all).map(promotion => promotion.uid);
+  expect(on("2026-12-13")).toEqual(["always", "until Christmas"]);
+  expect(on("2026-12-14")).toEqual(["christmas", "always", "until Christmas"]);
+  expect(on("2026-12-24")).toEqual(["christmas", "always", "until Christmas", "from Christmas on"]);
+  expect(on("2026-12-25")).toEqual(["always", "from Christmas on"]);
 });
 
 test("a promotion's discount follows its line, and a typed one stays", () => {

@@ -1,4 +1,4 @@
-import { atRate, counted, formatPpm, formatQty, mulDiv, sum } from "../../base";
+import { atRate, counted, formatPpm, formatQty, mulDiv, sum, todayIso } from "../../base";
 import type { PromotionEntry } from "../../base/api";
 
 /** What the rules look at in a sale's line; a line of free text has no product. */
@@ -23,13 +23,21 @@ interface AppliedPromotion {
   detail: string;
 }
 
-export type Promotion = Pick<PromotionEntry, "uid" | "name" | "kind" | "status" | "rule" | "category_product_uids">;
+export type Promotion = Pick<PromotionEntry, "uid" | "name" | "kind" | "rule" | "category_product_uids">;
 type Customer = { uid: string; preferred: boolean } | null;
 
 /** What one promotion would take off each line, and why. */
 interface Offer {
   savings: number[];
   detail: string;
+}
+
+/** Those that hold on a document's date, which need not be today. */
+export function promotionsOn(written: string | null, promotions: readonly PromotionEntry[]): Promotion[] {
+  const date = written ?? todayIso();
+  return promotions.filter(
+    ({ active, starts_on, ends_on }) => active && (starts_on ?? date) <= date && date <= (ends_on ?? date),
+  );
 }
 
 export const percent = (ppm: number) => formatPpm(ppm, 2);
@@ -111,7 +119,7 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
   const best: (LinePromotion | null)[] = lines.map(() => null);
   const details = new Map<string, Pick<AppliedPromotion, "kind" | "detail">>();
   for (const promotion of promotions) {
-    const offer = promotion.status === "activa" ? offerOf(promotion, lines, customer) : null;
+    const offer = offerOf(promotion, lines, customer);
     if (!offer) continue;
     details.set(promotion.uid, { kind: promotion.kind, detail: offer.detail });
     lines.forEach((line, index) => {

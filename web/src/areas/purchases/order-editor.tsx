@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { addDays, todayIso } from "../../base";
+import { proposedDate, todayIso } from "../../base";
 import type { PurchaseOrderDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
@@ -29,7 +29,8 @@ function OrderEditor({ order, supplier: known }: Opened) {
   const toast = useToast();
   const [supplier, setSupplier] = useState(known);
   const [date, setDate] = useState<string | null>(order?.issue_date ?? todayIso());
-  const [expected, setExpected] = useState(order ? order.expected_date : addDays(todayIso(), 7));
+  const [typedArrival, setArrival] = useState(order?.expected_date);
+  const expected = proposedDate(typedArrival, date, 7);
   const [notes, setNotes] = useState(order?.notes ?? "");
   const [lines, setLines] = useState(() => (order?.lines ?? []).map(editable));
   // Once saved it is this order, also when issuing it then fails.
@@ -69,7 +70,7 @@ function OrderEditor({ order, supplier: known }: Opened) {
           <SupplierPicker supplier={supplier} onChange={setSupplier} autoFocus={!supplier} />
           <div className="document-dates">
             <DateField label="Fecha de la orden" value={date} onChange={setDate} />
-            <DateField label="Llegada estimada" value={expected} onChange={setExpected} />
+            <DateField label="Llegada estimada" value={expected} onChange={setArrival} />
           </div>
         </div>
       </Card>

@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
 
+import { act } from "react";
 import { expect, test } from "vitest";
 import { todayIso } from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
-import { click, draw } from "../../ui/testing";
+import { click, draw, labelled } from "../../ui/testing";
 import { EffectSaleDialog, MarkDocumentedDialog, VoidSaleDialog } from "./dialogs";
 
 test("an old sale is documented on its own day, and stays in that month's return", async () => {
@@ -25,6 +26,15 @@ test.each([
   expect(document.body.textContent!.includes("La venta es del 10-03-2025")).toBe(paid_on !== "2025-03-10");
   await click("Confirmar venta");
   expect(calls).toMatchObject([["effect_sale", { input: { paid_on } }]]);
+});
+
+test("a sale on credit is due 30 days after its own date, whenever it is noted", async () => {
+  const sale = { issue_date: "2025-03-10", customer_uid: "c1", timeline: [], terms: null } as unknown as SaleDetail;
+  const { calls } = fakeBackend({ effect_sale: () => sale, customer_credit: () => null! });
+  await draw(<EffectSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
+  await act(async () => labelled("A crédito").click());
+  await click("Confirmar venta");
+  expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { mode: "credito", due_date: "2025-04-09" } }]);
 });
 
 test("whoever voids something of a settled month learns what follows", async () => {

@@ -38,7 +38,9 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const agreedCredit = terms?.payment === "credito";
   const [mode, setMode] = useState<"credito" | "contado">(agreedCredit ? "credito" : "contado");
   const [paid, setPaid] = useState<PaidWith>({ method: paymentMethodLabel(terms) ?? "Efectivo", account: null });
-  const [dueDate, setDueDate] = useState<string | null>((agreedCredit && terms.due_date) || addDays(todayIso(), 30));
+  const [dueDate, setDueDate] = useState<string | null>(
+    (agreedCredit && terms.due_date) || addDays(sale.issue_date, 30),
+  );
   const [chosenDay, setDay] = useState<string | null>();
   const toast = useToast();
   const asAgreed = paid.method === paymentMethodLabel(terms);
@@ -91,6 +93,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       {onCredit ? (
         <DateField
           label="Fecha en que te pagará"
+          min={sale.issue_date}
           hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros."
           value={dueDate}
           onChange={setDueDate}

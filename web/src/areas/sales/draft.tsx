@@ -1,8 +1,16 @@
 import { addDays, formatRut, newKey, todayIso } from "../../base";
-import type { BusinessProfile, CustomerSummary, QuoteDetail, Receiver, SaleDetail, SaleTerms } from "../../base/api";
+import type {
+  BusinessProfile,
+  CustomerSummary,
+  PromotionEntry,
+  QuoteDetail,
+  Receiver,
+  SaleDetail,
+  SaleTerms,
+} from "../../base/api";
 import { call } from "../../core/backend";
 import type { DocumentLine } from "../catalog/document-lines";
-import { type DiscountedLine, type Promotion, recognisePromotions } from "../promotions/promotions";
+import { type DiscountedLine, promotionsOn, recognisePromotions } from "../promotions/promotions";
 
 // A quote or a sale while it is being written.
 
@@ -23,7 +31,8 @@ export interface Draft {
   /** Quotes only: somebody who is no customer yet. */
   prospect: string | null;
   issue_date: string | null;
-  valid_until: string | null;
+  /** Undefined until it is typed: 15 days after the quote. */
+  valid_until: string | null | undefined;
   lines: Line[];
   notes: string;
   terms: Terms;
@@ -74,7 +83,7 @@ export interface Opened {
   number: string | null;
   draft: Draft;
   business: BusinessProfile | null;
-  promotions: Promotion[];
+  promotions: PromotionEntry[];
 }
 
 /** Reads all that the editor starts from. Without the customer or the business's data it still works. */
@@ -93,7 +102,7 @@ export async function openDraft(
   const type = document && "doc_type" in document ? document.doc_type : query.tipo;
   const kind = quote ? "COT" : type === "FV" ? "FV" : "VEN";
   const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
-  draft.lines = recognisePromotions(promotions, draft.lines, customer);
+  draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
   return { promotions, kind, uid: uid ?? null, number: document?.number ?? null, draft, business };
 }
 
@@ -101,7 +110,7 @@ const emptyDraft = (): Draft => ({
   customer: null,
   prospect: null,
   issue_date: todayIso(),
-  valid_until: addDays(todayIso(), 15),
+  valid_until: undefined,
   lines: [],
   notes: "",
   terms: NO_TERMS,

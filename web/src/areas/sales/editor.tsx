@@ -1,5 +1,5 @@
 import { type ComponentProps, useMemo, useRef, useState } from "react";
-import { documentTotals, formatMoney, lineAmounts } from "../../base";
+import { documentTotals, formatMoney, lineAmounts, proposedDate } from "../../base";
 import type { CustomerSummary, ProductSummary, Receiver } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -24,7 +24,7 @@ import { grossFromNet } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
 import { TypedTotals } from "../documents/typed-totals";
-import { followPromotions } from "../promotions/promotions";
+import { followPromotions, promotionsOn } from "../promotions/promotions";
 import { type Draft, type Kind, type Line, type Opened, openDraft, receiverOf, withCustomer } from "./draft";
 import { PaymentTermsCard } from "./payment-terms";
 import { PromotionsCard } from "./promotions-card";
@@ -75,8 +75,9 @@ export default function EditorRoute({ uid }: { uid?: string }) {
   return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
 }
 
-function Editor({ kind, uid, number, draft: start, business, promotions }: Opened) {
+function Editor({ kind, uid, number, draft: start, business, promotions: all }: Opened) {
   const [typed, change, setDraft] = useFields(start);
+  const promotions = promotionsOn(typed.issue_date, all);
   const draft = { ...typed, lines: followPromotions(promotions, typed.lines, typed.customer) };
   const [keepReceiver, setKeepReceiver] = useState(false);
   const products = useRef<HTMLInputElement>(null);
@@ -233,7 +234,13 @@ function Head({ quote, draft, change, onChoose }: PartProps & { quote: boolean; 
         />
         <div className="document-dates">
           <DateField label="Fecha" {...field(draft, change, "issue_date")} />
-          {quote && <DateField label="Válida hasta" {...field(draft, change, "valid_until")} />}
+          {quote && (
+            <DateField
+              label="Válida hasta"
+              value={validUntil(draft)}
+              onChange={valid_until => change({ valid_until })}
+            />
+          )}
         </div>
       </div>
       {!quote && !customer && (
@@ -297,10 +304,12 @@ const commonInput = ({ customer, issue_date, notes, lines }: Draft) => ({
   lines: lines.map(({ key, promoted_ppm, ...line }) => line),
 });
 
+const validUntil = ({ valid_until, issue_date }: Draft) => proposedDate(valid_until, issue_date, 15);
+
 const quoteInput = (draft: Draft) => ({
   ...commonInput(draft),
   prospect_name: draft.prospect,
-  valid_until: draft.valid_until,
+  valid_until: validUntil(draft),
 });
 
 function saleInput(draft: Draft, kind: Kind) {
