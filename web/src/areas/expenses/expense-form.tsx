@@ -231,7 +231,7 @@ const Payment = ({ draft, change, fee }: Fields & { fee: boolean }) => (
     )}
     {draft.paid ? (
       <div className="columns">
-        <PaymentFields value={{ method: draft.method, account: draft.account }} onChange={change} />
+        <PaymentFields value={{ method: draft.method, account: draft.account }} onChange={change} date={draft.date} />
       </div>
     ) : (
       <DateField

@@ -260,7 +260,7 @@ const InMoney = ({ form, set }: PartProps) => (
     )}
     {form.payment === "pagado" && (
       <div className="columns">
-        <PaymentFields {...field(form, set, "paid")} />
+        <PaymentFields {...field(form, set, "paid")} date={form.cost_date} />
       </div>
     )}
     {form.payment === "no_registrar" && (

@@ -62,7 +62,7 @@ export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialo
           onChange={setAmount}
           autoFocus
         />
-        <PaymentFields incoming={!!sale} value={paid} onChange={setPaid}>
+        <PaymentFields incoming={!!sale} value={paid} onChange={setPaid} date={date}>
           <DateField label="Fecha" value={date} onChange={setDate} />
         </PaymentFields>
       </div>

@@ -1,4 +1,6 @@
 import type { ReactNode } from "react";
+import { formatDate } from "../../base";
+import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { SelectField, useLoad } from "../../ui";
@@ -15,6 +17,8 @@ export const USUAL_PAYMENT: PaidWith = { method: "Transferencia", account: null 
 interface PaymentFieldsProps {
   value: PaidWith;
   onChange(value: PaidWith): void;
+  /** The day of the payment. */
+  date: string | null;
   /** The money comes in. */
   incoming?: boolean;
   /** Stands between the two fields. */
@@ -38,18 +42,35 @@ export function PaymentFields({ children, ...props }: PaymentFieldsProps) {
   );
 }
 
+/** What an account began with may hold already what moved before that day. */
+export function openingHint(account: MoneyAccount | undefined, date: string | null, incoming = false) {
+  if (!account?.opening_minor || !account.opening_date || !date || date >= account.opening_date) return false;
+  return (
+    <span className="text-warning">
+      {account.name} parte con su saldo del {formatDate(account.opening_date)}: si ya{" "}
+      {incoming ? "incluía este dinero, réstaselo" : "tenía descontado este dinero, súmaselo"} en Dinero → Cuentas.
+    </span>
+  );
+}
+
 /** Also names the only one, so that nobody takes it for another. */
-function AccountField({ value: { method, account }, onChange, incoming }: PaymentFieldsProps) {
+function AccountField({ value: { method, account }, onChange, date, incoming }: PaymentFieldsProps) {
   const all = useLoad(() => call("money_accounts", {}), []).data;
   if (!all) return null;
   const accounts = activeAccounts(all);
-  const automatic = automaticAccount(accounts, method) ?? FIRST_ACCOUNT;
+  const fitting = automaticAccount(accounts, method);
+  const automatic = fitting ?? FIRST_ACCOUNT;
+  const taken = account ? accounts.find(each => each.uid === account) : fitting;
   const only = accounts.length <= 1;
   const intoTill = !account && automatic.kind === "caja" && !isCash(method);
   return (
     <SelectField
       label={incoming ? "Entra a la cuenta" : "Sale de la cuenta"}
-      hint={intoTill && "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas."}
+      hint={
+        intoTill
+          ? "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas."
+          : openingHint(taken, date, incoming)
+      }
       value={account ?? ""}
       onChange={uid => onChange({ method, account: uid || null })}
       options={[

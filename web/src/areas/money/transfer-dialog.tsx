@@ -5,6 +5,7 @@ import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, useToast } from "../../ui";
 import { OWNERS_MONEY } from "./accounts";
+import { openingHint } from "./payment-fields";
 
 interface TransferDialogProps {
   /** Those that are not archived. */
@@ -65,6 +66,7 @@ function Transfer({ accounts, onSaved, onClose }: TransferDialogProps) {
           label="Desde"
           value={from.uid}
           onChange={uid => setFrom(byUid(uid))}
+          hint={openingHint(from, date)}
           options={accounts.map(account => ({
             value: account.uid,
             label: `${account.name} (${formatMoney(account.balance_minor)})`,
@@ -74,6 +76,7 @@ function Transfer({ accounts, onSaved, onClose }: TransferDialogProps) {
           label="Hacia"
           value={to.uid}
           onChange={uid => setTo(byUid(uid))}
+          hint={openingHint(to, date, true)}
           options={others.map(({ uid, name }) => ({ value: uid, label: name }))}
         />
         <MoneyField

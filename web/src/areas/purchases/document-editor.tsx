@@ -115,7 +115,7 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
       side={
         <>
           <SummaryCard lines={lines} rate_ppm={boleta ? null : rate_ppm} />
-          <AtOnceCard mayReceive={mayReceive} value={atOnce} onChange={setAtOnce} />
+          <AtOnceCard mayReceive={mayReceive} date={form.date} value={atOnce} onChange={setAtOnce} />
         </>
       }
     >
@@ -207,10 +207,12 @@ interface AtOnce {
 
 function AtOnceCard({
   mayReceive,
+  date,
   value,
   onChange,
 }: {
   mayReceive: boolean;
+  date: string | null;
   value: AtOnce;
   onChange(value: AtOnce): void;
 }) {
@@ -235,7 +237,7 @@ function AtOnceCard({
             onChange={pays => onChange({ ...value, pays })}
           />
         )}
-        {value.pays && <PaymentFields value={value.paid} onChange={paid => onChange({ ...value, paid })} />}
+        {value.pays && <PaymentFields value={value.paid} onChange={paid => onChange({ ...value, paid })} date={date} />}
       </div>
     </Card>
   );

@@ -100,7 +100,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
         />
       ) : (
         <div className="columns">
-          <PaymentFields incoming value={paid} onChange={setPaid}>
+          <PaymentFields incoming value={paid} onChange={setPaid} date={day}>
             <DateField
               label="Fecha del pago"
               hint={
