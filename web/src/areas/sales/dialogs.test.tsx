@@ -3,7 +3,7 @@
 import { act } from "react";
 import { expect, test } from "vitest";
 import { todayIso } from "../../base";
-import type { SaleDetail } from "../../base/api";
+import type { ProductSummary, SaleDetail } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, labelled } from "../../ui/testing";
 import { EffectSaleDialog, MarkDocumentedDialog, VoidSaleDialog } from "./dialogs";
@@ -16,11 +16,13 @@ test("an old sale is documented on its own day, and stays in that month's return
   expect(calls).toMatchObject([["mark_documented", { reference: { issue_date: "2025-03-10" } }]]);
 });
 
+const DRAFT = { issue_date: "2025-03-10", timeline: [], terms: null, lines: [] } as unknown as SaleDetail;
+
 test.each([
   ["was noted afterwards", "2025-03-12", "2025-03-10"],
   ["waited as a draft", "2025-03-10", todayIso()],
 ])("a cash sale that %s proposes the day of its payment", async (_, noted, paid_on) => {
-  const sale = { issue_date: "2025-03-10", timeline: [{ at: `${noted}T15:00:00Z` }], terms: null } as SaleDetail;
+  const sale = { ...DRAFT, timeline: [{ at: `${noted}T15:00:00Z`, text: "" }] };
   const { calls } = fakeBackend({ effect_sale: () => sale });
   await draw(<EffectSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
   expect(document.body.textContent!.includes("La venta es del 10-03-2025")).toBe(paid_on !== "2025-03-10");
@@ -29,12 +31,34 @@ test.each([
 });
 
 test("a sale on credit is due 30 days after its own date, whenever it is noted", async () => {
-  const sale = { issue_date: "2025-03-10", customer_uid: "c1", timeline: [], terms: null } as unknown as SaleDetail;
-  const { calls } = fakeBackend({ effect_sale: () => sale, customer_credit: () => null! });
-  await draw(<EffectSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
+  const { calls } = fakeBackend({ effect_sale: () => DRAFT });
+  await draw(<EffectSaleDialog sale={DRAFT} onDone={() => {}} onClose={() => {}} />);
   await act(async () => labelled("A crédito").click());
   await click("Confirmar venta");
   expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { mode: "credito", due_date: "2025-04-09" } }]);
+});
+
+test("a sale of more than there is says so before it counts", async () => {
+  const product = (uid: string, sellable_milli: number, kind = "producto") =>
+    ({ uid, name: uid, kind, sellable_milli }) as ProductSummary;
+  const products = [
+    product("Bici", 2000),
+    product("Casco", -1000),
+    product("Luz", 5000),
+    product("Ajuste", 0, "servicio"),
+  ];
+  const sold = [
+    ["Bici", 1000],
+    ["Bici", 2000],
+    ["Casco", 1000],
+    ["Luz", 5000],
+    ["Ajuste", 1000],
+    [null, 1000],
+  ];
+  const lines = sold.map(([product_uid, qty_milli]) => ({ product_uid, qty_milli })) as SaleDetail["lines"];
+  fakeBackend({ product: ({ uid }) => products.find(product => product.uid === uid)! });
+  await draw(<EffectSaleDialog sale={{ ...DRAFT, lines }} onDone={() => {}} onClose={() => {}} />);
+  expect(document.body.textContent).toContain("El stock no alcanza: Bici (hay 2), Casco (hay 0).");
 });
 
 test("whoever voids something of a settled month learns what follows", async () => {

@@ -19,6 +19,7 @@ import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
 import { useCreditWarning } from "./credit";
+import { productsOf, shortages } from "./stock";
 import { paymentMethodLabel, paymentTermsText } from "./texts";
 
 interface SaleDialogProps {
@@ -46,6 +47,8 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const asAgreed = paid.method === paymentMethodLabel(terms);
   const day = chosenDay === undefined ? (asAgreed && terms?.transfer_date) || usualPaymentDay(sale) : chosenDay;
   const onCredit = mode === "credito";
+  const products = useLoad(() => productsOf(sale.lines), []).data;
+  const short = products ? shortages(sale.lines, products) : [];
   const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
   const agreed = paymentTermsText(terms);
 
@@ -113,6 +116,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
           </PaymentFields>
         </div>
       )}
+      {short.length > 0 && <Notice tone="warning">El stock no alcanza: {short.join(", ")}.</Notice>}
       {warning && <Notice tone="warning">{warning}</Notice>}
     </FormDialog>
   );

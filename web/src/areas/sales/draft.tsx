@@ -11,6 +11,7 @@ import type {
 import { call } from "../../core/backend";
 import type { DocumentLine } from "../catalog/document-lines";
 import { type DiscountedLine, promotionsOn, recognisePromotions } from "../promotions/promotions";
+import { type Products, productsOf } from "./stock";
 
 // A quote or a sale while it is being written.
 
@@ -84,6 +85,8 @@ export interface Opened {
   draft: Draft;
   business: BusinessProfile | null;
   promotions: PromotionEntry[];
+  /** Of the lines; those that are added come along. */
+  products: Products;
 }
 
 /** Reads all that the editor starts from. Without the customer or the business's data it still works. */
@@ -94,8 +97,9 @@ export async function openDraft(
 ): Promise<Opened> {
   const document = !uid ? null : await (quote ? call("quote", { uid }) : call("sale", { uid }));
   const customerUid = document ? document.customer_uid : query.cliente;
-  const [promotions, business, customer] = await Promise.all([
+  const [promotions, products, business, customer] = await Promise.all([
     call("promotions").catch(() => []),
+    productsOf(document?.lines ?? []),
     call("business").catch(() => null),
     customerUid ? call("customer", { uid: customerUid }).catch(() => null) : null,
   ]);
@@ -103,7 +107,7 @@ export async function openDraft(
   const kind = quote ? "COT" : type === "FV" ? "FV" : "VEN";
   const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
   draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
-  return { promotions, kind, uid: uid ?? null, number: document?.number ?? null, draft, business };
+  return { promotions, products, kind, uid: uid ?? null, number: document?.number ?? null, draft, business };
 }
 
 const emptyDraft = (): Draft => ({

@@ -30,6 +30,7 @@ import { PaymentTermsCard } from "./payment-terms";
 import { PromotionsCard } from "./promotions-card";
 import { ReceiverCard } from "./receiver";
 import { ReferencesCard } from "./references";
+import { type Products, StockHint } from "./stock";
 import "./sales.css";
 
 const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
@@ -45,7 +46,7 @@ const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
 };
 
 /** Prices are written without VAT; under each stands what the customer pays. */
-const columnsFor = (rate_ppm: number | null): LineColumn<Line>[] => [
+const columnsFor = (rate_ppm: number | null, products: Products): LineColumn<Line>[] => [
   { kind: "text", field: "description", header: "Descripción" },
   {
     kind: "qty",
@@ -54,6 +55,7 @@ const columnsFor = (rate_ppm: number | null): LineColumn<Line>[] => [
     width: "5rem",
     wrong: line => line.qty_milli <= 0,
     finishes: true,
+    hint: line => <StockHint line={line} products={products} />,
   },
   {
     kind: "money",
@@ -75,30 +77,29 @@ export default function EditorRoute({ uid }: { uid?: string }) {
   return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
 }
 
-function Editor({ kind, uid, number, draft: start, business, promotions: all }: Opened) {
+function Editor({ kind, uid, number, draft: start, business, promotions: all, products }: Opened) {
   const [typed, change, setDraft] = useFields(start);
   const promotions = promotionsOn(typed.issue_date, all);
   const draft = { ...typed, lines: followPromotions(promotions, typed.lines, typed.customer) };
   const [keepReceiver, setKeepReceiver] = useState(false);
-  const products = useRef<HTMLInputElement>(null);
+  const adder = useRef<HTMLInputElement>(null);
   const lines = useRef<LineEditorHandle>(null);
-  const costs = useRef(new Map<string, number>()); // of the products picked here
   const toast = useToast();
   const free = useFreeQuestion();
 
   const quote = kind === "COT";
   const { customer } = draft;
   const rate_ppm = business?.tax_enabled ? business.tax_rate_ppm : null;
-  const columns = useMemo(() => columnsFor(rate_ppm), [rate_ppm]);
+  const columns = useMemo(() => columnsFor(rate_ppm, products), [rate_ppm, products]);
   const totals = documentTotals(draft.lines, rate_ppm);
 
   // Whoever has said for whom goes on to what.
   const choose = (next: Draft) => {
     setDraft(next);
-    if (next.customer || next.prospect) products.current?.focus();
+    if (next.customer || next.prospect) adder.current?.focus();
   };
   const add = (product: ProductSummary | null, text: string) => {
-    if (product) costs.current.set(product.uid, product.cost_e4);
+    if (product) products.set(product.uid, product);
     const { line, lines: next } = withPicked(draft.lines, product, text, product?.price_minor ?? 0);
     change({ lines: next });
     lines.current?.focus(line.key, "qty_milli");
@@ -133,7 +134,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all }: 
             promotions={promotions}
             lines={draft.lines}
             customer={customer}
-            costs={costs.current}
+            products={products}
             onChange={lines => change({ lines })}
           />
         </>
@@ -148,13 +149,13 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all }: 
           lines={draft.lines}
           onChange={lines => change({ lines })}
           lineName={line => line.description}
-          adder={products}
+          adder={adder}
           empty={
             "Consejo: escribe parte del nombre (“tala 18”) o el código y presiona Enter, o usa un lector de códigos. " +
             "Luego escribe la cantidad y Enter de nuevo para el siguiente producto."
           }
         >
-          <ProductPicker selling ref={products} onPick={add} autoFocus={!quote || !!customer} />
+          <ProductPicker selling ref={adder} onPick={add} autoFocus={!quote || !!customer} />
         </LineEditor>
       </Card>
       {!quote && (

@@ -1,21 +1,21 @@
 import { formatMoney } from "../../base";
-import type { CustomerSummary, ProductSummary } from "../../base/api";
+import type { CustomerSummary } from "../../base/api";
 import { Button, Card, Notice, useToast, writes } from "../../ui";
 import { applyPromotions, type Promotion, promoted } from "../promotions/promotions";
 import type { Line } from "./draft";
+import type { Products } from "./stock";
 import "../promotions/promotions.css";
 
 interface PromotionsCardProps {
   promotions: readonly Promotion[];
   lines: Line[];
   customer: CustomerSummary | null;
-  /** What the products cost that were added since the editor opened. */
-  costs: ReadonlyMap<string, ProductSummary["cost_e4"]>;
+  products: Products;
   onChange(lines: Line[]): void;
 }
 
 /** The promotions that fit what is being sold, to apply them as discounts of its lines. */
-export function PromotionsCard({ promotions, lines, customer, costs, onChange }: PromotionsCardProps) {
+export function PromotionsCard({ promotions, lines, customer, products, onChange }: PromotionsCardProps) {
   const toast = useToast();
 
   const { lines: won, applied, total_saving_minor } = applyPromotions(promotions, lines, customer);
@@ -24,7 +24,7 @@ export function PromotionsCard({ promotions, lines, customer, costs, onChange }:
   const saving = formatMoney(total_saving_minor);
   const done = lines.every((line, index) => !won[index] || won[index].discount_ppm === line.discount_ppm);
   const belowCost = lines.filter((line, index) => {
-    const cost = costs.get(line.product_uid ?? "");
+    const cost = products.get(line.product_uid ?? "")?.cost_e4;
     return (
       won[index] && cost !== undefined && line.unit_price_minor * (1_000_000 - won[index].discount_ppm) < cost * 100
     );
