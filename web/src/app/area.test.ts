@@ -38,6 +38,7 @@ const areas: Area[] = [
   { menu: [item("comprar", "/compras", { profiles: ["negocio", "empresa"] })], pages: { "/compras": page } },
 ];
 const ids = (items: MenuItem[]) => items.map(({ id }) => id);
+const shown = { can: () => true, term: (term: string) => term, reports: [] };
 
 test("finds the page of a path", () => {
   expect(findPage(areas, ["ventas", "nueva"])?.Page).toBe(New);
@@ -66,11 +67,7 @@ test("shows the menu by profile, choice and right", () => {
 
 test("the palette finds entries by every word, in any case and accent", () => {
   const gone: string[] = [];
-  const entries = areaEntries(
-    areas,
-    () => true,
-    path => gone.push(path),
-  );
+  const entries = areaEntries(areas, shown, path => gone.push(path));
   const titles = (text: string) => matchEntries(entries, text).map(({ title }) => title);
   expect(titles("  ")).toEqual(["Nueva cotización"]);
   expect(titles("COTIZACION nueva")).toEqual(["Nueva cotización"]);
@@ -82,11 +79,7 @@ test("the palette finds entries by every word, in any case and accent", () => {
 
 test("the palette offers only what the role may do", () => {
   const titles = (...rights: string[]) =>
-    areaEntries(
-      areas,
-      right => rights.includes(right),
-      () => {},
-    ).map(({ title }) => title);
+    areaEntries(areas, { ...shown, can: right => rights.includes(right) }, () => {}).map(({ title }) => title);
   expect(titles()).toEqual(["inicio", "comprar", "config"]);
   expect(titles("ventas.ver")).not.toContain("Nueva cotización");
 });

@@ -8,5 +8,13 @@ const SettingsPage = onDemand(() => import("./settings"));
 export const frameArea: Area = {
   menu: [{ id: "config", label: "Configuración", icon: Settings, path: "/config/respaldos", foot: true }],
   pages: { "/config": SettingsPage, "/config/:section": SettingsPage },
-  settings: [{ id: "apariencia", label: "Apariencia", icon: Palette, Page: onDemand(() => import("./appearance")) }],
+  settings: [
+    {
+      id: "apariencia",
+      label: "Apariencia",
+      icon: Palette,
+      words: "tema oscuro color densidad",
+      Page: onDemand(() => import("./appearance")),
+    },
+  ],
 };

@@ -1,6 +1,6 @@
-import { normalizeText } from "../base";
-import type { Right, SearchHit } from "../base/api";
-import { type Area, menuItems } from "../core/area";
+import { normalizeText, type Term } from "../base";
+import type { ReportDescriptor, Right, SearchHit } from "../base/api";
+import { type Area, type MenuItem, menuItems, type Place, type SharedScreen } from "../core/area";
 import { type Path, recordPath } from "../core/paths";
 
 export interface Entry {
@@ -30,15 +30,39 @@ export const hitEntries = (hits: SearchHit[], go: (path: Path) => void): Entry[]
     run: () => go(recordPath(kind, uid)!),
   }));
 
+interface Shown {
+  can(right: Right): boolean;
+  term(term: Term): string;
+  reports: ReportDescriptor[];
+}
+
+function placesIn(item: MenuItem, areas: Area[], { term, reports }: Shown): Place[] {
+  const tabs = areas.flatMap(area => area.screens?.[item.id as SharedScreen]?.tabs ?? []);
+  const sections = item.id === "config" ? areas.flatMap(area => area.settings ?? []) : [];
+  const available = item.id === "analisis" ? reports.filter(report => report.available) : [];
+  return [
+    ...(item.children ?? []),
+    ...tabs
+      .sort((a, b) => a.order - b.order)
+      .map(({ value, label, ...tab }) => ({
+        ...tab,
+        label: typeof label === "string" ? label : term(label.term),
+        path: `${item.path}?tab=${value}` as const,
+      })),
+    ...sections.map(({ id, ...section }) => ({ ...section, path: `/config/${id}` as const })),
+    ...available.map(({ id, title, group }) => ({ label: title, path: `/analisis?r=${id}` as const, words: group })),
+  ];
+}
+
 /** What the user may start, and where he may go. */
-export function areaEntries(areas: Area[], can: (right: Right) => boolean, go: (path: Path) => void): Entry[] {
+export function areaEntries(areas: Area[], shown: Shown, go: (path: Path) => void): Entry[] {
   const entry = (group: string, title: string, words: string, path: Path) => ({
     group,
     title,
     words,
     run: () => go(path),
   });
-  const allowed = ({ right }: { right?: Right }) => !right || can(right);
+  const allowed = ({ right }: { right?: Right }) => !right || shown.can(right);
   const menu = menuItems(areas).filter(allowed);
   const inOrder = new Set(menu.map(item => areas.find(area => area.menu?.includes(item))));
   const actions = [...inOrder]
@@ -46,10 +70,10 @@ export function areaEntries(areas: Area[], can: (right: Right) => boolean, go: (
     .filter(allowed)
     .map(({ title, words, path }) => entry("Acciones", title, words, path));
   const places = menu.flatMap(item => [
-    entry("Ir a", item.label, "ir", item.path),
-    ...(item.children ?? [])
+    entry("Ir a", item.label, `ir ${item.words ?? ""}`, item.path),
+    ...placesIn(item, areas, shown)
       .filter(allowed)
-      .map(({ label, path }) => entry("Ir a", `${item.label} › ${label}`, "ir", path)),
+      .map(({ label, words = "", path }) => entry("Ir a", `${item.label} › ${label}`, `ir ${words}`, path)),
   ]);
   return [...actions, ...places];
 }

@@ -43,13 +43,15 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   const [marked, setMarked] = useState<string | null>(null); // by the user; else it is the first
   const dialog = useRef<HTMLDialogElement>(null);
   const prefEntries = usePrefEntries();
+  const { term } = usePrefs();
   const areas = useAreas();
   const { can } = useSession();
+  const { data: reports } = useLoad(async () => (can("reportes.ver") ? call("report_catalog") : []), []);
   const { data: hits = [], answered } = useHits(text);
   const [eager, setEager] = useState(false); // Enter came before the answer
   const entries = [
     ...hitEntries(hits, navigate),
-    ...matchEntries([...areaEntries(areas, can, navigate), ...prefEntries], text),
+    ...matchEntries([...areaEntries(areas, { can, term, reports: reports ?? [] }, navigate), ...prefEntries], text),
   ].slice(0, MOST);
   const place = entries.findIndex(entry => keyOf(entry) === marked);
   const selected = Math.max(0, place);

@@ -51,8 +51,17 @@ export interface MenuItem {
   right?: Right;
   /** At the foot of the sidebar. */
   foot?: boolean;
-  /** Places inside the page that the palette offers. */
-  children?: { label: string; path: FixedPath; right?: Right }[];
+  /** More words that find it in the palette. */
+  words?: string;
+  /** Places inside the page that the palette offers, besides the tabs and sections that areas bring to it. */
+  children?: Place[];
+}
+
+export interface Place {
+  label: string;
+  path: FixedPath;
+  right?: Right;
+  words?: string;
 }
 
 interface PaletteAction {
@@ -68,6 +77,7 @@ interface SettingsEntry {
   label: string;
   icon: LucideIcon;
   right?: Right;
+  words?: string;
   Page: ComponentType;
 }
 
@@ -80,6 +90,7 @@ interface AreaTab {
   order: number;
   label: string | { term: Term };
   right?: Right;
+  words?: string;
   /** `changed` has the counts read again. */
   Content: ComponentType<{ changed(): void }>;
   /** In the page's header while the tab is open. */

@@ -9,6 +9,7 @@ export default {
           value: "conciliacion",
           order: 30,
           label: "Conciliación bancaria",
+          words: "conciliar cartola banco cuadrar",
           Content: onDemand(() => import("./reconciliation")),
         },
       ],

@@ -11,6 +11,7 @@ export default {
       path: "/productos",
       right: "productos.ver",
       text: "Qué vendes, a qué precio y cuánto ganas.",
+      words: "precios lista catalogo",
     },
   ],
   pages: { "/productos": onDemand(() => import("./products")) },

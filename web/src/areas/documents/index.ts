@@ -11,6 +11,7 @@ export default {
       path: "/documentos",
       right: "documentos.ver",
       text: "Facturas, contratos y fotos, guardados cifrados.",
+      words: "archivos adjuntos escaneos",
     },
   ],
   pages: { "/documentos": onDemand(() => import("./list")) },

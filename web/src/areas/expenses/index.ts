@@ -12,6 +12,12 @@ export default {
       path: "/gastos",
       right: "dinero.ver",
       text: "Anota lo que gastas y mira cuánto necesitas vender.",
+      children: [
+        { label: "Registro de gastos", path: "/gastos?tab=registro", words: "lista boletas" },
+        { label: "Categorías y presupuesto", path: "/gastos?tab=categorias" },
+        { label: "Gastos fijos", path: "/gastos?tab=fijos", words: "arriendo luz internet mensuales recurrentes" },
+        { label: "¿Cuánto necesito vender?", path: "/gastos?tab=equilibrio", words: "punto de equilibrio meta" },
+      ],
     },
   ],
   pages: {

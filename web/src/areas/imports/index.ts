@@ -13,6 +13,7 @@ export default {
       path: "/comex",
       right: "comex.ver",
       profiles: ["empresa"],
+      words: "comercio exterior importar importaciones exportar aduana",
       text: "Calculadora de importación, escenarios y carpetas de importación con etapas y ETA.",
     },
   ],

@@ -11,11 +11,6 @@ export default {
       path: "/inventario",
       right: "inventario.ver",
       text: "Cuánto tienes, dónde está y cuándo se te acaba.",
-      children: [
-        { label: "Por despachar", path: "/inventario?tab=despachar" },
-        { label: "Movimientos", path: "/inventario?tab=movimientos" },
-        { label: "Bodegas", path: "/inventario?tab=bodegas" },
-      ],
     },
   ],
   pages: {
@@ -48,9 +43,27 @@ export default {
   screens: {
     inventario: {
       tabs: [
-        { value: "existencias", order: 10, label: "Existencias", Content: onDemand(() => import("./positions")) },
-        { value: "movimientos", order: 30, label: "Movimientos", Content: onDemand(() => import("./documents")) },
-        { value: "bodegas", order: 40, label: "Bodegas", Content: onDemand(() => import("./warehouses")) },
+        {
+          value: "existencias",
+          order: 10,
+          label: "Existencias",
+          words: "stock mercaderia",
+          Content: onDemand(() => import("./positions")),
+        },
+        {
+          value: "movimientos",
+          order: 30,
+          label: "Movimientos",
+          words: "entradas salidas kardex stock",
+          Content: onDemand(() => import("./documents")),
+        },
+        {
+          value: "bodegas",
+          order: 40,
+          label: "Bodegas",
+          words: "stock sucursal",
+          Content: onDemand(() => import("./warehouses")),
+        },
       ],
     },
   },

@@ -35,11 +35,18 @@ export default {
   screens: {
     dinero: {
       tabs: [
-        { value: "resumen", order: 10, label: "Resumen", Content: onDemand(() => import("./summary-tab")) },
+        {
+          value: "resumen",
+          order: 10,
+          label: "Resumen",
+          words: "saldo disponible plata",
+          Content: onDemand(() => import("./summary-tab")),
+        },
         {
           value: "cuentas",
           order: 20,
           label: "Cuentas",
+          words: "caja banco efectivo saldo traspasos",
           Content: onDemand(() => import("./accounts-tab")),
           Actions: onDemand(async () => ({ default: (await buttons()).TransferButton })),
         },
@@ -47,19 +54,28 @@ export default {
           value: "por_cobrar",
           order: 40,
           label: { term: "por_cobrar" },
+          words: "por cobrar clientes deudores morosos cobranza",
           Content: onDemand(async () => ({ default: (await openItems()).Receivables })),
         },
         {
           value: "por_pagar",
           order: 50,
           label: { term: "por_pagar" },
+          words: "por pagar proveedores deudas facturas",
           Content: onDemand(async () => ({ default: (await openItems()).Payables })),
         },
-        { value: "calendario", order: 60, label: "Calendario", Content: onDemand(() => import("./calendar-tab")) },
+        {
+          value: "calendario",
+          order: 60,
+          label: "Calendario",
+          words: "vencimientos pagos cobros",
+          Content: onDemand(() => import("./calendar-tab")),
+        },
         {
           value: "recurrentes",
           order: 70,
           label: "Recurrentes",
+          words: "arriendo suscripciones pagos fijos mensuales",
           Content: onDemand(() => import("./recurring")),
           Actions: onDemand(async () => ({ default: (await buttons()).NewRecurringButton })),
         },

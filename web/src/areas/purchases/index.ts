@@ -16,8 +16,9 @@ export default {
       profiles: ["negocio", "empresa"],
       text: "Pide a tus proveedores, recibe la mercadería y paga sus facturas.",
       children: [
-        { label: "Documentos de compra", path: "/compras?tab=documentos" },
-        { label: "Por pagar", path: "/compras?tab=por_pagar" },
+        { label: "Órdenes de compra", path: "/compras?tab=ordenes", words: "oc pedidos" },
+        { label: "Documentos de compra", path: "/compras?tab=documentos", words: "facturas boletas proveedor" },
+        { label: "Por pagar", path: "/compras?tab=por_pagar", words: "deudas facturas proveedores" },
         { label: "Proveedores", path: "/compras?tab=proveedores", right: "proveedores.ver" },
       ],
     },

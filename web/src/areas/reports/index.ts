@@ -15,10 +15,19 @@ export default {
       profiles: ["negocio", "empresa"],
       right: "reportes.ver",
       text: "Productos estrella y detenidos, clientes en riesgo y reportes exportables.",
+      words: "informes estadisticas",
     },
   ],
   // Every start shows the home page, so it comes with the frame.
   pages: { "/inicio": OwnerDashboard, "/analisis": onDemand(() => import("./analysis")) },
-  settings: [{ id: "alertas", label: "Alertas", icon: Bell, Page: onDemand(() => import("./alert-settings")) }],
+  settings: [
+    {
+      id: "alertas",
+      label: "Alertas",
+      icon: Bell,
+      words: "avisos notificaciones",
+      Page: onDemand(() => import("./alert-settings")),
+    },
+  ],
   TopBarItem: AlertsBell,
 } satisfies Area;

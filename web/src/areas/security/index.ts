@@ -4,7 +4,19 @@ import { onDemand } from "../../core/on-demand";
 
 export default {
   settings: [
-    { id: "usuarios", label: "Usuarios y roles", icon: Users, Page: onDemand(() => import("./users")) },
-    { id: "seguridad", label: "Seguridad y auditoría", icon: ShieldCheck, Page: onDemand(() => import("./security")) },
+    {
+      id: "usuarios",
+      label: "Usuarios y roles",
+      icon: Users,
+      words: "permisos contraseña clave",
+      Page: onDemand(() => import("./users")),
+    },
+    {
+      id: "seguridad",
+      label: "Seguridad y auditoría",
+      icon: ShieldCheck,
+      words: "bloqueo registro actividad",
+      Page: onDemand(() => import("./security")),
+    },
   ],
 } satisfies Area;
