@@ -18,11 +18,15 @@ TEST(Payslips, TheMonthListsWhoeverIsOwedOneOrHasOne) {
     business.hire(R"({"name":"D, to come","start_date":"2025-04-01"})");
     business.hire(R"({"name":"E, inactive","active":false})");
     business.prepare(business.hire(R"({"name":"F, inactive","active":false})"), R"({"days":12})");
+    business.hire(R"({"name":"G, inactive since he left","end_date":"2025-03-15","active":false})");
+    business.hire(R"({"name":"H, inactive since he left","end_date":"2025-02-28","active":false})");
     auto month = business.of_march("payroll");
     EXPECT_THAT(texts(month.at("rows"), {"/worker/name", "/status", "/total_earnings"}),
                 ElementsAre("A, since the 15th: nueva: 340000", "B, until the 1st: nueva: 20000",
-                            "F, inactive: borrador: 240000"));
-    EXPECT_EQ(at(month, "/total_to_pay"), "490920");
+                            "F, inactive: borrador: 240000", "G, inactive since he left: nueva: 300000"));
+    EXPECT_EQ(at(month, "/total_to_pay"), "736380");
+    EXPECT_EQ(at(business.of_march("previred"), "/pending"),
+              R"(["A, since the 15th","B, until the 1st","G, inactive since he left"])");
     EXPECT_EQ(at(business.call("payslip", R"({"workerId":3,"period":"2025-02"})"), "/days_suggested"), "30");
 }
 

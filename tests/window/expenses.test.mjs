@@ -17,6 +17,9 @@ test("an expense is noted, paid in part and voided, and the money screens follow
   await window.shows("GAS-000001 registrado y pagado.");
 
   await window.type("¿En qué gastaste?", "Techo de la bodega");
+  await window.choose("Categoría", "Remuneraciones");
+  await window.shows("¿Es un sueldo con liquidación?");
+  await window.picture("gasto-sueldo");
   await window.choose("Categoría", "+ Nueva categoría…");
   await window.type("Nueva categoría", "Obras");
   await window.press("Enter");

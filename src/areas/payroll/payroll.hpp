@@ -11,8 +11,9 @@ vector<Worker> list_workers(const View& view);
 Worker worker_by_id(const View& view, int64_t id);
 Worker save_worker(Change& change, optional<int64_t> id, const WorkerInput& input);
 int64_t days_in_service(const Worker& worker, const string& period);  // of the commercial month, 0 to 30
+// The dates decide. Only of whoever has no last day does the mark say whether he left.
 inline bool is_owed_payslip(const Worker& worker, const string& period) {
-    return worker.active && days_in_service(worker, period) > 0;
+    return (worker.active || worker.end_date) && days_in_service(worker, period) > 0;
 }
 
 // checks.cpp
@@ -35,6 +36,7 @@ PayslipView draft_payslip(const Worker& worker, const PayslipMonth& month, const
 
 // payslips.cpp
 PayrollMonth payroll_month(View& view, const string& period);
+vector<string> still_to_emit(const View& view, const string& period);  // the names of those who are owed one
 PayslipView payslip_of(View& view, int64_t worker_id, const string& period);
 PayslipView payslip_by_id(View& view, int64_t id);
 PayslipView save_payslip(Change& change, int64_t worker_id, const string& period, const PayslipMonth& month);

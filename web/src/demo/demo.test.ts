@@ -53,15 +53,17 @@ test.each(DAYS)(
 test.each(DAYS)("payroll and taxes open full on %s", async day => {
   openOn(day);
   const month = (back: number) => addMonths(day.slice(0, 7), -back);
-  for (const period of [month(0), month(1)]) {
+  for (const [period, status] of [[month(0), "nueva"] as const, [month(1), "emitida"] as const]) {
     const { rows } = await call("payroll", { period });
-    expect(rows.map(row => row.complete)).toEqual([true, true]);
-    expect(rows.filter(row => row.pay_date && row.pay_date <= day)).toHaveLength(1);
-    expect((await call("previred", { period })).total).toBeGreaterThan(0);
+    expect(rows.map(row => [row.complete, row.status])).toEqual([
+      [true, status],
+      [true, status],
+    ]);
   }
+  expect((await call("previred", { period: month(1) })).total).toBeGreaterThan(0);
   expect(await call("f29", { period: month(1) })).toMatchObject({
     result: { complete: true },
-    payroll_tax: { payslips: 1 },
+    payroll_tax: { payslips: 2 },
   });
   const declared = await call("f29", { period: month(2) });
   expect(declared.result.codes[91]).toBe(declared.declared!.declared_91);

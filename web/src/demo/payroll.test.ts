@@ -24,7 +24,7 @@ test("a payslip goes from the worker to the book as in the program, and stays as
       family_loads: 2,
       allowance_income: 700_000,
     });
-    const dates = { start_date: "2026-01-10", end_date: "2026-01-31" };
+    const dates = { start_date: "2026-01-10", end_date: "2026-01-31", active: false };
     const passing = await hire(call, "11111111-1", "Bruno", { contract: "plazo_fijo", afp: "modelo" }, dates);
     const owner = await hire(
       call,

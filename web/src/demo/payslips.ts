@@ -22,6 +22,7 @@ import type {
 import { change, found, type Operations, refuse, sameText, within } from "./operation";
 import { checkedPeriod, openPeriod } from "./periods";
 import { now, part } from "./state";
+import { can } from "./users";
 import {
   allWorkers,
   checkedDate,
@@ -44,6 +45,17 @@ export const emittedPayslips = () => payslips.all.filter((slip): slip is Emitted
 /** What each emitted payslip costs the employer, with its month. */
 export const payrollCosts = () =>
   emittedPayslips().map(({ period, result }) => ({ period, cost: result.employer_cost }));
+
+/** What the month's cost, for whoever may see it. */
+export const payrollCostIn = (period: string) =>
+  sumOf(can("remuneraciones.ver") ? payrollCosts() : [], one => (one.period === period ? one.cost : 0));
+
+/** The names of those who are owed a payslip. */
+export const stillToEmit = (period: string) =>
+  allWorkers()
+    .filter(({ id }) => !emittedPayslips().some(slip => slip.worker.id === id && slip.period === period))
+    .filter(worker => isOwedPayslip(worker, period))
+    .map(worker => worker.name);
 
 function noteFirst(result: Pick<PayslipResult, "notes" | "complete">, severity: NoteSeverity, text: string) {
   result.notes.unshift({ code: null, severity, text });

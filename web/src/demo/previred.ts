@@ -4,9 +4,9 @@ import { groupBy, sumOf } from "../base";
 import type { PayLine, PayslipView, PreviredKind, PreviredRow, Terms } from "../base/api";
 import { CCAF_NAMES, MUTUAL_NAMES } from "../base/tables";
 import { type Operations, sorted, warning } from "./operation";
-import { emittedPayslips } from "./payslips";
+import { emittedPayslips, stillToEmit } from "./payslips";
 import { checkedPeriod, dueDate } from "./periods";
-import { allWorkers, indicatorsOf, isOwedPayslip, staff } from "./workers";
+import { indicatorsOf, staff } from "./workers";
 
 type Payee = [kind: PreviredKind, institution: string];
 
@@ -58,9 +58,7 @@ export const previredOperations = {
       employer: sumOf(shares, share => share.employer),
       total: sumOf(shares, share => share.total),
     }));
-    const pending = allWorkers()
-      .filter(worker => isOwedPayslip(worker, period) && !slips.some(slip => slip.worker.id === worker.id))
-      .map(worker => worker.name);
+    const pending = stillToEmit(period);
     const notes = [];
     if (staff.employer.mutual === null && rows.some(row => row.kind === "mutual"))
       notes.push(warning("Indica tu mutual (o ISL) en los datos del empleador."));

@@ -40,7 +40,8 @@ export function daysInService({ start_date, end_date }: Worker, period: string) 
   return from === first && to === last ? 30 : Math.max(daysBetween(from, to) + 1, 0);
 }
 
-export const isOwedPayslip = (worker: Worker, period: string) => worker.active && daysInService(worker, period) > 0;
+export const isOwedPayslip = (worker: Worker, period: string) =>
+  (worker.active || !!worker.end_date) && daysInService(worker, period) > 0;
 
 export const checkedDate = (given: string, what: string) =>
   calendarDay(given) ? given : refuse(`La fecha de ${what} no es una fecha válida.`);

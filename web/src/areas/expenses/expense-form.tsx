@@ -20,6 +20,7 @@ import {
   useToast,
 } from "../../ui";
 import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
+import { isWages, WagesNotice } from "../money/wages-notice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { quantityText } from "./parts";
 import { RecurringField } from "./recurring-field";
@@ -125,6 +126,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
           onAdded={categories.set}
         />
         <DateField label="Fecha del gasto" {...field(draft, change, "date")} />
+        {isWages(category) && <WagesNotice />}
       </div>
       <Amount draft={draft} change={change} total={total} />
       <SupplierPicker optional supplier={draft.supplier} onChange={supplier => change({ supplier })} />
@@ -169,9 +171,11 @@ function CategoryField({ categories, category, onChoose, onAdded }: CategoryFiel
       hint={
         isFee(category)
           ? "Anota el total bruto de la boleta. Lo que le retuviste va en el F29, código 151."
-          : category?.behavior === "fijo"
-            ? "Gasto fijo. Te lo recuerda si está en «Gastos fijos»."
-            : "Gasto variable"
+          : isWages(category)
+            ? "Aquí va un finiquito, o un sueldo que no tiene liquidación."
+            : category?.behavior === "fijo"
+              ? "Gasto fijo. Te lo recuerda si está en «Gastos fijos»."
+              : "Gasto variable"
       }
       value={String(category?.id ?? "")}
       onChange={id => (id === "nueva" ? setCreating(true) : onChoose(Number(id)))}

@@ -34,9 +34,9 @@ export default function ExpensesPage() {
     fijos: (
       <>
         <Notice title="Gastos que se repiten">
-          Arriendo, sueldos, internet, el plan del celular, una suscripción. Anótalos aquí una vez: ORVANE te los
-          recuerda en el calendario de Dinero y los usa para proyectar tu caja. Cuando los pagues, regístralos como
-          gasto y elige «¿Es un pago recurrente?».
+          Arriendo, internet, el plan del celular, una suscripción. Anótalos aquí una vez: ORVANE te los recuerda en el
+          calendario de Dinero y los usa para proyectar tu caja. Cuando los pagues, regístralos como gasto y elige «¿Es
+          un pago recurrente?».
         </Notice>
         <Recurring changed={changed} />
       </>

@@ -16,6 +16,7 @@ import {
   WholeField,
 } from "../../ui";
 import { FREQUENCIES } from "./schedules";
+import { isWages, WagesNotice } from "./wages-notice";
 
 interface RecurringFormProps {
   /** Left out for a new one. */
@@ -113,13 +114,16 @@ function Category({ form, set, item }: PartProps & { item?: RecurringItem }) {
     options.push({ value: String(item.category_id), label: item.category }); // archived since
   }
   return (
-    <SelectField
-      label="Categoría"
-      optional
-      options={options}
-      value={String(form.category_id ?? "")}
-      onChange={id => set({ category_id: id ? Number(id) : null })}
-    />
+    <>
+      <SelectField
+        label="Categoría"
+        optional
+        options={options}
+        value={String(form.category_id ?? "")}
+        onChange={id => set({ category_id: id ? Number(id) : null })}
+      />
+      {isWages(categories.find(({ id }) => id === form.category_id)) && <WagesNotice />}
+    </>
   );
 }
 

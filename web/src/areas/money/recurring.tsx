@@ -36,8 +36,8 @@ export default function Recurring({ changed }: { changed(): void }) {
   return (
     <>
       <p className="muted">
-        Lo que se repite: arriendo, sueldos, internet, una mantención que te pagan cada mes. ORVANE los muestra en el
-        calendario y en la proyección de caja hasta que registras el gasto de ese período. No se registran solos.
+        Lo que se repite: arriendo, internet, una mantención que te pagan cada mes. ORVANE los muestra en el calendario
+        y en la proyección de caja hasta que registras el gasto de ese período. No se registran solos.
       </p>
       <Loaded from={items}>{all => (all.length === 0 ? empty : <Schedules items={all} onEdit={setEditing} />)}</Loaded>
       {can("dinero.registrar") && (editing || query.nuevo) && (

@@ -155,9 +155,18 @@ const Identity = ({ person, set }: { person: Person; set(change: Partial<Person>
       <Checkbox
         className="wide"
         label="Activo"
-        hint="Si no, no aparece en los meses nuevos"
+        hint={
+          person.is_owner
+            ? "Si no, no aparece en los meses nuevos"
+            : "A quien se fue, ponle su fecha de término: se le paga hasta ese día"
+        }
         {...field(person, set, "active")}
       />
+    )}
+    {!person.is_owner && !person.active && !person.end_date && (
+      <Notice className="wide" tone="warning">
+        Sin fecha de término no aparece en ningún mes, tampoco en el último que trabajó.
+      </Notice>
     )}
   </div>
 );

@@ -1,4 +1,4 @@
-import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, viewLabel } from "../../base";
+import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, joined, viewLabel } from "../../base";
 import type { HomeDashboard, Right } from "../../base/api";
 import type { Path } from "../../core/paths";
 import { usePrefs } from "../../core/prefs";
@@ -95,7 +95,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
           label="Utilidad"
           value={formatMoney(profit)}
           tone={profit < 0 ? "danger" : "success"}
-          hint="Estimada, sin remuneraciones: ventas − costo − materiales − gastos"
+          hint={profitHint(home, can("remuneraciones.ver"))}
           onClick={to("/analisis?r=utilidad", "reportes.ver")}
         />
       )}
@@ -139,6 +139,14 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
       )}
     </div>
   );
+}
+
+function profitHint({ payslips_to_emit }: HomeDashboard, seesPayroll: boolean) {
+  const without = !seesPayroll
+    ? "sin remuneraciones"
+    : payslips_to_emit > 0 && `sin ${counted(payslips_to_emit, "liquidación", "liquidaciones")} por emitir`;
+  const formula = "ventas − costo − materiales − gastos";
+  return `${joined(", ", "Estimada", without)}: ${seesPayroll ? `${formula} − remuneraciones` : formula}`;
 }
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {

@@ -5,6 +5,7 @@ import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
 import { cash, overdue, pendingOf } from "../money-ahead";
 import { sorted } from "../operation";
+import { payrollCostIn, stillToEmit } from "../payslips";
 import { creditOf } from "../purchases";
 import { clock, part } from "../state";
 import { goodsByName, onHand } from "../stock";
@@ -66,6 +67,7 @@ export function dashboard(): HomeDashboard {
   const [purchases, expenses] = [purchasesIn(start, FOR_EVER), expensesIn(start, FOR_EVER)];
   const month_expenses_minor = seesMoney ? sumOf(expenses, one => one.net_minor) : 0;
   const vatPaid = sumOf(purchases, creditOf) + sumOf(expenses, one => one.tax_minor);
+  const wages = payrollCostIn(months[11]!.month);
   return {
     today_sales_minor: today.total,
     today_sales_count: today.count,
@@ -76,8 +78,9 @@ export function dashboard(): HomeDashboard {
     month_margin_ppm: seesMargins ? truncatedPpm(month.margin, month.net) : null,
     month_expenses_minor,
     month_profit_minor: seesMargins
-      ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor
+      ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor - wages
       : 0,
+    payslips_to_emit: seesMargins && can("remuneraciones.ver") ? stillToEmit(months[11]!.month).length : 0,
     month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.totals.total_minor - creditOf(one)) : 0,
     month_prev_sales_minor: sumSales(sales(before.from, before.to)).total,
     month_prev_same_minor: sumSales(sales(before.from, before.month + clock.today.slice(7))).total,

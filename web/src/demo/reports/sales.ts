@@ -3,7 +3,7 @@ import { addDays, counted, groupBy, mulDiv, sumOf } from "../../base";
 import { productView } from "../catalog";
 import { customerOf } from "../customers";
 import { expenseCategoryOf } from "../expenses";
-import { payrollCosts } from "../payslips";
+import { payrollCostIn } from "../payslips";
 import { customerName } from "../sales";
 import { productOf } from "../stock";
 import { can } from "../users";
@@ -71,7 +71,7 @@ const monthsOfWork = (request: Request) =>
     services: serviceCostIn(from, to),
     materials: materialsIn(from, to),
     expenses: sumOf(expensesIn(from, to), expense => expense.net_minor),
-    payroll: sumOf(can("remuneraciones.ver") ? payrollCosts() : [], one => (one.period === month ? one.cost : 0)),
+    payroll: payrollCostIn(month),
   }));
 
 export const salesReports: Builders = {

@@ -1,4 +1,4 @@
-// The two who work in the shop. Last month the owner's payslip was emitted, this month the salesman's.
+// The two who work in the shop. Last month's payslips are emitted, this month's are left for the visitor.
 import { lastDayOf } from "../../base";
 import type { IndicatorsInput } from "../../base/api";
 import { operations as run } from "../operations";
@@ -127,13 +127,14 @@ const hireSalesman = () =>
 
 export function seedPayroll() {
   run.save_payroll_settings({ settings: { ccaf: 0, mutual: 1, region: 13, comuna: 13101 } });
-  for (const [{ id: workerId }, payDate] of [
-    [hireOwner(), lastDayOf(monthsAgo(1))],
-    [hireSalesman(), clock.today],
-  ] as const)
-    on(payDate, () => {
-      const period = payDate.slice(0, 7);
+  const staff = [hireOwner(), hireSalesman()];
+  const payDate = lastDayOf(monthsAgo(1));
+  for (const day of [payDate, clock.today])
+    on(day, () => {
+      const period = day.slice(0, 7);
       run.save_payroll_indicators({ period, indicators: indicators(Number(period.slice(0, 4))), source: SOURCE });
-      run.emit_payslip({ workerId, period, payDate });
     });
+  on(payDate, () => {
+    for (const { id: workerId } of staff) run.emit_payslip({ workerId, period: payDate.slice(0, 7), payDate });
+  });
 }

@@ -22,7 +22,7 @@ const account = (kind: string) =>
     kind,
   ).uid;
 
-const WITHOUT_VAT = ["Arriendo", "Remuneraciones", "Impuestos y contribuciones", "Honorarios"];
+const WITHOUT_VAT = ["Arriendo", "Impuestos y contribuciones", "Honorarios"];
 const [CASH, TRANSFER, DEBIT, CREDIT] = ["Efectivo", "Transferencia", "Tarjeta de débito", "Tarjeta de crédito"];
 
 type Spent = [
@@ -51,7 +51,6 @@ function spentIn(current: boolean): Spent[] {
     [11, "Peajes y estacionamientos", "Peajes", 6, 3100, CASH],
     [19, "Estudios y capacitación", "Curso de atención de clientes", 1, 89_000, TRANSFER],
     [25, "Electricidad", "Cuenta de la luz", 1, 78_900, TRANSFER],
-    [28, "Remuneraciones", "Sueldos", 1, 950_000, TRANSFER, 3],
   ];
   return [...everyMonth, ...(current ? [] : lastMonth)].sort(([a], [b]) => a - b);
 }
@@ -72,7 +71,6 @@ export function seedExpenses() {
   const schedules: [description: string, category: string | null, amount_minor: number, day_of_period: number][] = [
     ["Arriendo del local", "Arriendo", 650_000, 5],
     ["Internet y teléfono", "Internet y telefonía", 39_990, 12],
-    ["Sueldos", "Remuneraciones", 950_000, 30],
     ["Contrato de mantención", null, 180_000, 15],
   ];
   for (const [description, name, amount_minor, day_of_period] of schedules) {
