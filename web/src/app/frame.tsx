@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { findPage, useAreas } from "../core/area";
+import { Arrival } from "../core/arrival";
 import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { navigate, useRoute, useVisit } from "../core/router";
@@ -21,6 +22,7 @@ export function AppFrame() {
   const logo = useBusinessLook(company.uid);
   const [searching, setSearching] = useState(false);
   const sidebar = useSidebar();
+  const [place, setPlace] = useState<string>();
   useShortcuts({
     "ctrl k": () => setSearching(true),
     "ctrl b": sidebar.toggle,
@@ -34,10 +36,10 @@ export function AppFrame() {
   return (
     <div className="frame">
       <DemoStrip />
-      <Sidebar {...sidebar} logo={logo} />
+      <Sidebar {...sidebar} place={place} logo={logo} />
       <div className="frame-column">
         <TopBar onSearch={() => setSearching(true)} />
-        <RoutedPage />
+        <RoutedPage onShown={setPlace} />
       </div>
       {searching && <SearchPalette onClose={() => setSearching(false)} />}
     </div>
@@ -84,25 +86,30 @@ function useShortcuts(shortcuts: Record<string, () => void>) {
   });
 }
 
-function RoutedPage() {
+function RoutedPage({ onShown }: { onShown(path: string): void }) {
   const route = useRoute();
   const { path, segments } = route;
   const areas = useAreas();
   const visit = useVisit();
   const found = findPage(areas, segments);
   const main = useRef<HTMLElement>(null);
-  useEffect(() => {
+  const shown = () => {
+    onShown(path);
     if (!main.current?.contains(document.activeElement)) main.current?.focus(); // so that the keys scroll the page
-  }, [path, visit]);
+  };
   useEffect(() => {
     if (route && document.activeElement === document.body) main.current?.focus(); // what was clicked is gone
   }, [route]);
   // A page starts afresh for every record; what changes in the query stays on the page.
   return (
-    <main key={`${path} ${visit}`} ref={main} tabIndex={-1} className="frame-page">
-      <div>
-        <Guard title="Esta página tuvo un problema">{found ? <found.Page {...found.props} /> : <UnknownPage />}</Guard>
-      </div>
-    </main>
+    <Arrival id={`${path} ${visit}`} onShown={shown}>
+      <main ref={main} tabIndex={-1} className="frame-page">
+        <div>
+          <Guard title="Esta página tuvo un problema">
+            {found ? <found.Page {...found.props} /> : <UnknownPage />}
+          </Guard>
+        </div>
+      </main>
+    </Arrival>
   );
 }

@@ -3,7 +3,7 @@ import { useCallback, useEffect, useState } from "react";
 import { PROFILE_LABELS } from "../base";
 import { activeItem, type MenuItem, menuFor, useAreas } from "../core/area";
 import { usePrefs } from "../core/prefs";
-import { Link, useRoute } from "../core/router";
+import { Link } from "../core/router";
 import { useSession } from "../core/session";
 import { BusinessSwitcher } from "./businesses";
 import symbol from "./simbolo.svg";
@@ -33,14 +33,18 @@ export function useSidebar() {
 
 const keepInSight = (item: HTMLElement | null) => void item?.scrollIntoView({ block: "nearest" });
 
-export function Sidebar({ collapsed, toggle, logo }: ReturnType<typeof useSidebar> & { logo?: string | null }) {
+export function Sidebar({
+  collapsed,
+  toggle,
+  logo,
+  place,
+}: ReturnType<typeof useSidebar> & { logo?: string | null; place?: string }) {
   const { session, can, info } = useSession();
   const { prefs, setPrefs } = usePrefs();
-  const { path } = useRoute();
   const areas = useAreas();
   const { profile } = session.company;
   const menu = menuFor(areas, profile, prefs.extraModules, can);
-  const active = activeItem(areas, path);
+  const active = place && activeItem(areas, place);
   const show = ({ id }: MenuItem) =>
     setPrefs(({ extraModules }) => ({ extraModules: [...extraModules.filter(extra => extra !== id), id] }));
 

@@ -1,4 +1,6 @@
-import { type ComponentType, useEffect, useState } from "react";
+import { type ComponentType, useLayoutEffect, useState } from "react";
+import { flushSync } from "react-dom";
+import { useExpect } from "./arrival";
 
 const pages: (() => Promise<void>)[] = [];
 
@@ -17,16 +19,20 @@ export function onDemand<Props extends object>(load: () => Promise<{ default: Co
   pages.push(read);
   return function OnDemand(props: Props) {
     const [, redraw] = useState(0);
-    useEffect(() => {
+    const expect = useExpect();
+    useLayoutEffect(() => {
       if (Page) return;
-      read().then(
-        () => redraw(1),
-        error =>
-          redraw(() => {
-            throw error;
-          }),
-      );
-    }, []);
+      const drawn = expect();
+      read()
+        .then(
+          () => flushSync(() => redraw(1)), // it asks its own questions before this one is answered
+          error =>
+            redraw(() => {
+              throw error;
+            }),
+        )
+        .finally(() => drawn(() => {}));
+    }, [expect]);
     return Page ? <Page {...props} /> : null;
   };
 }

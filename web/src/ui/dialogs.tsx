@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { Arrival } from "../core/arrival";
 import { anyUnsaved, HoldsProvider, useHolds, whenLeaving } from "../core/unsaved";
 import { classes, IconButton } from "./controls";
 import { tabStops } from "./strokes";
@@ -39,16 +40,15 @@ function bringToFront(dialog: HTMLDialogElement) {
 }
 
 /** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */
-function Dialog({
-  title,
-  subtitle,
-  footer,
-  onClose: leave,
-  once,
-  children,
-  className,
-  width,
-}: DialogProps & { className: string; width?: number }) {
+const Dialog = (props: DialogLook) => (
+  <Arrival>
+    <OpenDialog {...props} />
+  </Arrival>
+);
+
+type DialogLook = DialogProps & { className: string; width?: number };
+
+function OpenDialog({ title, subtitle, footer, onClose: leave, once, children, className, width }: DialogLook) {
   const dialog = useRef<HTMLDialogElement>(null);
   const [before] = useState(() => document.activeElement as HTMLElement | null);
   const [typedIn, setTypedIn] = useState(false);

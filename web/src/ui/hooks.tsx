@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { newKey } from "../base";
+import { useExpect } from "../core/arrival";
 import { errorText } from "../core/backend";
 import { Notice, Spinner } from "./blocks";
 import { Button } from "./controls";
@@ -38,6 +39,7 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
   const [answer, setAnswer] = useState<Answer<T>>({ error: null });
   const [loading, setLoading] = useState(true);
   const turn = useRef(0);
+  const expect = useExpect();
   const latest = useRef({ read, deps });
   latest.current = { read, deps };
 
@@ -50,12 +52,13 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
     const mine = ++turn.current;
     const { read, deps: to } = latest.current;
     setLoading(true);
+    const drawn = expect();
     const answer = await read().then(
       data => ({ to, data, error: null }),
       error => ({ to, error: errorText(error) }),
     );
-    if (mine === turn.current) take(answer);
-  }, [take]);
+    drawn(() => mine === turn.current && take(answer));
+  }, [expect, take]);
 
   const { to, data, error } = answer;
   const set = useCallback(

@@ -1,7 +1,8 @@
 import { Search as SearchIcon } from "lucide-react";
-import { type ComponentProps, Fragment, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { normalizeText } from "../base";
 import type { Right } from "../base/api";
+import { Arrival } from "../core/arrival";
 import type { Path } from "../core/paths";
 import { cameFrom, goBack, goToList, useQuery } from "../core/router";
 import { useSession } from "../core/session";
@@ -56,7 +57,7 @@ export function ListPage<Value extends string = string>({
     <div className="stack list-page">
       <PageHeader title={title} subtitle={subtitle} actions={forTab(actions, tab)} />
       {tabs.length > 0 && <Tabs tabs={tabs} value={tab} onChange={choose} />}
-      <Fragment key={tab}>{forTab(children, tab)}</Fragment>
+      <Arrival id={typeof children === "function" ? tab : ""}>{forTab(children, tab)}</Arrival>
     </div>
   );
 }

@@ -129,7 +129,8 @@ function useFound<Item>({ search, limit = 8 }: PickerProps<Item>, wanted: string
     if (!searching) return setFound(null); // the next opening reads again: the record may have been created meanwhile
     if (answered) return;
     let stale = false;
-    const timer = setTimeout(() => askLatest().then(answer => stale || setFound(answer)), wanted ? KEYSTROKE_PAUSE : 0);
+    const askNow = () => void askLatest().then(answer => stale || setFound(answer));
+    const timer = wanted ? setTimeout(askNow, KEYSTROKE_PAUSE) : askNow();
     return () => {
       stale = true;
       clearTimeout(timer);

@@ -19,6 +19,8 @@ interface CustomerDetailProps {
 }
 
 export function CustomerDetail({ uid, onChanged, onClose }: CustomerDetailProps) {
+  const { can } = useSession();
+  const [attached, setAttached] = useState(0); // files of credit documents are the customer's documents too
   const card = useLoad(() => call("customer", { uid }), [uid]);
   const [editing, setEditing] = useState(false);
   const customer = card.data;
@@ -47,7 +49,19 @@ export function CustomerDetail({ uid, onChanged, onClose }: CustomerDetailProps)
       footer={customer && <Actions uid={uid} onEdit={() => whenLeaving(() => setEditing(true))} />}
       onClose={onClose}
     >
-      <Loaded from={card}>{customer => <Card customer={customer} />}</Loaded>
+      {/* Its parts ask at the same moment, so the panel is whole at once. */}
+      <div className="stack loose">
+        <Loaded from={card}>{customer => <Facts customer={customer} />}</Loaded>
+        {can("ventas.ver") && (
+          <CustomerCreditPanel
+            uid={uid}
+            company={customer?.kind === "empresa"}
+            onAttached={() => setAttached(attached + 1)}
+          />
+        )}
+        <AttachmentsPanel key={attached} entity="cliente" uid={uid} />
+        {customer && can("ventas.ver") && <RecentSales sales={customer.recent} />}
+      </div>
     </Drawer>
   );
 }
@@ -75,13 +89,12 @@ function Actions({ uid, onEdit }: { uid: string; onEdit(): void }) {
   );
 }
 
-function Card({ customer }: { customer: CustomerCard }) {
+function Facts({ customer }: { customer: CustomerCard }) {
   const { can } = useSession();
   const { term } = usePrefs();
-  const [attached, setAttached] = useState(0); // files of credit documents are the customer's documents too
   const terms = customer.payment_terms_days ? `Crédito ${formatDays(customer.payment_terms_days)}` : "Crédito";
   return (
-    <div className="stack loose">
+    <>
       {can("ventas.ver") && (
         <div className="tiles">
           <StatTile
@@ -118,30 +131,23 @@ function Card({ customer }: { customer: CustomerCard }) {
           !!customer.notes && { label: "Notas", value: <span className="keep-lines">{customer.notes}</span> },
         ]}
       />
-      {can("ventas.ver") && (
-        <CustomerCreditPanel
-          uid={customer.uid}
-          company={customer.kind === "empresa"}
-          onAttached={() => setAttached(attached + 1)}
-        />
-      )}
-      <AttachmentsPanel key={attached} entity="cliente" uid={customer.uid} />
-      {can("ventas.ver") && (
-        <section className="stack tight">
-          <h3>Últimas ventas</h3>
-          {customer.recent.length === 0 && <p className="muted">Sin ventas todavía.</p>}
-          <div>
-            {customer.recent.map(sale => (
-              <Row key={sale.uid} onClick={() => navigate(`/ventas/${sale.uid}`)}>
-                <span className="mono">{sale.number}</span>
-                <span className="muted">{formatDate(sale.issue_date)}</span>
-                <SaleStatusBadges sale={sale} compact />
-                <span className="push">{formatMoney(sale.total_minor)}</span>
-              </Row>
-            ))}
-          </div>
-        </section>
-      )}
-    </div>
+    </>
   );
 }
+
+const RecentSales = ({ sales }: { sales: CustomerCard["recent"] }) => (
+  <section className="stack tight">
+    <h3>Últimas ventas</h3>
+    {sales.length === 0 && <p className="muted">Sin ventas todavía.</p>}
+    <div>
+      {sales.map(sale => (
+        <Row key={sale.uid} onClick={() => navigate(`/ventas/${sale.uid}`)}>
+          <span className="mono">{sale.number}</span>
+          <span className="muted">{formatDate(sale.issue_date)}</span>
+          <SaleStatusBadges sale={sale} compact />
+          <span className="push">{formatMoney(sale.total_minor)}</span>
+        </Row>
+      ))}
+    </div>
+  </section>
+);

@@ -1,0 +1,95 @@
+import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+
+type Draw = () => void;
+/** Says that something is asked. What it returns is given the drawing of the answer, once that is here. */
+type Expect = () => (draw: Draw) => void;
+
+const ExpectContext = createContext<Expect>(() => draw => draw());
+export const useExpect = () => useContext(ExpectContext);
+
+const PATIENCE_MS = 100;
+
+interface ArrivalProps {
+  id?: string;
+  onShown?(): void;
+  children: ReactNode;
+}
+
+/**
+ * What `id` names, drawn when its first answers are here. Until then, though not for long, what was here before stays in
+ * sight, so that a click changes the window once.
+ */
+export function Arrival({ id, ...visit }: ArrivalProps) {
+  const stage = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    // React has ended what it takes out, and what stays is its picture: its forms must not send themselves.
+    stage.current!.removeChild = <T extends Node>(content: T) => {
+      if ((content as Node as HTMLElement).hidden) (content as Node as HTMLElement).remove();
+      return content;
+    };
+    stage.current!.addEventListener("submit", event => event.preventDefault());
+  }, []);
+  return (
+    <div ref={stage} className="arrival">
+      <Visit key={id} {...visit} />
+    </div>
+  );
+}
+
+function Visit({ onShown, children }: Omit<ArrivalProps, "id">) {
+  const content = useRef<HTMLDivElement>(null);
+  const [visit] = useState(newVisit);
+  const shown = useRef(onShown);
+  shown.current = onShown;
+  useLayoutEffect(() => visit.begin(content.current!, () => shown.current?.()), [visit]);
+  return (
+    <ExpectContext value={visit.expect}>
+      <div ref={content} className="arrival">
+        {children}
+      </div>
+    </ExpectContext>
+  );
+}
+
+function newVisit() {
+  const draws: Draw[] = [];
+  let expected = 0;
+  let waits = true;
+  let arrive = () => {};
+
+  const expect: Expect = () => {
+    expected++;
+    return draw => {
+      if (!waits) return draw();
+      draws.push(draw);
+      if (--expected === 0) arrive();
+    };
+  };
+
+  function begin(content: HTMLElement, onShown: () => void) {
+    const show = () => {
+      waits = false;
+      while (content.previousSibling) content.previousSibling.remove();
+      content.hidden = false;
+    };
+    if (expected === 0) {
+      show();
+      return onShown();
+    }
+    const focused = document.activeElement as HTMLElement;
+    content.hidden = true;
+    arrive = () => {
+      show();
+      flushSync(() => draws.forEach(draw => draw()));
+      if (content.contains(focused) && !content.contains(document.activeElement)) focused.focus();
+      flushSync(onShown);
+    };
+    const timer = setTimeout(() => waits && arrive(), PATIENCE_MS);
+    return () => {
+      waits = false;
+      clearTimeout(timer);
+    };
+  }
+  return { expect, begin };
+}
