@@ -250,5 +250,10 @@ SELECT 'nobody' WHERE NOT EXISTS (
 SELECT id FROM (SELECT id, prev_hash, lag(hash) OVER (ORDER BY id) AS last_hash FROM audit_log)
 WHERE prev_hash <> last_hash;
 
+-- what is kept of a closed month is what its entries come to
+SELECT s.* FROM closed_sums s WHERE (debit_minor, credit_minor, lines) IS NOT (
+  SELECT sum(l.debit_minor), sum(l.credit_minor), count(*) FROM journal_entry_lines l
+  WHERE l.account_id = s.account_id AND journal_entry_id BETWEEN first_id AND last_id);
+
 -- nothing points to what is not there
 PRAGMA foreign_key_check;

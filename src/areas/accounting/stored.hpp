@@ -24,6 +24,14 @@ struct ClosedMonth {
 vector<ClosedMonth> closed_months(const View& view, const string& from, const string& to);
 bool is_closed(const View& view, string_view date);
 
+struct StoredSum {
+    string code;
+    int64_t debit_minor, credit_minor, lines;
+    RECORD(code, debit_minor, credit_minor, lines)
+};
+vector<StoredSum> frozen_sums(const View& view, const ClosedMonth& month);
+void keep_sums(Change& change);  // of every closed month that has none yet
+
 vector<JournalEntry> frozen_entries(const View& view, const ClosedMonth& month);
 vector<JournalEntry> manual_entries(const View& view, const string& from, const string& to);
 

@@ -50,7 +50,7 @@ CREATE INDEX IF NOT EXISTS idx_books_import_receipts ON receipts (receipt_date) 
 CREATE INDEX IF NOT EXISTS idx_books_payslips ON payslips (pay_date, employer_cost_minor, to_pay_minor, inputs_json ->> '$.advance', snapshot_json ->> '$.result.other_deductions', status) WHERE status = 'emitida';
 CREATE INDEX IF NOT EXISTS idx_books_manual ON journal_entries (entry_date, origin, status) WHERE origin IN ('manual', 'cierre');
 CREATE INDEX IF NOT EXISTS idx_books_account_sums ON journal_entry_lines (account_id, journal_entry_id, debit_minor, credit_minor);
-CREATE INDEX IF NOT EXISTS idx_books_debits ON journal_entry_lines (journal_entry_id, debit_minor) WHERE debit_minor > 0;
+DROP INDEX IF EXISTS idx_books_debits;
 CREATE INDEX IF NOT EXISTS idx_journal_lines_entry ON journal_entry_lines (journal_entry_id);
 CREATE INDEX IF NOT EXISTS idx_external_docs_date ON external_doc_refs (issue_date, sale_id);
 -- Reports, alerts and the dashboard sum from these alone.
@@ -63,3 +63,5 @@ DROP INDEX IF EXISTS idx_sales_to_document;
 CREATE INDEX IF NOT EXISTS idx_purchase_prices ON purchase_items (product_id, purchase_id, unit_price_minor);
 CREATE INDEX IF NOT EXISTS idx_purchase_days ON purchases (id, issue_date) WHERE status = 'registrada';
 CREATE INDEX IF NOT EXISTS idx_sale_items_sums ON sale_items (sale_id, product_id, qty_milli, net_minor, cost_minor);
+-- What the entries of a closed month come to. Posted entries never change, so this stays true of those ids.
+CREATE TABLE IF NOT EXISTS closed_sums (first_id INTEGER NOT NULL, last_id INTEGER NOT NULL, account_id INTEGER NOT NULL, debit_minor INTEGER NOT NULL, credit_minor INTEGER NOT NULL, lines INTEGER NOT NULL, PRIMARY KEY (first_id, last_id, account_id)) STRICT, WITHOUT ROWID;
