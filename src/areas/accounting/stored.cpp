@@ -74,7 +74,7 @@ bool is_closed(const View& view, string_view date) {
 
 vector<StoredSum> frozen_sums(const View& view, const ClosedMonth& month) {
     auto kept = view.rows<StoredSum>(
-        "SELECT code, debit_minor, credit_minor, lines FROM closed_sums s JOIN accounting_accounts a ON a.id = account_id"
+        "SELECT code, debit_minor, credit_minor, lines FROM closed_sums JOIN accounting_accounts a ON a.id = account_id"
         " WHERE first_id = ?1 AND last_id = ?2",
         month.first_id, month.last_id);
     if (!kept.empty()) return kept;

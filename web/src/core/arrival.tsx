@@ -17,8 +17,8 @@ interface ArrivalProps {
 }
 
 /**
- * What `id` names, drawn when its first answers are here. Until then, though not for long, what was here before stays in
- * sight, so that a click changes the window once.
+ * What `id` names, drawn when its first answers are here. Until then, though not for long, what was here before stays
+ * in sight, so that a click changes the window once.
  */
 export function Arrival({ id, ...visit }: ArrivalProps) {
   const stage = useRef<HTMLDivElement>(null);
@@ -61,9 +61,10 @@ function newVisit() {
   const expect: Expect = () => {
     expected++;
     return draw => {
+      expected--;
       if (!waits) return draw();
       draws.push(draw);
-      if (--expected === 0) arrive();
+      if (expected === 0) arrive();
     };
   };
 
@@ -73,7 +74,8 @@ function newVisit() {
       while (content.previousSibling) content.previousSibling.remove();
       content.hidden = false;
     };
-    if (expected === 0) {
+    // A locked screen that comes back begins here once more.
+    if (expected === 0 || !waits) {
       show();
       return onShown();
     }
