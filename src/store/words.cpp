@@ -47,9 +47,13 @@ const vector<string>& outside_accounts() {
     return names;
 }
 
-bool is_outside(string_view account_name) {
-    return std::ranges::count(outside_accounts(), fold(account_name), fold) > 0;
+optional<size_t> outside_account(string_view name) {
+    auto& names = outside_accounts();
+    auto found = std::ranges::find(names, fold(name), fold);
+    return found == names.end() ? nullopt : optional(size_t(found - names.begin()));
 }
+
+bool is_outside(string_view account_name) { return outside_account(account_name).has_value(); }
 
 const string& import_cost_name(string_view kind) { return cost_names().find(kind)->second; }
 

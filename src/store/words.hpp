@@ -15,6 +15,7 @@ optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt);
 // withdrawals, wages, taxes and the price of imported goods have no payment of their own. In SQL it is
 // `is_outside(name)`.
 const vector<string>& outside_accounts();
+optional<size_t> outside_account(string_view name);  // its place among them
 bool is_outside(string_view account_name);
 
 // What users read for a kind of an import's cost. In SQL it is the view `import_cost_names`.

@@ -12,9 +12,10 @@ namespace {
 
 using enum ColumnKind;
 
-constexpr const char* booked_by_hand =
-    "El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se anotan solos:"
-    " agrégalos como asientos manuales.";
+constexpr const char* read_from_transfers =
+    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño y el precio de lo importado se toman de los"
+    " traspasos a «Sueldos e impuestos», «Retiros del dueño» y «Proveedores del exterior»: no los repitas como asientos"
+    " manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar».";
 
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
 string account_label(const string& code, const string& name) { return code + " " + name; }
@@ -215,7 +216,7 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
         "Activo, pasivo y patrimonio parten con su saldo del día anterior al período,"
         " y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período."
         " Para el balance del año, elige «Este año».",
-        booked_by_hand};
+        read_from_transfers};
 }
 
 void income_statement(const ReportRequest& request, ReportResult& report) {
@@ -280,7 +281,7 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
                                 " Los montos negativos indican una cuenta con saldo contrario a su naturaleza"
                                 " (por ejemplo, ventas aún no facturadas por el proveedor).",
                                 dmy_date_text(day)),
-                    booked_by_hand};
+                    read_from_transfers};
 }
 
 }  // namespace orvane

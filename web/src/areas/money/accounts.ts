@@ -15,15 +15,18 @@ export const PAYMENT_METHODS = ["Efectivo", "Transferencia", "Tarjeta de débito
 // Neither has a place of its own in the program.
 export const OWNERS_MONEY =
   "Lo que retiras o aportas como dueño no es gasto ni venta: es un traspaso con una cuenta «Retiros del dueño», " +
-  "que creas en Dinero → Cuentas con ese nombre. «Disponible» no la suma.";
+  "que creas en Dinero → Cuentas con ese nombre. «Disponible» no la suma, y los libros la anotan como retiro.";
 export const WAGES_PAID =
   "El sueldo de una liquidación, Previred y el F29 no van en Gastos: ya están descontados de tu utilidad. " +
   "Anota su pago como traspaso a una cuenta «Sueldos e impuestos», que creas en Dinero → Cuentas con ese nombre. " +
-  "«Disponible» no la suma.";
+  "«Disponible» no la suma, y los libros la descuentan de lo que debes.";
 
-/** It stands for money that has left the business. */
-export const isOutside = ({ name }: Pick<MoneyAccount, "name">) =>
-  OUTSIDE_ACCOUNTS.some(outside => normalizeText(outside) === normalizeText(name));
+type Named = Pick<MoneyAccount, "name">;
+
+/** The place among the accounts that stand for money that has left the business, or -1. */
+export const outsidePlace = ({ name }: Named) =>
+  OUTSIDE_ACCOUNTS.findIndex(outside => normalizeText(outside) === normalizeText(name));
+export const isOutside = (account: Named) => outsidePlace(account) >= 0;
 
 /** Those whose money the business has. */
 export const ownAccounts = (accounts: readonly MoneyAccount[]) =>

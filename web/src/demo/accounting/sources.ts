@@ -1,7 +1,9 @@
 // The entry that each kind of document gives.
 import { COST_KINDS } from "../../areas/imports/terms";
+import { outsidePlace } from "../../areas/money/accounts";
 import { divRound, groupBy, mulDiv, sumOf } from "../../base";
 import type { JournalEntry, JournalLine, LedgerAccount } from "../../base/api";
+import { OUTSIDE_CONCEPTS } from "../../base/tables";
 import { customerOf, supplierOf } from "../customers";
 import { expenseCategoryOf, liveExpenses } from "../expenses";
 import { costSource, importing } from "../imports";
@@ -25,7 +27,11 @@ const debit = (concept: Concept, amount: number) => post(conceptAccount(concept)
 const credit = (concept: Concept, amount: number) => debit(concept, -amount);
 const move = (amount: number, to: Concept, from: Concept) => [...debit(to, amount), ...credit(from, amount)];
 
-const placeOf = (account_uid: string) => (accountOf(account_uid).kind === "caja" ? "caja" : "bancos");
+/** Where the books have an account's money: in the till, at the bank, or where it went. */
+function placeOf(account_uid: string): Concept {
+  const account = accountOf(account_uid);
+  return OUTSIDE_CONCEPTS[outsidePlace(account)] ?? (account.kind === "caja" ? "caja" : "bancos");
+}
 const movedBy = (uid: string) => stock.movements.filter(one => one.source_uid === uid);
 const worth = (movements: Movement[]) =>
   divRound(
