@@ -61,6 +61,7 @@ const DrawnCases years("f22", 300, [](Draw& draw) {
             facts.recorded[code] = {pesos(draw) * (code == 1400 ? 5 : 1), draw.between(1, 90), {"unos", "otros"}};
     for (int month = 1; month <= 12; ++month)
         if (draw.chance(80)) facts.declared_ppm[fmt::format("{}-{:02}", facts.year, month)] = pesos(draw) / 100;
+    if (draw.chance(50)) facts.first_month = fmt::format("{}-{:02}", draw.between(2023, 2025), draw.between(1, 12));
     return drawn(facts, f22_draft(facts));
 });
 

@@ -31,10 +31,23 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
         at(march, "/docs/0/counterpart") + " " + at(march, "/docs/0/folio") + " " + at(march, "/docs/0/issue_date"),
         "Ana Rojas 77 2025-03-01");
     EXPECT_EQ(at(march, "/result/codes/538"), "570");
-    EXPECT_THAT(checks(march), ElementsAre(StartsWith("aviso 1 venta(s) del mes por $8.330 siguen sin documentar"),
-                                           StartsWith("aviso 1 venta(s) documentada(s) se anularon"),
-                                           StartsWith("aviso 1 venta(s) del mes con IVA por $9.520"), own_data));
+    EXPECT_THAT(checks(march),
+                ElementsAre(StartsWith("aviso 1 venta(s) del mes por $8.330 siguen sin documentar"),
+                            StartsWith("aviso 1 venta(s) documentada(s) por $5.950 se anularon y quedaron"),
+                            StartsWith("aviso 1 venta(s) del mes con IVA por $9.520"), own_data));
     EXPECT_THAT(documents(shop.f29("2025-02")), ElementsAre("orvane venta 33 570 VEN-000003"));
+
+    // The voided one comes back with both its documents, or not at all.
+    auto type_in = [&](int type) {
+        return shop.call("add_tax_document",
+                         shop.march(fmt::format(R"("input":{{"direction":"venta","sii_type":{},"net_minor":5000,)"
+                                                R"("tax_minor":950}})",
+                                                type)));
+    };
+    EXPECT_THAT(checks(type_in(61)), Contains(HasSubstr("se anularon y agregaste solo su nota de crédito")));
+    march = type_in(33);
+    EXPECT_THAT(checks(march), Not(Contains(HasSubstr("se anularon"))));
+    EXPECT_EQ(at(march, "/result/codes/538"), "570");
 }
 
 TEST(F29, PurchasesAndExpensesGiveTheirCredit) {
@@ -51,7 +64,11 @@ TEST(F29, PurchasesAndExpensesGiveTheirCredit) {
     EXPECT_THAT(documents(march), ElementsAre("orvane compra 61 190 COM-000002", "orvane compra 33 1900 COM-000001",
                                               "orvane compra 33 190 GAS-000001"));
     EXPECT_EQ(at(march, "/result/codes/77"), "1900");
-    EXPECT_THAT(checks(march), ElementsAre(StartsWith("aviso 1 gasto(s) con IVA se tomaron como facturas"), own_data));
+    EXPECT_THAT(checks(march),
+                ElementsAre(StartsWith("aviso 1 gasto(s) con IVA se tomaron como facturas"), own_data,
+                            StartsWith("aviso El F29 de febrero 2025 sigue en borrador, con un remanente de $380")));
+    EXPECT_EQ(at(march, "/remnant_waits_in"), "2025-02");
+    EXPECT_EQ(at(shop.f29("2025-05"), "/remnant_waits_in"), "2025-03");  // April has none of its own
 }
 
 // No command makes these today; a restored business may hold them.

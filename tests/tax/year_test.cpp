@@ -42,6 +42,7 @@ TEST(F22, CountsWhatWasCollectedAndPaidInTheYearWithoutItsVat) {
                 ElementsAre(StartsWith("aviso El gasto GAS-000003 está en la categoría Remuneraciones"),
                             StartsWith("aviso 3 mes(es) sin PPM"), StartsWith("info El año 2025 aún no termina")));
     EXPECT_THAT(derived(shop.f22(2024)), ElementsAre("1400 20000 1 cobros de ventas"));
+    EXPECT_THAT(checks(shop.f22(2024)), ElementsAre(StartsWith("aviso 1 mes(es) sin PPM")));  // it began in December
 
     shop.rewrite_sales("UPDATE sales SET currency_code = 'USD', rate_e6 = iif(id = 2, 900000000, NULL)");
     year = shop.f22();

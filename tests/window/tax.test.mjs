@@ -64,6 +64,11 @@ test("a month is drafted, taken from the registers and declared, and its remnant
   await window.click("Formulario 29");
   await window.shows("IVA de facturas de activo fijo");
 
+  await window.click("Mes siguiente");
+  await window.shows(`El F29 de noviembre ${year} sigue en borrador, con un remanente de $76.000`);
+  await window.picture("f29-remanente");
+  await window.click(`Ver el F29 de noviembre ${year}`);
+
   await window.click("Ya lo declaré en sii.cl");
   await window.type("Folio del formulario", "7001");
   await window.click("Marcar como declarado");

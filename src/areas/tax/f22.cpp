@@ -163,9 +163,11 @@ F22CalcInput calc_input(const F22View& view) {
     return input;
 }
 
-void add_checks(F22View& view, const string& today) {
+void add_checks(F22View& view, const F22Facts& facts) {
     auto check = [&](NoteSeverity severity, const string& text) { view.checks.emplace_back(nullopt, severity, text); };
-    auto missing = std::ranges::count_if(view.ppm, [&](auto& month) { return !month.amount && month.period < today; });
+    auto missing = std::ranges::count_if(view.ppm, [&](auto& month) {
+        return !month.amount && month.period >= facts.first_month && month.period < facts.today;
+    });
     if (missing > 0)
         check(aviso,
               fmt::format("{} mes(es) sin PPM: marca esos F29 como declarados en Impuestos o ingresa el PPM pagado.",
@@ -210,7 +212,7 @@ F22View f22_draft(const F22Facts& facts) {
                  .ppm = ppm_months(facts),
                  .checks = facts.checks,
                  .status = facts.status};
-    add_checks(view, facts.today);
+    add_checks(view, facts);
     view.input = calc_input(view);
     view.result = f22_calculate(view.input);
     if (view.input.incentive) {

@@ -84,9 +84,10 @@ struct F22Facts {
     F22Inputs inputs;
     map<uint32_t, RecordedLine> recorded;
     map<string, int64_t> declared_ppm;  // by period
+    string first_month;                 // of the business's records: before it there was nothing to declare
     vector<Note> checks;
     RECORD(year, today, (may_miss, regime), (may_miss, status), (may_miss, inputs), (may_miss, recorded),
-           (may_miss, declared_ppm), (may_miss, checks))
+           (may_miss, declared_ppm), (may_miss, first_month), (may_miss, checks))
 };
 
 struct DerivedLine {

@@ -149,10 +149,8 @@ void store_inputs(Change& change, const string& period, const F29Inputs& inputs)
         period, to_json(inputs), change.now);
 }
 
-}  // namespace
-
-F29View f29_view(const View& view, const string& month_text) {
-    F29View month{.period = parse_period(month_text), .profile = tax_profile(view)};
+F29View draft_of(const View& view, const string& period) {
+    F29View month{.period = period, .profile = tax_profile(view)};
     auto typed = view.row<string>("SELECT inputs_json FROM f29_periods WHERE period = ?1", month.period);
     month.inputs = stored_or_default<F29Inputs>(typed);
     month.declared = declaration_of(view, month.period);
@@ -172,6 +170,34 @@ F29View f29_view(const View& view, const string& month_text) {
     check_fees(view, month, input.manual);
     month.result = f29_calculate(input);
     if (month.declared && month.declared->codes.empty()) month.declared->codes = month.result.codes;
+    return month;
+}
+
+// Only a declared month hands its remnant on, and one that is still a draft is easily forgotten.
+void look_for_waiting_remnant(const View& view, F29View& month) {
+    constexpr int most_months = 12;
+    const F29View* last = &month;
+    F29View before;
+    for (int back = 1; back <= most_months; ++back) {
+        if (last->declared || last->remnant_from || last->inputs.remnant_amount) return;
+        before = draft_of(view, add_months(month.period, -back));
+        last = &before;
+        int64_t remnant = before.result.codes[77];
+        if (remnant == 0) continue;
+        month.remnant_waits_in = before.period;
+        month.checks.push_back({504, aviso,
+                                fmt::format("El F29 de {} sigue en borrador, con un remanente de {}:"
+                                            " pasa al mes siguiente cuando lo marques como declarado.",
+                                            month_name(before.period), format_pesos(remnant))});
+        return;
+    }
+}
+
+}  // namespace
+
+F29View f29_view(const View& view, const string& month_text) {
+    F29View month = draft_of(view, parse_period(month_text));
+    look_for_waiting_remnant(view, month);
     return month;
 }
 

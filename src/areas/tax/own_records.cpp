@@ -59,6 +59,27 @@ void check(F29View& month, NoteSeverity severity, fmt::format_string<Args...> te
     month.checks.emplace_back(nullopt, severity, fmt::format(text, std::forward<Args>(args)...));
 }
 
+// What the user typed in of voided sales. They are no longer in the draft, and need either both their documents or
+// none.
+struct TypedDocuments {
+    vector<F29Doc> docs = {};
+
+    explicit TypedDocuments(const F29View& month) {
+        for (auto& line : month.docs)
+            if (line.origin == TaxOrigin::manual && line.doc.direction == venta) docs.push_back(line.doc);
+    }
+    bool take(const OwnDocument& sale, bool credit_note) {
+        auto found = std::ranges::find_if(docs, [&](auto& doc) {
+            return doc.tax_minor == sale.pesos(sale.tax_minor) &&
+                   doc.exempt_minor + doc.net_minor + doc.tax_minor == sale.pesos(sale.total_minor) &&
+                   (std::ranges::count(f29_form().credit_notes, doc.sii_type) > 0) == credit_note;
+        });
+        if (found == docs.end()) return false;
+        docs.erase(found);
+        return true;
+    }
+};
+
 // None for a dispatch guide, and for what cannot be had in pesos.
 optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirection direction, bool returned = false) {
     auto exempt = own.pesos(own.exempt_minor), net = own.pesos(own.net_minor), tax = own.pesos(own.tax_minor);
@@ -189,11 +210,15 @@ void add_import_vat(const View& view, F29View& month) {
 }  // namespace
 
 void add_own_sales(const View& view, F29View& month) {
-    Tally pending, voided, without_document;
+    Tally pending, voided, lacks_credit_note, lacks_document, without_document;
+    TypedDocuments typed(month);
     for (auto& sale : sales_of(view, month.period)) {
         bool documented = sale.documentation == "documentada";
         if (sale.voided) {
-            if (documented) voided.add(sale.document);
+            if (!documented) continue;
+            bool has_document = typed.take(sale.document, false), has_credit_note = typed.take(sale.document, true);
+            if (has_document && has_credit_note) continue;
+            (has_document ? lacks_credit_note : has_credit_note ? lacks_document : voided).add(sale.document);
         } else if (documented) {
             if (auto line = line_of(month, sale.document, venta, sale.returned)) month.docs.push_back(*line);
         } else if (sale.documentation == "pendiente") {
@@ -203,11 +228,22 @@ void add_own_sales(const View& view, F29View& month) {
         }
     }
     check_undocumented(month, pending, "no entran al borrador hasta que anotes su factura o boleta");
-    if (voided.count > 0)
-        check(month, aviso,
-              "{} venta(s) documentada(s) se anularon:"
-              " si emitiste la factura o boleta, regístrala con su nota de crédito.",
-              voided.count);
+    auto tell_voided = [&](const Tally& sales, string_view advice) {
+        if (sales.count > 0)
+            check(month, aviso, "{} venta(s) documentada(s) por {} se anularon{}", sales.count, sales.pesos(), advice);
+    };
+    tell_voided(voided,
+                month.declared
+                    ? ". Si el F29 que declaraste las incluía, su nota de crédito va en el F29 del mes en que"
+                      " la emitas: agrégala ahí."
+                    : " y quedaron fuera del borrador: su factura o boleta y su nota de crédito se compensan."
+                      " No agregues ninguna, o agrega las dos, cada una en su mes. Con una sola, tu IVA queda mal.");
+    tell_voided(lacks_document,
+                " y agregaste solo su nota de crédito: tu IVA baja de más."
+                " Agrega también su factura o boleta, o quita la nota.");
+    tell_voided(lacks_credit_note,
+                " y agregaste solo su factura o boleta:"
+                " agrega también su nota de crédito, en el mes en que la emitas.");
     if (without_document.count > 0)
         check(month, aviso,
               "{} venta(s) del mes con IVA por {} tienen su documentación como «no aplica»: no entran al borrador."

@@ -86,6 +86,7 @@ struct F29View {
     F29Inputs inputs;
     optional<int64_t> remnant_suggested;
     optional<string> remnant_from;
+    optional<string> remnant_waits_in;  // an earlier month that has one and is still a draft
     vector<F29Source> sources;
     vector<F29DocView> docs;
     F29Result result;
@@ -94,8 +95,8 @@ struct F29View {
     optional<string> due_date;
     vector<F29PeriodSummary> periods;
     optional<PayrollTax> payroll_tax;
-    RECORD(period, status, profile, inputs, remnant_suggested, remnant_from, sources, docs, result, checks, declared,
-           due_date, periods, payroll_tax)
+    RECORD(period, status, profile, inputs, remnant_suggested, remnant_from, remnant_waits_in, sources, docs, result,
+           checks, declared, due_date, periods, payroll_tax)
 };
 
 struct CountedElsewhere {

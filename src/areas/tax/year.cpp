@@ -165,6 +165,15 @@ struct Year {
             facts.declared_ppm[period] = amount;
     }
 
+    void find_first_month() {
+        auto day = view.value<optional<string>>(
+            "SELECT min(day) FROM (SELECT min(issue_date) AS day FROM counted_sales"
+            " UNION ALL SELECT min(issue_date) FROM counted_purchases"
+            " UNION ALL SELECT min(expense_date) FROM expenses WHERE status = 'registrado'"
+            " UNION ALL SELECT min(period) FROM tax_documents)");
+        facts.first_month = day ? period_of(*day) : "none yet";
+    }
+
     // What the declared months took more of their remnant of VAT than the months before them had left.
     void check_remnants() {
         auto gained = view.value<int64_t>(
@@ -229,6 +238,7 @@ F22View f22_view(const View& view, int year) {
     records.check_imports();
     records.add_payroll();
     records.add_declared_ppm();
+    records.find_first_month();
     records.check_remnants();
     return f22_draft(facts);
 }

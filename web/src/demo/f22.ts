@@ -123,6 +123,13 @@ function checkRemnants({ year, checks }: F22Facts) {
     );
 }
 
+const firstMonth = () =>
+  [
+    ...[...liveSales(), ...livePurchases()].map(one => one.issue_date.slice(0, 7)),
+    ...liveExpenses().map(one => one.date.slice(0, 7)),
+    ...taxes.documents.map(one => one.period),
+  ].sort()[0] ?? "none yet";
+
 function f22Of(year: number) {
   if (!within(year, 2000, 2200)) refuse("Año no válido.");
   const declared = Object.entries(f29Months.byPeriod).filter(([, month]) => month.declared);
@@ -134,6 +141,7 @@ function f22Of(year: number) {
     inputs: years.inputs[year] ?? noF22Inputs(),
     recorded: {},
     declared_ppm: Object.fromEntries(declared.map(([period, month]) => [period, month.declared!.codes[62] ?? 0])),
+    first_month: firstMonth(),
     checks: [],
   };
   addCollections(facts);

@@ -62,7 +62,8 @@ function documentsOf(period: string) {
   const place = ({ direction, issue_date, sii_type, folio }: F29DocView) =>
     `${DIRECTIONS.indexOf(direction)} ${issue_date ?? ""} ${String(sii_type).padStart(3, "0")} ${folio ?? ""}`;
   const sources = DIRECTIONS.map(direction => sourceOf(period, direction));
-  const month = { period, sources, docs: sorted(stored, place), checks: [] as Note[] };
+  const { declared } = monthOf(period);
+  const month = { period, sources, docs: sorted(stored, place), checks: [] as Note[], declared };
   const [ownSales, ownPurchases] = sources.map(({ source }) => source === "orvane");
   if (ownSales && lacksVatRate())
     month.checks.push({
@@ -112,7 +113,25 @@ function checkFees(period: string, withheld: number | undefined, checks: Note[])
 }
 
 function f29Of(period: string): F29View {
-  const [{ inputs, declared }, month] = [monthOf(checkedPeriod(period)), documentsOf(period)];
+  const month = draftOf(checkedPeriod(period));
+  const MOST_MONTHS = 12;
+  let before = month;
+  for (let back = 1; back <= MOST_MONTHS; ++back) {
+    if (before.declared || before.remnant_from || before.inputs.remnant_amount !== null) break;
+    before = draftOf(addMonths(period, -back));
+    const remnant = before.result.codes[77];
+    if (!remnant) continue;
+    const text =
+      `El F29 de ${formatMonth(before.period)} sigue en borrador, con un remanente de ${formatPesos(remnant)}: ` +
+      "pasa al mes siguiente cuando lo marques como declarado.";
+    month.checks.push({ ...warning(text), code: 504 });
+    return { ...month, remnant_waits_in: before.period };
+  }
+  return month;
+}
+
+function draftOf(period: string): F29View {
+  const [{ inputs }, month] = [monthOf(period), documentsOf(period)];
   const profile = inputs.kept_profile ?? taxes.profile;
   const previous = addMonths(period, -1);
   const remnant_suggested = monthOf(previous).declared?.declared_77 ?? null;
@@ -145,8 +164,8 @@ function f29Of(period: string): F29View {
     inputs,
     remnant_suggested,
     remnant_from: remnant_suggested === null ? null : previous,
+    remnant_waits_in: null,
     result,
-    declared,
     due_date: dueDate(period, taxes.profile.due_day),
     periods: stored.map(one => summaryOf(one)),
     payroll_tax,

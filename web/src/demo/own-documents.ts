@@ -3,6 +3,7 @@ import { siiTypeOf } from "../areas/documents/kinds";
 import { costAmountClp } from "../areas/imports/landed-cost";
 import { formatPesos, groupBy, sumOf } from "../base";
 import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
+import { F29_FORM } from "../base/tables";
 import { customerOf, supplierOf } from "./customers";
 import { liveExpenses } from "./expenses";
 import { importing } from "./imports";
@@ -11,7 +12,7 @@ import { f29Months } from "./periods";
 import { livePurchases } from "./purchases";
 import { liveSales, type Sale, selling } from "./sales";
 
-type Month = Pick<F29View, "period" | "docs" | "checks">;
+type Month = Pick<F29View, "period" | "docs" | "checks" | "declared">;
 type Amounts = Pick<DocTotals, "exempt_minor" | "net_minor" | "tax_minor">;
 
 export const taxDocument = (direction: TaxDirection, sii_type: number, given: Partial<F29DocView>): F29DocView => ({
@@ -60,6 +61,47 @@ function checkUndocumented(month: Month, advice: string) {
   warnOf(month, pending, `venta(s) del mes por ${worth(pending)} siguen sin documentar: ${advice}.`);
 }
 
+/** They are no longer in the draft, and need either both their documents typed in or none. */
+function checkVoided(month: Month) {
+  const documented = salesBeing(month, "documentada", selling.sales);
+  const typed = month.docs.filter(doc => doc.origin === "manual" && doc.direction === "venta");
+  function take({ totals }: Sale, creditNote: boolean) {
+    const place = typed.findIndex(
+      ({ sii_type, exempt_minor, net_minor, tax_minor }) =>
+        tax_minor === totals.tax_minor &&
+        exempt_minor + net_minor + tax_minor === totals.total_minor &&
+        F29_FORM.credit_notes.includes(sii_type) === creditNote,
+    );
+    return place >= 0 && typed.splice(place, 1).length > 0;
+  }
+  const voided = documented
+    .filter(sale => sale.commercial_state === "anulada")
+    .map(sale => ({ sale, document: take(sale, false), creditNote: take(sale, true) }));
+  function tell(document: boolean, creditNote: boolean, advice: string) {
+    const sales = voided.filter(one => one.document === document && one.creditNote === creditNote).map(one => one.sale);
+    warnOf(month, sales, `venta(s) documentada(s) por ${worth(sales)} se anularon${advice}`);
+  }
+  tell(
+    false,
+    false,
+    month.declared
+      ? ". Si el F29 que declaraste las incluía, su nota de crédito va en el F29 del mes en que la emitas: " +
+          "agrégala ahí."
+      : " y quedaron fuera del borrador: su factura o boleta y su nota de crédito se compensan. " +
+          "No agregues ninguna, o agrega las dos, cada una en su mes. Con una sola, tu IVA queda mal.",
+  );
+  tell(
+    false,
+    true,
+    " y agregaste solo su nota de crédito: tu IVA baja de más. Agrega también su factura o boleta, o quita la nota.",
+  );
+  tell(
+    true,
+    false,
+    " y agregaste solo su factura o boleta: agrega también su nota de crédito, en el mes en que la emitas.",
+  );
+}
+
 export function addOwnSales(month: Month) {
   for (const sale of salesBeing(month, "documentada"))
     add(month, "venta", sale.external_ref?.doc_kind ?? null, sale.totals, {
@@ -70,11 +112,7 @@ export function addOwnSales(month: Month) {
     });
 
   checkUndocumented(month, "no entran al borrador hasta que anotes su factura o boleta");
-  warnOf(
-    month,
-    salesBeing(month, "documentada", selling.sales).filter(sale => sale.commercial_state === "anulada"),
-    "venta(s) documentada(s) se anularon: si emitiste la factura o boleta, regístrala con su nota de crédito.",
-  );
+  checkVoided(month);
   const without = salesBeing(month, "no_aplica").filter(sale => sale.totals.tax_minor > 0);
   warnOf(
     month,

@@ -64,6 +64,11 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("void_sale", { uid: await sell(call, "2026-01-12", "Factura"), reason: "Error" });
     await buy(call);
     await call("f29", { period });
+    const returned = { direction: "venta", sii_type: 61, net_minor: 999_999, tax_minor: 190_000 };
+    const { docs: typedIn, checks } = await call("add_tax_document", { period, input: returned });
+    expect(checks.some(({ text }) => text.includes("agregaste solo su nota de crédito"))).toBe(true);
+    await call("delete_tax_document", { id: typedIn.find(doc => doc.id)!.id! });
+    await call("f29", { period: "2026-03" });
     await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 1250, due_day: 20 } });
     const note = { direction: "venta", sii_type: 61, net_minor: -1000, tax_minor: -190 };
     await refused(call("add_tax_document", { period, input: note }));

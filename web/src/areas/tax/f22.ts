@@ -21,6 +21,8 @@ export interface F22Facts extends Pick<F22View, "year" | "regime" | "status" | "
   recorded: Record<number, { amount: number; count: number; sources: string[] }>;
   /** By period. */
   declared_ppm: Record<string, number>;
+  /** Of the business's records: before it there was nothing to declare. */
+  first_month: string;
 }
 
 export const BOX_17 = F22_CODES.filter(line => line.box17_sign !== 0);
@@ -58,7 +60,8 @@ export function draftF22(facts: F22Facts): F22View {
   const figures = figuresOf(facts);
   const checks = [...facts.checks];
   const check = (severity: Note["severity"], text: string) => checks.push({ code: null, severity, text });
-  const missing = figures.ppm.filter(month => month.amount === null && month.period < facts.today).length;
+  const due = figures.ppm.filter(month => month.period >= facts.first_month && month.period < facts.today);
+  const missing = due.filter(month => month.amount === null).length;
   if (missing > 0)
     check("aviso", `${missing} mes(es) sin PPM: marca esos F29 como declarados en Impuestos o ingresa el PPM pagado.`);
   if (in_progress)

@@ -1,4 +1,4 @@
-import { Fragment, useRef } from "react";
+import { Fragment, type ReactNode, useRef } from "react";
 import { formatLocalDate, formatMoney, formatMonth, formatPpm, groupDigits, joined, plainDecimal } from "../../base";
 import type { F29Box, F29Source, F29View } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
@@ -19,6 +19,18 @@ export function F29Tab(month: Month) {
     ? "Corrige primero el dato que no se puede leer."
     : typed.changed && "Tienes cambios sin guardar.";
   const notes = [...view.result.notes, ...view.checks];
+  const ways = [
+    notes.some(note => note.code === 62 && note.severity === "falta") && (
+      <GoTo key="rate" to={`tab=configuracion&periodo=${view.period}`}>
+        Ingresar la tasa de PPM
+      </GoTo>
+    ),
+    view.remnant_waits_in && (
+      <GoTo key="remnant" to={`tab=f29&periodo=${view.remnant_waits_in}`}>
+        Ver el F29 de {formatMonth(view.remnant_waits_in)}
+      </GoTo>
+    ),
+  ].filter(Boolean);
   return (
     <>
       <div className="with-side tax-form">
@@ -26,17 +38,7 @@ export function F29Tab(month: Month) {
           <Warnings
             title={view.result.complete ? "Revisa antes de declarar" : "Falta información para completar el borrador"}
             notes={notes}
-            actions={
-              notes.some(note => note.code === 62 && note.severity === "falta") && (
-                <Button
-                  size="sm"
-                  variant="secondary"
-                  onClick={() => navigate(`/contabilidad?tab=configuracion&periodo=${view.period}`)}
-                >
-                  Ingresar la tasa de PPM
-                </Button>
-              )
-            }
+            actions={ways.length > 0 && ways}
           />
           <SourcesCard {...month} />
           <FormCard view={view} />
@@ -70,6 +72,12 @@ export function F29Tab(month: Month) {
     </>
   );
 }
+
+const GoTo = ({ to, children }: { to: string; children: ReactNode }) => (
+  <Button size="sm" variant="secondary" onClick={() => navigate(`/contabilidad?${to}`)}>
+    {children}
+  </Button>
+);
 
 function sourceText({ direction, source, rows, file_name, imported_at }: F29Source) {
   if (source === "rcv")

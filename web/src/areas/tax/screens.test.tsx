@@ -28,6 +28,7 @@ const month = (period: string, more: Partial<F29View> = {}): F29View => ({
   },
   remnant_suggested: null,
   remnant_from: null,
+  remnant_waits_in: null,
   sources: [{ direction: "venta", source: "orvane", file_name: null, imported_at: null, rows: 0 }],
   docs: [],
   result: calculateF29({
@@ -103,7 +104,7 @@ test("a cleared override gives the line back to the records, and the PPM to the 
   const facts = { today: "2026-01-01", regime: "14d3", inputs, recorded, declared_ppm: { "2025-01": 200 }, checks: [] };
   fakeBackend({
     f29: ({ period }) => month(period),
-    f22: ({ year }) => draftF22({ ...facts, year, status: "borrador" }),
+    f22: ({ year }) => draftF22({ ...facts, year, status: "borrador", first_month: "" }),
   });
   await open("tab=f22&anio=2025");
   expect([shown(".tax-result"), shown(".tax-table .badge"), button("Guardar").disabled]).toEqual([
@@ -181,7 +182,7 @@ test("a double click on a bin removes one line, and without a tax rate there is 
   const facts = { today: "2026-01-01", regime: "14d3", inputs, recorded: {}, declared_ppm: {}, checks: [] };
   fakeBackend({
     f29: ({ period }) => month(period),
-    f22: ({ year }) => draftF22({ ...facts, year, status: "borrador" }),
+    f22: ({ year }) => draftF22({ ...facts, year, status: "borrador", first_month: "" }),
   });
   await open("tab=f22&anio=2025");
   const amounts = () =>
