@@ -40,6 +40,16 @@ TEST(Dashboard, TodayAndThisMonth) {
               "Total|7000|2800|4200|500|100|0|3600|514286");
     EXPECT_EQ(shop.report("ventas_periodo", "2025-03-01", "2025-03-31").at("notes").as_array().size(), 1u);
     EXPECT_EQ(at(shop.report("ventas_periodo", "2025-02-01", "2025-02-28"), "/notes"), "[]");
+
+    // What the profit leaves out is counted.
+    shop.product("banca", 700, 0, 0);
+    shop.sell("2025-03-04", shop.line("banca", 1, 700) + "," + shop.line("banca", 1, 700));
+    for (auto [date, lost] : {std::pair{"2025-03-05", -1000}, {"2025-03-06", 1000}, {"2025-02-27", -1000}})
+        shop.call("adjust_stock",
+                  fmt::format(R"({{"input":{{"warehouse_uid":"{}","date":"{}","kind":"ajuste",)"
+                              R"("reason":"rota","lines":[{{"product_uid":"mesa","qty_milli":{}}}]}}}})",
+                              shop.value<string>("SELECT uid FROM warehouses"), date, lost));
+    EXPECT_EQ(cells(shop.call("dashboard"), {"month_uncosted_sales", "month_stock_losses"}), "1|1");
 }
 
 TEST(Dashboard, WhatComesNextAndWhoSeesIt) {

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { isDeepStrictEqual } from "node:util";
 import { newHome } from "./desktop.mjs";
+import { printToFile } from "./printing.mjs";
 import { createBusiness, Window } from "./window.mjs";
 
 /** Waits until the card with this title shows exactly these amounts. */
@@ -27,7 +28,8 @@ async function amounts(window, title, expected) {
 }
 
 test("a shop's day: quoted, sold on credit, paid in two parts, documented, closed; and a voided sale", async () => {
-  const window = await Window.open(newHome());
+  const home = newHome();
+  const window = await Window.open(home);
   await createBusiness(window, "Bazar El Faro");
   await window.click("Mi negocio");
   await window.click("Recordarme documentar mis ventas");
@@ -49,6 +51,7 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.click("Clientes");
   await window.click("Agregar cliente");
   await window.type("Nombre", "Ana Rojas");
+  await window.type("RUT", "12.345.678-5");
   await window.click("Habilitar crédito para este cliente");
   await window.type("Monto de crédito", "30.000");
   await window.click("Guardar cliente");
@@ -103,6 +106,9 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.press("Enter");
   await window.shows("Abono de $20.000 registrado.");
   await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.958", Vence: "31-12-2099" });
+  const paper = await printToFile(window, home, "VEN-000001");
+  for (const said of ["Cliente: Ana Rojas", "RUT: 12.345.678-5", "Pagado$20.000", "Saldo por pagar$24.958"])
+    assert.ok(paper.includes(said), paper);
   await window.click("Registrar pago"); // the rest stands there already
   await window.press("Enter");
   await window.shows("Pago registrado: la venta quedó pagada.");
@@ -140,6 +146,10 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.click("Anular venta");
   await window.shows("Anulada: El cliente se arrepintió (stock devuelto)");
   await window.picture("venta-anulada");
+  await window.click("Vender");
+  await window.until(async () => !(await window.text()).includes("VEN-000002"));
+  await window.type("Buscar", "ven-2");
+  await window.shows("VEN-000002");
   await window.click("Dinero");
   await window.click("Cuentas");
   await window.shows("Total en cuentas activas: $44.958");

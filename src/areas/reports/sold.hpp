@@ -35,7 +35,8 @@ struct CountedLine {
 void each_counted_line(const View& view, const string& from, const string& to,
                        const function<void(const CountedLine&)>& visit);
 
-// When goods were sold before they had a cost: their whole price counts as margin.
+// Goods were sold before they had a cost: their whole price counts as margin.
+int64_t uncosted_sales(const View& view, const string& from, const string& to);
 optional<string> uncosted_note(const View& view, const string& from, const string& to);
 
 struct Sold {

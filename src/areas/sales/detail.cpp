@@ -19,20 +19,21 @@ vector<LinkedDoc> chain_of(const SaleDetail& sale) {
     return chain;
 }
 
-// The sales of a view, `s`. One that the page does not know is all but the voided ones.
-string_view sales_of(string_view view) {
+// The sales of a view, `s`. One that the page does not know is all but the voided ones, which only a search finds.
+string_view sales_of(string_view view, bool searches) {
     if (view == "por_cobrar") return " FROM counted_sales s WHERE s.payment_state <> 'pagada'";
     if (view == "pendientes_doc")
         return " FROM sales s WHERE s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'";
     if (view == "borradores") return " FROM sales s WHERE s.commercial_state IN ('borrador', 'cotizada', 'aceptada')";
     if (view == "anuladas") return " FROM sales s WHERE s.commercial_state = 'anulada'";
-    return " FROM sales s WHERE s.commercial_state <> 'anulada'";
+    return searches ? " FROM sales s WHERE true" : " FROM sales s WHERE s.commercial_state <> 'anulada'";
 }
 
 // Those that hold what is typed, ?1.
 string such_sales(const SaleFilter& filter) {
-    string sql(sales_of(filter.view.value_or("")));
-    if (trim(filter.query.value_or("")).empty()) return sql + " AND ?1 IS NOT NULL";
+    const bool searches = !trim(filter.query.value_or("")).empty();
+    string sql(sales_of(filter.view.value_or(""), searches));
+    if (!searches) return sql + " AND ?1 IS NOT NULL";
     return sql +
            " AND (finds(?1, s.number) OR s.customer_id IN (SELECT id FROM customers WHERE finds(?1, name))"
            "      OR (s.customer_id IS NULL AND finds(?1, 'Cliente ocasional')))";
@@ -52,7 +53,7 @@ SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
     auto row = view.row<SaleDetail>(
         "SELECT s.id, " SALE_ROW_COLUMNS
-        ", c.uid, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
+        ", c.uid, c.rut, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
         " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END,"
         " s.payment_method, s.notes, q.uid, q.number, s.void_reason" SALE_ROW_TABLES("sales")
         " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id AND l.relation = 'convertido'"

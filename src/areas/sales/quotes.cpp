@@ -101,7 +101,7 @@ QuoteDetail quote_detail(View& view, const string& uid) {
     view.require("ventas.ver");
     auto row = view.row<QuoteDetail>(
         "SELECT q.id, " QUOTE_COLUMNS
-        ", c.uid, q.net_minor, q.exempt_minor, q.discount_minor, q.tax_minor, q.total_minor, q.notes,"
+        ", c.uid, c.rut, q.net_minor, q.exempt_minor, q.discount_minor, q.tax_minor, q.total_minor, q.notes,"
         " s.uid, s.number, CASE WHEN s.commercial_state <> 'anulada' THEN s.total_minor END" QUOTE_TABLES
         " LEFT JOIN document_links l ON l.source_type = q.doc_type AND l.source_id = q.id AND l.relation = 'convertido'"
         " LEFT JOIN sales s ON s.id = l.target_id WHERE q.uid = ?2",

@@ -100,7 +100,7 @@ struct DispatchRow {
 struct SaleDetail {
     int64_t id;
     SaleListRow head;
-    optional<string> customer_uid;
+    optional<string> customer_uid, customer_rut;
     vector<DocLine> lines;
     DocTotals totals;
     int64_t cost_minor;
@@ -112,8 +112,8 @@ struct SaleDetail {
     vector<TimelineEntry> timeline;
     optional<SaleTerms> terms;
     vector<DispatchRow> dispatch;
-    RECORD((row_only, id), (flat, head), customer_uid, lines, totals, cost_minor, payment_method, notes, quote_uid,
-           quote_number, payments, external_ref, void_reason, chain, timeline, terms, dispatch)
+    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, cost_minor, payment_method, notes,
+           quote_uid, quote_number, payments, external_ref, void_reason, chain, timeline, terms, dispatch)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)
@@ -129,12 +129,13 @@ struct QuoteListRow {
 struct QuoteDetail {
     int64_t id;
     QuoteListRow head;
-    optional<string> customer_uid;
+    optional<string> customer_uid, customer_rut;
     vector<DocLine> lines;
     DocTotals totals;
     optional<string> notes, sale_uid, sale_number;
     optional<int64_t> sale_total_minor;  // none once the sale is voided
-    RECORD((row_only, id), (flat, head), customer_uid, lines, totals, notes, sale_uid, sale_number, sale_total_minor)
+    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, notes, sale_uid, sale_number,
+           sale_total_minor)
 };
 
 }  // namespace orvane

@@ -147,9 +147,9 @@ test.each(SEEDS)("history %i leaves the same sales, purchases, stock and money a
       "list_purchase_orders",
     ] as const)
       await call(list, {});
-    for (const view of ["todas", "anuladas"]) {
+    for (const filter of [{ view: "todas" }, { view: "anuladas" }, { query: "-0" }]) {
       for (const list of ["list_sales", "count_sales", "list_purchases", "purchase_sums"] as const)
-        await call(list, { filter: { view } });
+        await call(list, { filter });
     }
   }),
 );

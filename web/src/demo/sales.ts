@@ -46,11 +46,20 @@ import {
 } from "./stock";
 
 type Derived =
-  "customer_name" | "payment_state" | "total_minor" | "paid_minor" | "quote_number" | "payments" | "chain" | "dispatch";
+  | "customer_name"
+  | "customer_rut"
+  | "payment_state"
+  | "total_minor"
+  | "paid_minor"
+  | "quote_number"
+  | "payments"
+  | "chain"
+  | "dispatch";
 export type Sale = Omit<SaleDetail, Derived>;
-type Quote = Omit<QuoteDetail, "customer_name" | "total_minor" | "sale_number" | "sale_total_minor"> & {
-  prospect_name: string | null;
-};
+type Quote = Omit<
+  QuoteDetail,
+  "customer_name" | "customer_rut" | "total_minor" | "sale_number" | "sale_total_minor"
+> & { prospect_name: string | null };
 
 export const selling = part(() => ({ sales: [] as Sale[], quotes: [] as Quote[] }));
 
@@ -62,6 +71,7 @@ export const liveSales = () => selling.sales.filter(isLive);
 export const saleOf = (uid: string) => found(byUid(selling.sales, uid), "esa venta");
 const quoteOf = (uid: string) => found(byUid(selling.quotes, uid), "esa cotización");
 export const customerName = (uid: string | null) => (uid ? customerOf(uid).name : "Cliente ocasional");
+const customerRut = (uid: string | null) => uid && customerOf(uid).rut;
 const sourceOf = (sale: Sale, date: string) => ({ type: sale.doc_type, uid: sale.uid, number: sale.number, date });
 
 export function saleRow(sale: Sale): SaleListRow {
@@ -111,6 +121,7 @@ function quoteDetail(quote: Quote): QuoteDetail {
   return {
     ...kept,
     ...quoteRow(quote),
+    customer_rut: customerRut(quote.customer_uid),
     sale_number: sale?.number ?? null,
     sale_total_minor: sale && sale.commercial_state !== "anulada" ? sale.totals.total_minor : null,
   };
@@ -160,7 +171,15 @@ function saleDetail(sale: Sale): SaleDetail {
     chain.push({ number: name || "Documentada", kind: "REF", uid: null, label: "Referencia externa" });
   }
   const dispatch = dispatches().filter(row => row.sale_uid === uid);
-  return { ...sale, ...saleRow(sale), quote_number: quote?.number ?? null, payments, chain, dispatch };
+  return {
+    ...sale,
+    ...saleRow(sale),
+    customer_rut: customerRut(sale.customer_uid),
+    quote_number: quote?.number ?? null,
+    payments,
+    chain,
+    dispatch,
+  };
 }
 
 /** Closes a sale that is paid and has nothing left to document, and answers it. */
@@ -313,7 +332,7 @@ const VIEWS: Record<string, (row: SaleListRow) => boolean> = {
 };
 
 function foundSales({ query, view }: SaleFilterInput) {
-  const shown = VIEWS[view ?? ""] ?? (row => row.commercial_state !== "anulada");
+  const shown = VIEWS[view ?? ""] ?? (row => !!query?.trim() || row.commercial_state !== "anulada");
   return newestFirst(selling.sales)
     .map(saleRow)
     .filter(row => shown(row) && finds(query, row.number, row.customer_name));

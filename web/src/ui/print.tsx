@@ -63,6 +63,7 @@ export function PrintLetterhead({ business, activity = true }: { business: Busin
       {business.logo && <img src={business.logo} alt="" />}
       <div>
         <strong>{business.legal_name || business.name}</strong>
+        {business.legal_name && business.legal_name !== business.name && <div>{business.name}</div>}
         {business.rut && <div>RUT {formatRut(business.rut)}</div>}
         {activity && business.activity && <div>{business.activity}</div>}
         {business.address && <div>{business.address}</div>}
@@ -121,12 +122,14 @@ interface PrintLinesProps {
   /** They have a column, also where no line has one. */
   discounts?: boolean;
   totals: DocTotals;
+  /** So far: what remains is named too. */
+  paid?: number;
   taxLabel: string;
   notes: string | null;
 }
 
 /** What is sold or ordered, what it comes to, and what was noted about it. */
-export const PrintLines = ({ lines, discounts, totals, taxLabel, notes }: PrintLinesProps) => (
+export const PrintLines = ({ lines, discounts, notes, ...sums }: PrintLinesProps) => (
   <>
     <table>
       <thead>
@@ -150,7 +153,7 @@ export const PrintLines = ({ lines, discounts, totals, taxLabel, notes }: PrintL
         ))}
       </tbody>
     </table>
-    <PrintTotals totals={totals} taxLabel={taxLabel} />
+    <PrintTotals {...sums} />
     {notes && (
       <p className="keep-lines">
         <strong>Observaciones:</strong> {notes}
@@ -159,7 +162,7 @@ export const PrintLines = ({ lines, discounts, totals, taxLabel, notes }: PrintL
   </>
 );
 
-const PrintTotals = ({ totals, taxLabel }: { totals: DocTotals; taxLabel: string }) => (
+const PrintTotals = ({ totals, paid = 0, taxLabel }: Pick<PrintLinesProps, "totals" | "paid" | "taxLabel">) => (
   <dl className="print-totals">
     {totals.tax_minor > 0 && (
       <>
@@ -177,5 +180,13 @@ const PrintTotals = ({ totals, taxLabel }: { totals: DocTotals; taxLabel: string
     )}
     <dt className="sum">TOTAL</dt>
     <dd className="sum">{formatMoney(totals.total_minor)}</dd>
+    {paid > 0 && paid < totals.total_minor && (
+      <>
+        <dt>Pagado</dt>
+        <dd>{formatMoney(paid)}</dd>
+        <dt>Saldo por pagar</dt>
+        <dd>{formatMoney(totals.total_minor - paid)}</dd>
+      </>
+    )}
   </dl>
 );

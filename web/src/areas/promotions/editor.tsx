@@ -289,12 +289,12 @@ function Tiers({ form, set }: PartProps) {
               aria-label="Desde (unidades)"
               leading="Desde"
               suffix="unidades"
-              placeholder="12"
+              placeholder="Ej. 12"
               {...field(tier, part => change(tier.key, part), "from")}
             />
             <PercentField
               aria-label="Descuento"
-              placeholder="10"
+              placeholder="Ej. 10"
               {...field(tier, part => change(tier.key, part), "percent")}
             />
             {tiers.length > 1 && (

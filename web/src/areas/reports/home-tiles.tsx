@@ -1,4 +1,4 @@
-import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, joined, viewLabel } from "../../base";
+import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, present, viewLabel } from "../../base";
 import type { HomeDashboard, Right } from "../../base/api";
 import type { Path } from "../../core/paths";
 import { usePrefs } from "../../core/prefs";
@@ -141,12 +141,18 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   );
 }
 
-function profitHint({ payslips_to_emit }: HomeDashboard, seesPayroll: boolean) {
-  const without = !seesPayroll
-    ? "sin remuneraciones"
-    : payslips_to_emit > 0 && `sin ${counted(payslips_to_emit, "liquidación", "liquidaciones")} por emitir`;
-  const formula = "ventas − costo − materiales − gastos";
-  return `${joined(", ", "Estimada", without)}: ${seesPayroll ? `${formula} − remuneraciones` : formula}`;
+/** How the figure comes about; instead, all that it leaves out this month when that is more than one thing. */
+function profitHint(home: HomeDashboard, seesPayroll: boolean) {
+  const { payslips_to_emit, month_stock_losses, month_uncosted_sales } = home;
+  const formula = `ventas − costo − materiales − gastos${seesPayroll ? " − remuneraciones" : ""}`;
+  const without = present([
+    !seesPayroll && "remuneraciones",
+    payslips_to_emit > 0 && `${counted(payslips_to_emit, "liquidación", "liquidaciones")} por emitir`,
+    month_stock_losses > 0 && "mermas",
+    month_uncosted_sales > 0 && `el costo de ${counted(month_uncosted_sales, "venta", "ventas")}`,
+  ]);
+  if (without.length > 1) return `Estimada, sin ${without.slice(0, -1).join(", ")} ni ${without.at(-1)}`;
+  return without[0] ? `Estimada, sin ${without[0]}: ${formula}` : `Estimada: ${formula}`;
 }
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {

@@ -138,12 +138,6 @@ export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps
   />
 );
 
-/** An invoice needs one; of a customer whom this user may not see it is taken for granted. */
-function useHasRut({ customer_uid: uid, terms }: SaleDetail) {
-  const { data } = useLoad(async () => uid && (await call("customer", { uid })).rut, [uid]);
-  return !!terms?.receiver?.rut || (uid !== null && data !== null);
-}
-
 /** Also corrects what was noted before. */
 export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const noted = sale.external_ref;
@@ -152,7 +146,7 @@ export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps)
   const [date, setDate] = useState<string | null>(noted ? noted.issue_date : sale.issue_date);
   const [observation, setObservation] = useState(noted?.observation ?? "");
   const toast = useToast();
-  const usual = useHasRut(sale) ? "Factura" : "Boleta";
+  const usual = sale.terms?.receiver?.rut || sale.customer_rut ? "Factura" : "Boleta";
   const kind = chosen ?? usual;
 
   async function mark() {

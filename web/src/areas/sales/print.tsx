@@ -9,11 +9,12 @@ const PRINT_TITLES = { COT: "COTIZACIÓN", VEN: "COMPROBANTE DE VENTA", FV: "FAC
 interface PrintedDocument extends Paid {
   number: string;
   customer_name: string;
-
+  customer_rut: string | null;
   valid_until?: string | null;
-
   lines: DocLine[];
   totals: DocTotals;
+  /** Of a sale. */
+  paid_minor?: number;
   notes: string | null;
 }
 
@@ -26,7 +27,7 @@ export function SaleDocumentPrint({
   document: PrintedDocument;
   business: BusinessProfile;
 }) {
-  const { terms, lines, totals, notes } = document;
+  const { terms, lines, totals, paid_minor, notes } = document;
   const references = terms?.references ?? [];
   return (
     <PrintedPage>
@@ -57,7 +58,14 @@ export function SaleDocumentPrint({
           </tbody>
         </table>
       )}
-      <PrintLines discounts lines={lines} totals={totals} taxLabel="IVA (referencial)" notes={notes} />
+      <PrintLines
+        discounts
+        lines={lines}
+        totals={totals}
+        paid={paid_minor}
+        taxLabel="IVA (referencial)"
+        notes={notes}
+      />
       <footer>
         <strong>{INTERNAL_LEGEND}</strong>
         <div>Este documento no reemplaza ni constituye una factura, boleta u otro documento tributario.</div>
@@ -89,6 +97,7 @@ function Parties({ document, receiver }: { document: PrintedDocument; receiver: 
       <section className="print-facts">
         <Fact label="Cliente">{document.customer_name}</Fact>
         {date}
+        <Fact label="RUT">{document.customer_rut && formatRut(document.customer_rut)}</Fact>
         <Fact label="Válida hasta">{document.valid_until && formatDate(document.valid_until)}</Fact>
         {dueFact}
         {payment}

@@ -8,7 +8,7 @@ import { sorted } from "../operation";
 import { payrollCostIn, stillToEmit } from "../payslips";
 import { creditOf } from "../purchases";
 import { clock, part } from "../state";
-import { goodsByName, onHand } from "../stock";
+import { goodsByName, onHand, stock } from "../stock";
 import { can } from "../users";
 import { alerts } from "./alerts";
 import {
@@ -23,6 +23,7 @@ import {
   serviceCostIn,
   sumSales,
   toDocument,
+  uncostedIn,
 } from "./facts";
 import { truncatedPpm } from "./table";
 
@@ -56,6 +57,11 @@ const lowStock = () =>
     .slice(0, MOST_LOW_STOCK)
     .map(good => ({ uid: good.uid, name: good.name, on_hand_milli: onHand(good), min_milli: good.min_milli }));
 
+const stockLosses = (from: string) =>
+  stock.movements.filter(
+    one => one.date >= from && one.kind === "ajuste" && one.source_type === "AJU" && one.qty_milli < 0,
+  ).length;
+
 export function dashboard(): HomeDashboard {
   const [seesSales, seesMoney] = [can("ventas.ver"), can("dinero.ver")];
   const seesMargins = seesSales && can("costos.ver");
@@ -81,6 +87,8 @@ export function dashboard(): HomeDashboard {
       ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor - wages
       : 0,
     payslips_to_emit: seesMargins && can("remuneraciones.ver") ? stillToEmit(months[11]!.month).length : 0,
+    month_stock_losses: seesMargins ? stockLosses(start) : 0,
+    month_uncosted_sales: seesMargins ? uncostedIn(start, FOR_EVER).count : 0,
     month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.totals.total_minor - creditOf(one)) : 0,
     month_prev_sales_minor: sumSales(sales(before.from, before.to)).total,
     month_prev_same_minor: sumSales(sales(before.from, before.month + clock.today.slice(7))).total,

@@ -56,10 +56,12 @@ export const sumLines = (lines: ReturnType<typeof linesIn>) => ({
   last: lines.at(-1)?.date ?? null,
 });
 
-/** On goods that were sold before they had a cost. */
+/** Of goods that were sold before they had a cost. */
+export const uncostedIn = (from: string, to: string) =>
+  sumLines(linesIn(from, to).filter(line => goodOf(line.product_uid) && !line.unit_cost_e4));
+
 export function uncostedNotes(from: string, to: string) {
-  const lines = linesIn(from, to).filter(line => goodOf(line.product_uid) && !line.unit_cost_e4);
-  const net = sumOf(lines, line => line.net_minor);
+  const { net } = uncostedIn(from, to);
   return net > 0
     ? [`Incluye ${formatMoney(net)} de productos que al venderse aún no tenían costo: la ganancia real es menor.`]
     : [];
