@@ -74,6 +74,14 @@ TEST(TaxForms, PayslipsCountWhenTheyArePaid) {
             contributions = result.at("total_earnings").as_int64() - net + result.at("employer_total").as_int64();
     ASSERT_GT(tax, 0);
 
+    for (string_view book : {"balance_comprobacion", "estado_resultados", "balance_general"}) {
+        auto notes = [&](string_view day) {
+            return at(shop.ask("report", {{"params", {{"id", book}, {"from", "2024-12-01"}, {"to", day}}}}), "/notes");
+        };
+        EXPECT_THAT(notes("2024-12-31"), HasSubstr("No incluye $")) << book;
+        EXPECT_THAT(notes("2025-01-31"), Not(HasSubstr("No incluye $"))) << book;
+    }
+
     auto code_48 = [&](string_view manual) {
         auto month = shop.call("save_f29_inputs",
                                Taxpayer::of_month("2025-01", fmt::format(R"("inputs":{{"manual":{{{}}}}})", manual)));

@@ -52,5 +52,12 @@ test("a statement is uploaded and matched, and one of its lines becomes an expen
   await window.click("Eliminar cartola");
   await window.shows("Aún no subes cartolas de esta cuenta");
   assert.equal((await call("bank_reconciliation", { accountUid: bank.uid })).account.balance_minor, 4_531_500);
+
+  const month = new Date(Date.parse(`${today.slice(0, 8)}01`) - 86_400_000).toISOString().slice(0, 7);
+  await call("close_period", { period: month });
+  await upload("antes.csv", `Fecha;Descripción;Cargos;Abonos;Saldo\n${month}-20;COMISION PLAN;1.000;;5.000.000`);
+  await window.click("Subir 1 movimiento");
+  await window.click("Gasto: Comisiones bancarias");
+  await window.shows("están cerrados y conservan sus cifras hasta que los reabras");
   await window.close();
 });

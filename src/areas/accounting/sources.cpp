@@ -77,10 +77,11 @@ std::array<int64_t, count> in_pesos(Row& row) {
 
 #define STOCK_VALUE(quantity) "sum_of_products(" quantity ", m.unit_cost_e4, 10000000)"
 
-#define PARTY                                                                                         \
-    "ifnull(CASE d.party_type WHEN 'cliente' THEN (SELECT name FROM customers WHERE id = d.party_id)" \
-    " WHEN 'proveedor' THEN (SELECT name FROM suppliers WHERE id = d.party_id) END,"                  \
-    " iif(d.direction = 'entrada', 'Cliente ocasional', 'sin nombre'))"
+#define PARTY                                                                                  \
+    "CASE d.party_type WHEN 'cliente' THEN (SELECT name FROM customers WHERE id = d.party_id)" \
+    " WHEN 'proveedor' THEN (SELECT name FROM suppliers WHERE id = d.party_id) END"
+
+#define IMPORT_COST "ifnull(c.description, (SELECT name FROM import_cost_names WHERE kind = c.kind))"
 
 // clang-format off
 const Source opening_balances{
@@ -143,7 +144,7 @@ const Source collections{
     },
     .key = "d.doc_type || ':' || d.id",
     .reference = "d.number",
-    .description = "'Cobro a ' || " PARTY,
+    .description = "'Cobro a ' || ifnull(" PARTY ", 'Cliente ocasional')",
     .type = "d.doc_type",
 };
 
@@ -172,9 +173,12 @@ const Source payments{
     },
     .key = "d.doc_type || ':' || d.id",
     .reference = "d.number",
-    .description = "ifnull((SELECT 'Pago de gasto: ' || description FROM expenses"
+    .description = "coalesce((SELECT 'Pago de gasto: ' || description FROM expenses"
                    "  WHERE b.source_type = 'GAS' AND id = b.source_id AND supplier_id IS NULL),"
-                   " 'Pago a ' || " PARTY ")",
+                   " 'Pago a ' || " PARTY ","
+                   " (SELECT 'Pago de importación: ' || " IMPORT_COST " FROM import_costs c"
+                   "  WHERE b.source_type = 'IMP' AND c.id = b.source_id),"
+                   " 'Pago a proveedor ocasional')",
     .type = "d.doc_type",
 };
 
@@ -262,7 +266,7 @@ const Source import_costs{
     },
     .key = "'IMPC:' || d.id",
     .reference = "i.number",
-    .description = "'Importación: ' || ifnull(c.description, (SELECT name FROM import_cost_names WHERE kind = c.kind))",
+    .description = "'Importación: ' || " IMPORT_COST,
     .type = "'IMP'",
     .link = "'/comex/importacion/' || i.uid",
 };

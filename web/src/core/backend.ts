@@ -50,8 +50,15 @@ export class BackendError extends Error {
   }
 }
 
+/** What the web view says, in English, of a chosen file that is gone or may not be read. */
+const isFileError = (error: unknown) =>
+  error instanceof DOMException && ["NotFoundError", "NotReadableError"].includes(error.name);
+
 /** The text that a screen shows for anything it caught. */
-export const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
+export function errorText(error: unknown) {
+  if (isFileError(error)) return "No se pudo leer el archivo: revisa que siga en su carpeta y que puedas abrirlo.";
+  return error instanceof Error ? error.message : String(error);
+}
 
 /** The one in use. It is replaced only together with everything that the window shows. */
 export let backend: Backend;

@@ -106,6 +106,7 @@ test("reports, insights and the home say what the program says, empty and filled
     await everyReport(call, YEAR);
     await everyReport(call, { ...YEAR, shown: 2 });
     await everyReport(call, { from: "2026-01-15", to: "2026-03-02" });
+    await everyReport(call, { from: "2026-01-01", to: "2026-01-31" }); // its payslip is paid in February
     for (const group of ["dia", "semana"]) await call("report", { params: { id: "ventas_periodo", group, ...YEAR } });
     await expect(call("report", { params: { id: "iva", from: "2026-02-30" } })).rejects.toThrow();
     await call("product_insights", { windowDays: 30 });

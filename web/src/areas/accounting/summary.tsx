@@ -16,12 +16,15 @@ type Book = (typeof BOOKS)[number][0];
 const open = (book: Book) => () => navigate(`/analisis?r=${book}`);
 
 async function readFigures() {
-  const headlines = async (id: Book) => (await call("report", { params: { id } })).kpis.map(kpi => kpi.value);
-  const [[sales = 0, margin = 0, result = 0], [assets = 0, , , difference = 0]] = await Promise.all([
-    headlines("estado_resultados"),
-    headlines("balance_general"),
-  ]);
-  return { sales, margin, result, assets, difference };
+  const read = async (id: Book) => {
+    const { kpis, notes } = await call("report", { params: { id } });
+    return { values: kpis.map(kpi => kpi.value), notes };
+  };
+  const [statement, balance] = await Promise.all([read("estado_resultados"), read("balance_general")]);
+  const [sales = 0, margin = 0, result = 0] = statement.values;
+  const [assets = 0, , , difference = 0] = balance.values;
+  const [, ...missing] = statement.notes; // the first tells how it is made
+  return { sales, margin, result, assets, difference, missing };
 }
 
 export function Summary() {
@@ -29,35 +32,40 @@ export function Summary() {
   return (
     <>
       <Loaded from={figures}>
-        {({ sales, margin, result, assets, difference }) => (
-          <div className="tiles">
-            <StatTile
-              label={`Ventas de ${monthName(currentMonth())}`}
-              value={formatMoney(sales)}
-              hint="Ventas netas contabilizadas"
-              onClick={open("estado_resultados")}
-            />
-            <StatTile
-              label="Margen bruto del mes"
-              value={formatMoney(margin)}
-              hint="Ventas − costo de lo vendido"
-              onClick={open("estado_resultados")}
-            />
-            <StatTile
-              label="Resultado del mes"
-              value={formatMoney(result)}
-              tone={result < 0 ? "danger" : undefined}
-              hint="Antes de impuesto a la renta"
-              onClick={open("estado_resultados")}
-            />
-            <StatTile
-              label="Lo que tienes (activo)"
-              value={formatMoney(assets)}
-              tone={difference === 0 ? undefined : "danger"}
-              hint={difference === 0 ? "El balance cuadra" : `Diferencia ${formatMoney(difference)}`}
-              onClick={open("balance_general")}
-            />
-          </div>
+        {({ sales, margin, result, assets, difference, missing }) => (
+          <>
+            <div className="tiles">
+              <StatTile
+                label={`Ventas de ${monthName(currentMonth())}`}
+                value={formatMoney(sales)}
+                hint="Ventas netas contabilizadas"
+                onClick={open("estado_resultados")}
+              />
+              <StatTile
+                label="Margen bruto del mes"
+                value={formatMoney(margin)}
+                hint="Ventas − costo de lo vendido"
+                onClick={open("estado_resultados")}
+              />
+              <StatTile
+                label="Resultado del mes"
+                value={formatMoney(result)}
+                tone={result < 0 ? "danger" : undefined}
+                hint="Antes de impuesto a la renta"
+                onClick={open("estado_resultados")}
+              />
+              <StatTile
+                label="Lo que tienes (activo)"
+                value={formatMoney(assets)}
+                tone={difference === 0 ? undefined : "danger"}
+                hint={difference === 0 ? "El balance cuadra" : `Diferencia ${formatMoney(difference)}`}
+                onClick={open("balance_general")}
+              />
+            </div>
+            {missing.length > 0 && (
+              <Notice tone="warning">El resultado del mes todavía no está completo. {missing.join(" ")}</Notice>
+            )}
+          </>
         )}
       </Loaded>
       <Card

@@ -19,6 +19,8 @@ const ACTION_LABELS: Partial<Record<ReconcileKind, string>> = {
   traspaso: "Registrar traspaso",
 };
 
+export const RECORDS_NOTHING: ReconcileKind[] = ["vincular", "vincular_traspaso", "ignorar", "deshacer"];
+
 export const actionLabel = ({ action, category }: MatchSuggestion) =>
   category ? `Gasto: ${category}` : (ACTION_LABELS[action] ?? "Aplicar");
 

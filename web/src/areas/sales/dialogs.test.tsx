@@ -70,5 +70,5 @@ test("whoever voids something of a settled month learns what follows", async () 
   await draw(<VoidSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
   expect(calls).toEqual([["settled_months", { booked: ["2025-03-10", "2025-04-02"], taxed: ["2025-03-10"] }]]);
   expect(document.body.textContent).toContain("Los libros de marzo 2025, abril 2025 están cerrados");
-  expect(document.body.textContent).toContain("El F29 de marzo 2025 ya está declarado");
+  expect(document.body.textContent).toMatch(/F29 de marzo 2025 ya está declarado.*nota de crédito con fecha de hoy/);
 });

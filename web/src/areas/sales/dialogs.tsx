@@ -203,6 +203,7 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
     <ReasonToVoid
       booked={isEffected(sale) ? [sale.issue_date, ...sale.payments.map(payment => payment.date)] : []}
       taxed={[documented && (sale.external_ref?.issue_date ?? sale.issue_date)]}
+      direction="venta"
       title={`Anular ${sale.number}`}
       action="Anular venta"
       busyAction="Anulando…"

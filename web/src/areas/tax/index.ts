@@ -16,7 +16,7 @@ export default {
         { label: "Formulario 29", path: "/contabilidad?tab=f29", words: "f29 iva ppm declaracion mensual sii" },
         { label: "Compras y ventas del mes", path: "/contabilidad?tab=registro", words: "rcv registro libro iva sii" },
         { label: "Renta anual (F22)", path: "/contabilidad?tab=f22", words: "formulario 22 declaracion sii" },
-        { label: "Libros contables", path: "/contabilidad?tab=contabilidad", words: "contabilidad resumen contador" },
+        { label: "Resumen y libros", path: "/contabilidad?tab=contabilidad", words: "contabilidad libros contables" },
         {
           label: "Asientos",
           path: "/contabilidad?tab=contabilidad&seccion=asientos",

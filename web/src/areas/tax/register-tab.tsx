@@ -122,7 +122,7 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
       header: "Neto + exento",
       width: "max-content",
       align: "right",
-      render: doc => formatMoney(doc.net_minor + doc.exempt_minor),
+      render: doc => formatMoney(signed(doc.sii_type, doc.net_minor + doc.exempt_minor)),
     },
     {
       key: "tax",
@@ -131,8 +131,8 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
       align: "right",
       render: doc => (
         <TwoLines
-          main={formatMoney(doc.tax_minor)}
-          sub={doc.tax_non_rec_minor !== 0 && `no rec. ${formatMoney(doc.tax_non_rec_minor)}`}
+          main={formatMoney(signed(doc.sii_type, doc.tax_minor))}
+          sub={doc.tax_non_rec_minor !== 0 && `no rec. ${formatMoney(signed(doc.sii_type, doc.tax_non_rec_minor))}`}
         />
       ),
     },

@@ -160,6 +160,7 @@ test("credit notes are subtracted from a month's sum, and the VAT of what is typ
   });
   await open("periodo=2025-03&tab=registro");
   expect(document.body.textContent).toContain("neto + exento $900.000 · IVA $171.000");
+  expect(document.body.textContent).toContain("−$100.000−$19.000");
 
   const added = () => calls.flatMap(([name, args]) => (name === "add_tax_document" ? [args] : []));
   for (const tax of ["", "0"]) {
@@ -227,4 +228,11 @@ test("the register of purchases is not taken for that of sales", async () => {
     expect(calls.filter(([name]) => name === "import_rcv")).toHaveLength(imports);
   }
   expect(document.body.textContent).toContain("Este archivo es el registro de compras");
+
+  const arrayBuffer = async () => {
+    throw new DOMException("The object can not be found here.", "NotFoundError");
+  };
+  vi.spyOn(backend, "pickFile").mockResolvedValue({ name: "r.csv", arrayBuffer } as never);
+  await click("Importar registro de ventas");
+  expect(document.body.textContent).toContain("No se pudo leer el archivo");
 });

@@ -2,7 +2,7 @@
 import { COST_KINDS } from "../../areas/imports/terms";
 import { outsidePlace } from "../../areas/money/accounts";
 import { divRound, groupBy, mulDiv, sumOf } from "../../base";
-import type { JournalEntry, JournalLine, LedgerAccount } from "../../base/api";
+import type { ImportCost, JournalEntry, JournalLine, LedgerAccount } from "../../base/api";
 import { OUTSIDE_CONCEPTS } from "../../base/tables";
 import { customerOf, supplierOf } from "../customers";
 import { expenseCategoryOf, liveExpenses } from "../expenses";
@@ -86,6 +86,9 @@ const sales = () =>
     };
   });
 
+const costName = ({ description, kind }: Pick<ImportCost, "description" | "kind">) =>
+  description ?? COST_KINDS[kind].label;
+
 function collection(sale_uid: string, place: Concept, amount: number) {
   const { customer_uid } = saleOf(sale_uid);
   return {
@@ -97,13 +100,11 @@ function collection(sale_uid: string, place: Concept, amount: number) {
 
 function payment(source_uid: string, place: Concept, amount: number) {
   const expense = byUid(liveExpenses(), source_uid);
-  const debt =
-    expense ??
-    byUid(livePurchases(), source_uid) ??
-    importing.imports.flatMap(folder => folder.costs).find(cost => costSource(cost) === source_uid);
-  const party = debt?.supplier_uid ? supplierOf(debt.supplier_uid).name : "sin nombre";
+  const cost = importing.imports.flatMap(folder => folder.costs).find(one => costSource(one) === source_uid);
+  const supplier_uid = (expense ?? cost ?? byUid(livePurchases(), source_uid))?.supplier_uid;
+  const paid = expense ? `gasto: ${expense.description}` : cost && `importación: ${costName(cost)}`;
   return {
-    description: expense && !expense.supplier_uid ? `Pago de gasto: ${expense.description}` : `Pago a ${party}`,
+    description: supplier_uid ? `Pago a ${supplierOf(supplier_uid).name}` : `Pago de ${paid}`,
     source_type: "EGR",
     lines: move(amount, expense ? "acreedores" : "proveedores", place),
   };
@@ -189,7 +190,7 @@ const imports = () =>
         ...named,
         key: `IMPC:${cost.id}`,
         date: cost.cost_date ?? cost.created_at.slice(0, 10),
-        description: `Importación: ${cost.description ?? COST_KINDS[cost.kind].label}`,
+        description: `Importación: ${costName(cost)}`,
         lines: move(cost.payable_amount_minor ?? 0, debited, "proveedores"),
       };
     });

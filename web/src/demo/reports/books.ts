@@ -32,6 +32,17 @@ const READ_FROM_TRANSFERS =
   "traspasos a «Sueldos e impuestos», «Retiros del dueño» y «Proveedores del exterior»: no los repitas como asientos " +
   "manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar».";
 
+/** Payslips reach the books on the day on which they are paid. */
+function wagesPaidLater(firstMonth: string, to: string) {
+  const later = sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost } }) =>
+    period >= firstMonth && period <= to.slice(0, 7) && pay_date > to ? employer_cost : 0,
+  );
+  const text =
+    `No incluye ${formatMoney(later)} de liquidaciones ya emitidas, ` +
+    `porque su fecha de pago es posterior al ${formatDate(to)}.`;
+  return later > 0 ? [text] : [];
+}
+
 export const bookReports: Builders = {
   libro_diario(table, { from, to }) {
     table.head(["fecha", "Fecha", "date"], ["asiento", "Documento", "text"], ["glosa", "Glosa", "text"]);
@@ -110,6 +121,7 @@ export const bookReports: Builders = {
         "y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período. " +
         "Para el balance del año, elige «Este año».",
       READ_FROM_TRANSFERS,
+      ...wagesPaidLater(from.slice(0, 7), to),
     ];
   },
 
@@ -136,15 +148,8 @@ export const bookReports: Builders = {
     table.notes = [
       "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, " +
         "gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta.",
+      ...wagesPaidLater(from.slice(0, 7), to),
     ];
-    const paidLater = sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost } }) =>
-      period >= from.slice(0, 7) && period <= to.slice(0, 7) && pay_date > to ? employer_cost : 0,
-    );
-    if (paidLater > 0)
-      table.notes.push(
-        `No incluye ${formatMoney(paidLater)} de liquidaciones emitidas de este período, ` +
-          `porque su fecha de pago es posterior al ${formatDate(to)}.`,
-      );
   },
 
   balance_general(table, request) {
@@ -173,6 +178,7 @@ export const bookReports: Builders = {
         "Los montos negativos indican una cuenta con saldo contrario a su naturaleza " +
         "(por ejemplo, ventas aún no facturadas por el proveedor).",
       READ_FROM_TRANSFERS,
+      ...wagesPaidLater("", request.to),
     ];
   },
 };
