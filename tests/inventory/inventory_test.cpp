@@ -138,6 +138,7 @@ TEST_F(Inventory, TransfersCarryTheirCost) {
     EXPECT_EQ(at(chair, "/by_warehouse/0/reserved_milli") + " " + at(chair, "/by_warehouse/1/reserved_milli"),
               "6000 0");
     EXPECT_EQ(at(chair, "/product/on_hand_milli"), "19000");
+    EXPECT_EQ(at(chair, "/product/cost_e4"), "12894737");     // of all 19, whichever warehouse moved last
     EXPECT_EQ(at(chair, "/product/sellable_milli"), "9000");  // 15 in the main warehouse, 6 of them promised
 
     EXPECT_EQ(at(chair, "/analysis/status"), "ok");

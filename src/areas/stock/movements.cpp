@@ -6,6 +6,21 @@
 namespace orvane {
 namespace {
 
+// A product costs what all of it that is there cost on average. The schema leaves it the average of the warehouse that
+// moved last, which stands when nothing is there.
+void set_product_cost(Change& change, int64_t product_id) {
+    Wide on_hand_milli = 0, value = 0;
+    for (auto& balance : change.rows<StockBalance>(
+             "SELECT on_hand_milli, avg_cost_e4 FROM stock_balances WHERE product_id = ?1 AND on_hand_milli > 0",
+             product_id)) {
+        on_hand_milli += balance.on_hand_milli;
+        value += Wide(balance.on_hand_milli) * balance.avg_cost_e4;
+    }
+    if (on_hand_milli > 0)
+        change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1", product_id,
+                   int64_t(divide(value, on_hand_milli, Rounding::even)));
+}
+
 void write_movement(Change& change, const StockMovement& movement, int64_t unit_cost_e4, int64_t avg_cost_after_e4) {
     reopen_warehouse(change, movement.warehouse_id);
     change.run(
@@ -15,6 +30,7 @@ void write_movement(Change& change, const StockMovement& movement, int64_t unit_
         movement.product_id, movement.warehouse_id, movement.date, movement.kind, movement.qty_milli, unit_cost_e4,
         avg_cost_after_e4, movement.source_type, movement.source_id, movement.source_line_id, movement.reason,
         change.user().id, change.now);
+    set_product_cost(change, movement.product_id);
 }
 
 // What goods without a cost seem to be worth once others have left again, since the average was rounded while both lay

@@ -86,6 +86,17 @@ export const stockValue = (product: Product) =>
 export const stockValueAt = (place: number, product: Product) =>
   stockValue(product) > 0 ? valueInFirst(place + 1, product) - valueInFirst(place, product) : 0;
 
+/** What all of it that is there cost on average. */
+function averageOfAll(product: Product) {
+  let [held, value] = [0n, 0n];
+  for (const { uid } of stock.warehouses) {
+    const here = BigInt(Math.max(onHand(product, uid), 0));
+    held += here;
+    value += here * BigInt(averageCost(product, uid));
+  }
+  return held > 0n ? divideEven(value, held) : null;
+}
+
 const HALF_PESO = 5_000_000;
 
 function averageAfter(held_milli: number, average_e4: number, qty_milli: number, cost_e4: number) {
@@ -119,7 +130,6 @@ export function moveStock(
   const warehouse_uid = source.warehouse_uid ?? defaultWarehouse();
   const average = averageCost(product, warehouse_uid);
   const unit_cost_e4 = cost_e4 ?? average;
-  product.cost_e4 = averageAfter(onHand(product, warehouse_uid), average, qty_milli, unit_cost_e4);
   warehouseOf(warehouse_uid).archived = false;
   stock.movements.push({
     id: stock.movements.length + 1,
@@ -133,9 +143,10 @@ export function moveStock(
     line_no: source.line_no,
     qty_milli,
     unit_cost_e4,
-    avg_cost_after_e4: product.cost_e4,
+    avg_cost_after_e4: averageAfter(onHand(product, warehouse_uid), average, qty_milli, unit_cost_e4),
     reason: source.reason ?? null,
   });
+  product.cost_e4 = averageOfAll(product) ?? averageCost(product, warehouse_uid);
   return unit_cost_e4;
 }
 
