@@ -81,6 +81,35 @@ TEST_F(Attachments, AreStoredEncryptedListedExportedAndArchived) {
     EXPECT_EQ(list(""), "Factura Ñ.PDF [];");
 }
 
+TEST_F(Attachments, ShowWhatBelongsToARecordOnlyToWhoeverMaySeeThat) {
+    business.make_up("INSERT INTO imports (uid, number, created_at) VALUES ('i', 'IMP-000001', '2025')");
+    string customer = at(business.call("add_customer", R"({"input":{"name":"Ana"}})"), "/uid");
+    string of_import = R"({"entity":"importacion","uid":"i"})";
+    auto invoice = attach(file("factura.png", "a"), R"(,"link":)" + of_import);
+    auto shared = attach(file("contrato.png", "b"), R"(,"link":)" + of_import);
+    attach(file("suelto.png", "c"));
+    business.db().run("INSERT INTO attachment_links VALUES (?1, 'cliente', 1)", shared.at("id").as_int64());
+    auto take = [&](string_view right) {  // also from the connections that work on files
+        business.make_up("DELETE FROM role_permissions WHERE permission_code = ?1", right);
+        business.program.company().user_read_at_version.reset();
+    };
+
+    take("comex.ver");
+    EXPECT_EQ(list(""), R"(suelto.png [];contrato.png ["cliente:1","importacion:1"];)");
+    EXPECT_EQ(business.call("count_attachments", R"({"query":"png"})"), 2);
+    EXPECT_EQ(business.call("global_search", R"({"query":"png"})").as_array().size(), 2u);
+    for (string command : {"attachment", "attachment_preview", "export_attachment", "archive_attachment"})
+        EXPECT_EQ(business.refused(command, with_uid(invoice, R"(,"reason":"x","path":"/tmp/x")")),
+                  "No se encontró el documento");
+    EXPECT_EQ(business.refused("list_attachments", R"({"query":"","link":)" + of_import + "}"),
+              "No tienes permiso para realizar esta acción");
+    take("clientes.ver");
+    EXPECT_EQ(list(""), "suelto.png [];");
+    EXPECT_THAT(business.refused("export_customer_folder",
+                                 fmt::format(R"({{"uid":"{}","path":"{}"}})", customer, outside.string())),
+                testing::StartsWith("No tienes permiso"));
+}
+
 TEST_F(Attachments, RefuseWhatIsNoFileOrBelongsNowhere) {
     string fine = file("a.txt", "a");
     auto refused = [&](const string& file, string_view rest = "") {

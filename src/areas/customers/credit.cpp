@@ -116,8 +116,8 @@ string status_text(const string& status) {
 optional<int64_t> attachment_id(const View& view, const optional<string>& uid) {
     auto wanted = trimmed(uid);
     if (!wanted) return nullopt;
-    return found(view.row<int64_t>("SELECT id FROM attachments WHERE uid = ?1 AND archived_at IS NULL", wanted),
-                 "el documento adjunto");
+    string one = "SELECT a.id FROM attachments a WHERE a.uid = ?1 AND " + visible_attachments(view);
+    return found(view.row<int64_t>(one, wanted), "el documento adjunto");
 }
 
 // For whoever may see what he owes.

@@ -2,6 +2,7 @@
 
 #include "areas/customers/credit.hpp"
 #include "areas/customers/customers.hpp"
+#include "areas/documents/attachments.hpp"
 #include "base/text.hpp"
 #include "platform/files.hpp"
 #include "store/exports.hpp"
@@ -14,20 +15,10 @@
 namespace orvane {
 namespace {
 
-struct StoredFile {
-    string uid, sha256, file_name;
-    RECORD(uid, sha256, file_name)
-};
-
 struct Backing {
     string attachment_uid, kind;
     RECORD(attachment_uid, kind)
 };
-
-constexpr const char* linked_files =
-    "SELECT a.uid, a.sha256, a.file_name FROM attachment_links l JOIN attachments a ON a.id = l.attachment_id"
-    " WHERE l.entity = 'cliente' AND l.entity_id = ?1 AND a.archived_at IS NULL"
-    " ORDER BY a.created_at DESC, a.id DESC LIMIT 10000";
 
 constexpr const char* backing_files =
     "SELECT a.uid, d.kind FROM customer_credit_docs d JOIN attachments a ON a.id = d.attachment_id"
@@ -72,13 +63,13 @@ void write_file(const path& folder, const FileName& name, const Bytes& content) 
 
 struct Contents {
     string customer;
-    vector<StoredFile> files;
+    vector<AttachmentRow> files;
     map<string, string> labels;  // of the credit document that a file backs
 };
 
 Contents contents_of(const View& view, const string& uid) {
     auto customer = find_customer(view, uid);
-    Contents contents{customer.name, view.rows<StoredFile>(linked_files, customer.id), {}};
+    Contents contents{customer.name, list_attachments(view, "", EntityRef{"cliente", uid}, Stretch{0, 10'000}), {}};
     auto backings = view.rows<Backing>(backing_files, customer.id);
     for (auto& kind : credit_doc_kinds)
         for (auto& backing : backings)

@@ -1,5 +1,6 @@
 #include "areas/customers/global_search.hpp"
 
+#include "areas/documents/attachments.hpp"
 #include "base/text.hpp"
 #include "store/search.hpp"
 
@@ -47,12 +48,6 @@ constexpr Search numbers[] = {
      " WHERE o.id IN (SELECT id FROM purchase_orders WHERE finds(?1, number)) ORDER BY o.id DESC LIMIT 8"},
 };
 
-constexpr Search files[] = {
-    {"documentos.ver",
-     "SELECT 'documento', uid, file_name, coalesce(nullif(description, ''), 'Documento adjunto') FROM attachments"
-     " WHERE archived_at IS NULL AND finds(?1, file_name, description) ORDER BY created_at DESC, id DESC LIMIT 8"},
-};
-
 // What could be a part of an internal number such as VEN-000012.
 optional<string> number_part(const string& query) {
     string text = upper(trim(query));
@@ -67,6 +62,11 @@ vector<SearchHit> global_search(View& view, const string& query) {
     auto terms = fts_match_terms(query);
     if (!terms) return {};
     vector<SearchHit> hits;
+    string files =
+        "SELECT 'documento', a.uid, a.file_name, coalesce(nullif(a.description, ''), 'Documento adjunto')"
+        " FROM attachments a WHERE " +
+        visible_attachments(view) +
+        " AND finds(?1, a.file_name, a.description) ORDER BY a.created_at DESC, a.id DESC LIMIT 8";
     auto search = [&](span<const Search> searches, const auto&... wanted) {
         for (auto& [right, sql] : searches)
             if (view.can(right)) std::ranges::move(view.rows<SearchHit>(sql, wanted...), std::back_inserter(hits));
@@ -74,7 +74,7 @@ vector<SearchHit> global_search(View& view, const string& query) {
     search(people, *fts_match_party(query));
     search(products, *terms, trim(query));
     if (auto number = number_part(query)) search(numbers, *number);
-    search(files, query);
+    search({{{"documentos.ver", files.c_str()}}}, query);
     return hits;
 }
 

@@ -12,10 +12,16 @@ namespace {
 
 constexpr size_t max_preview_bytes = 15 * 1024 * 1024;
 
-const map<string, const char*, std::less<>> tables_by_kind = {
-    {"venta", "sales"},       {"gasto", "expenses"},      {"compra", "purchases"},
-    {"cliente", "customers"}, {"producto", "products"},   {"proveedor", "suppliers"},
-    {"cotizacion", "quotes"}, {"importacion", "imports"}, {"orden_compra", "purchase_orders"},
+struct RecordKind {
+    const char *table, *right;  // to see its records
+};
+
+const map<string, RecordKind, std::less<>> record_kinds = {
+    {"venta", {"sales", "ventas.ver"}},          {"cotizacion", {"quotes", "ventas.ver"}},
+    {"compra", {"purchases", "compras.ver"}},    {"orden_compra", {"purchase_orders", "compras.ver"}},
+    {"cliente", {"customers", "clientes.ver"}},  {"proveedor", {"suppliers", "proveedores.ver"}},
+    {"producto", {"products", "productos.ver"}}, {"importacion", {"imports", "comex.ver"}},
+    {"gasto", {"expenses", "dinero.ver"}},
 };
 
 const map<string, const char*, std::less<>> types_by_extension = {
@@ -51,7 +57,9 @@ const string select_attachments =
     "  FROM attachment_links WHERE attachment_id = a.id)"
     " FROM attachments a LEFT JOIN users u ON u.id = a.created_by ";
 
-const string with_text = "WHERE a.archived_at IS NULL AND finds(?1, a.file_name, a.description)";
+string with_text(const View& view) {
+    return "WHERE " + visible_attachments(view) + " AND finds(?1, a.file_name, a.description)";
+}
 
 AttachmentRow with_links(AttachmentRow row) {
     row.links = words(row.link_text);
@@ -59,9 +67,10 @@ AttachmentRow with_links(AttachmentRow row) {
 }
 
 int64_t record_id(const View& view, const EntityRef& record) {
-    auto table = tables_by_kind.find(record.entity);
-    if (table == tables_by_kind.end()) refuse("no se pueden adjuntar documentos a «{}»", record.entity);
-    return found(view.row<int64_t>(fmt::format("SELECT id FROM {} WHERE uid = ?1", table->second), record.uid),
+    auto kind = record_kinds.find(record.entity);
+    if (kind == record_kinds.end()) refuse("no se pueden adjuntar documentos a «{}»", record.entity);
+    view.require(kind->second.right);
+    return found(view.row<int64_t>(fmt::format("SELECT id FROM {} WHERE uid = ?1", kind->second.table), record.uid),
                  "el registro de " + record.entity);
 }
 
@@ -87,32 +96,44 @@ Bytes content_of(const OpenCompany& company, const AttachmentRow& document) {
 
 }  // namespace
 
+string visible_attachments(const View& view) {
+    vector<string> hidden;
+    for (auto& [name, kind] : record_kinds)
+        if (!view.can(kind.right)) hidden.push_back("'" + name + "'");
+    string visible = "a.archived_at IS NULL";
+    if (!hidden.empty())
+        visible += fmt::format(
+            " AND (SELECT ifnull(max(entity NOT IN ({})), 1) FROM attachment_links WHERE attachment_id = a.id)",
+            fmt::join(hidden, ", "));
+    return visible;
+}
+
 void link_attachment(Change& change, int64_t attachment_id, string_view entity, int64_t entity_id) {
     change.run("INSERT OR IGNORE INTO attachment_links (attachment_id, entity, entity_id) VALUES (?1, ?2, ?3)",
                attachment_id, entity, entity_id);
 }
 
-vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link,
+vector<AttachmentRow> list_attachments(const View& view, const string& query, const optional<EntityRef>& link,
                                        const optional<Stretch>& stretch) {
     static const string newest = " ORDER BY a.created_at DESC, a.id DESC LIMIT ?3 OFFSET ?4";
     static const string of_record = select_attachments +
                                     "JOIN attachment_links l ON l.attachment_id = a.id"
                                     " WHERE l.entity = ?1 AND l.entity_id = ?2 AND a.archived_at IS NULL" +
                                     newest;
-    static const string by_text = select_attachments + with_text + newest;
     auto [from, count] = stretch.value_or(Stretch{0, 500});
-    auto rows = link ? view.rows<AttachmentRow>(of_record, link->entity, record_id(view, *link), count, from)
-                     : view.rows<AttachmentRow>(by_text, query, nullptr, count, from);
+    auto rows =
+        link ? view.rows<AttachmentRow>(of_record, link->entity, record_id(view, *link), count, from)
+             : view.rows<AttachmentRow>(select_attachments + with_text(view) + newest, query, nullptr, count, from);
     for (auto& row : rows) row = with_links(std::move(row));
     return rows;
 }
 
-int64_t count_attachments(View& view, const string& query) {
-    return view.value<int64_t>("SELECT count(*) FROM attachments a " + with_text, query);
+int64_t count_attachments(const View& view, const string& query) {
+    return view.value<int64_t>("SELECT count(*) FROM attachments a " + with_text(view), query);
 }
 
 AttachmentRow attachment(const View& view, const string& uid) {
-    static const string one = select_attachments + "WHERE a.uid = ?1 AND a.archived_at IS NULL";
+    string one = select_attachments + "WHERE a.uid = ?1 AND " + visible_attachments(view);
     return with_links(found(view.row<AttachmentRow>(one, uid), "el documento"));
 }
 
@@ -168,9 +189,8 @@ Job<optional<string>> attachment_preview(Program& program, const string& uid) {
 void archive_attachment(Change& change, const string& uid, const string& reason) {
     string why = trim(reason);
     if (why.empty()) refuse("escribe por qué quitas el documento: queda en la auditoría");
-    if (change.run("UPDATE attachments SET archived_at = ?2, archived_by = ?3 WHERE uid = ?1 AND archived_at IS NULL",
-                   uid, change.now, change.user().username) != 1)
-        not_found("el documento");
+    change.run("UPDATE attachments SET archived_at = ?2, archived_by = ?3 WHERE id = ?1", attachment(change, uid).id,
+               change.now, change.user().username);
     change.audit("documento.quitar", "documento", uid, {}, {}, why);
 }
 

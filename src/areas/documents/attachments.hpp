@@ -22,13 +22,17 @@ struct AttachmentRow {
            (row_only, link_text), links)
 };
 
+// What the user may see of `attachments a`, as a condition of SQL: a document that belongs to records, only with one of
+// them.
+string visible_attachments(const View& view);
+
 // Also when it stands among that record's documents already.
 void link_attachment(Change& change, int64_t attachment_id, string_view entity, int64_t entity_id);
 
 // The commands.
-vector<AttachmentRow> list_attachments(View& view, const string& query, const optional<EntityRef>& link,
+vector<AttachmentRow> list_attachments(const View& view, const string& query, const optional<EntityRef>& link,
                                        const optional<Stretch>& stretch);
-int64_t count_attachments(View& view, const string& query);
+int64_t count_attachments(const View& view, const string& query);
 AttachmentRow attachment(const View& view, const string& uid);
 Job<AttachmentRow> add_attachment(Program& program, const string& file, const optional<string>& description,
                                   const optional<EntityRef>& link);

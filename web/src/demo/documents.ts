@@ -1,4 +1,4 @@
-import type { AttachmentRow, EntityRef } from "../base/api";
+import type { AttachmentRow, EntityRef, Right } from "../base/api";
 import {
   byUid,
   change,
@@ -13,13 +13,30 @@ import {
   text,
 } from "./operation";
 import { newUid, now, part } from "./state";
-import { me } from "./users";
+import { can, me } from "./users";
 
 type Attachment = AttachmentRow & { base64: string; archived: boolean };
 
 const documents = part(() => ({ files: [] as Attachment[] }));
 
-export const liveFiles = () => documents.files.filter(file => !file.archived);
+/** The right that a record of each kind needs. */
+const RIGHTS: Record<string, Right> = {
+  venta: "ventas.ver",
+  cotizacion: "ventas.ver",
+  compra: "compras.ver",
+  orden_compra: "compras.ver",
+  cliente: "clientes.ver",
+  proveedor: "proveedores.ver",
+  producto: "productos.ver",
+  importacion: "comex.ver",
+  gasto: "dinero.ver",
+};
+
+/** What the user may see: a document that belongs to records, only with one of them. */
+export const liveFiles = () =>
+  documents.files.filter(
+    ({ archived, links }) => !archived && (!links.length || links.some(link => can(RIGHTS[link.split(":")[0]!]!))),
+  );
 export const linkText = ({ entity, uid }: EntityRef) => `${entity}:${uid}`;
 
 const fileOf = (uid: string) => found(byUid(liveFiles(), uid), "ese documento");
@@ -54,11 +71,11 @@ async function sha256Of(file: File) {
 }
 
 export const documentOperations = {
-  list_attachments: ({ query, link, stretch }) =>
-    stretchOf(
-      (link ? liveFiles().filter(file => file.links.includes(linkText(link))) : foundFiles(query)).map(rowOf).reverse(),
-      stretch,
-    ),
+  list_attachments({ query, link, stretch }) {
+    if (link) me(RIGHTS[link.entity]);
+    const files = link ? liveFiles().filter(file => file.links.includes(linkText(link))) : foundFiles(query);
+    return stretchOf(files.map(rowOf).reverse(), stretch);
+  },
   count_attachments: ({ query }) => foundFiles(query).length,
   attachment: ({ uid }) => rowOf(fileOf(uid)),
   add_attachment: change("documento.adjuntar", async ({ path, description, link }) => {
