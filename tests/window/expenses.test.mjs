@@ -66,9 +66,11 @@ test("an expense is noted, paid in part and voided, and the money screens follow
   await window.press("Enter");
   await window.shows("Egresos al mes (aprox.): $450.000");
   await window.click("Registrar gasto");
+  await window.type("Valor", "460.000"); // what was asked this time
   await window.choose("¿Es un pago recurrente?", "Arriendo del local · $450.000");
   await window.click("Registrar gasto");
   await window.shows("GAS-000003 registrado y pagado.");
+  await window.shows("$460.000");
   assert.deepEqual(await call("money_calendar", { days: 15 }), []);
   await window.close();
 });

@@ -31,8 +31,10 @@ test("an import goes from the calculator to its closing, paid and received in pa
   await window.click("Quitar");
   await window.click("Agregar costo");
   await window.shows("Ya hay un estimado de flete internacional");
-  await window.type("Monto", "330.000"); // while the form still says dollars
+  await window.type("Monto", "330.000"); // while the form still says dollars, which it goes on to say
   await window.choose("Tipo de costo", "Agente de aduana");
+  await window.shows("es más del doble del valor de la mercadería");
+  await window.choose("Moneda", "CLP");
   await window.picture("comex-costo");
   await window.click("Agregar costo");
   await window.shows("+$150.000 (más caro)");

@@ -1,6 +1,11 @@
 // What a user types, read into whole numbers. Null means that the text says no number; the screen tells him.
+import { mulDiv } from "./arithmetic";
 
 export const currencyDecimals = (currency: string) => (currency === "CLP" ? 0 : 2);
+
+/** The figure stays when its currency changes: US$180,00 becomes $180, never $18.000. */
+export const sameFigure = (amount_minor: number, from: string, to: string) =>
+  mulDiv(amount_minor, 10 ** currencyDecimals(to), 10 ** currencyDecimals(from));
 
 /**
  * "12.5" × 10^decimals, rounded half away from zero, without ever passing through a binary fraction.

@@ -1,5 +1,5 @@
 import { Calculator } from "lucide-react";
-import { currencyDecimals, formatMoney } from "../../base";
+import { currencyDecimals, formatMoney, sameFigure } from "../../base";
 import type { CostSheet } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -80,7 +80,8 @@ function CostSheetForm({ sheet, unit, rate, onChange }: CostSheetFormProps) {
   );
   const choose = (code: string) => {
     const rate = code === "CLP" ? 0 : (currencies.find(known => known.code === code)?.last_rate_e6 ?? 0);
-    change({ currency: code, currency_digits: currencyDecimals(code), fx_rate_e6: rate, purchase_minor: 0 });
+    const purchase_minor = sameFigure(sheet.purchase_minor, currency, code);
+    change({ currency: code, currency_digits: currencyDecimals(code), fx_rate_e6: rate, purchase_minor });
   };
   const codes = chosen ? currencies : [...currencies, { code: currency, name: currency }];
 

@@ -28,6 +28,8 @@ import {
   pesosOf,
 } from "./pricing";
 
+const USUAL_UNIT = { producto: "un", servicio: "sv" };
+
 const formOf = (product: ProductSummary | undefined, firstCategory: string | undefined) => ({
   kind: product?.kind ?? ("producto" as ProductKind),
   name: product?.name ?? "",
@@ -163,7 +165,7 @@ const Identity = ({ form, change, stored }: PartProps) => (
       <Segmented
         label="Tipo"
         value={form.kind}
-        onChange={kind => change({ kind, unit: kind === "servicio" ? "sv" : "un" })}
+        onChange={kind => change({ kind, unit: form.unit === USUAL_UNIT[form.kind] ? USUAL_UNIT[kind] : form.unit })}
         options={choices({ producto: "Producto (lleva stock)", servicio: "Servicio" })}
       />
     )}

@@ -137,11 +137,15 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
 }
 
 function RecurringChoice({ draft, change }: Fields) {
-  function choose(recurring: RecurringItem | null) {
-    if (!recurring) return change({ recurring });
-    const { description, category_id, amount_minor } = recurring;
-    change({ recurring, description, category: category_id ?? draft.category, unit: amount_minor });
-  }
+  const { recurring: before, description, unit, category } = draft;
+  /** What was typed stays; what the former one proposed goes with it. */
+  const choose = (recurring: RecurringItem | null) =>
+    change({
+      recurring,
+      description: !description || description === before?.description ? (recurring?.description ?? "") : description,
+      unit: !unit || unit === before?.amount_minor ? (recurring?.amount_minor ?? null) : unit,
+      category: recurring?.category_id ?? category,
+    });
   return <RecurringField value={draft.recurring?.id ?? null} onChange={choose} />;
 }
 

@@ -70,7 +70,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
       kind,
       ...(isTax(kind) && { allocation_basis: null }),
       recoverable_tax: kind === "iva_importacion" && folder.vat_recoverable,
-      ...(!stored && { currency_code: kind === "flete" ? folder.currency_code : "CLP" }),
+      ...(!form.amount_minor && { currency_code: kind === "flete" ? folder.currency_code : "CLP" }),
     });
 
   async function save() {
@@ -171,7 +171,7 @@ function Amount({ form, set, folder }: PartProps & { folder: ImportDetail }) {
           currency={currency_code}
           hint={joined(
             " ",
-            !isTax(form.kind) && !form.recoverable_tax && "Neto (sin IVA).",
+            !isTax(form.kind) && (form.recoverable_tax ? "Solo el IVA." : "Neto (sin IVA)."),
             foreign && pesos > 0 && `Equivale a ${formatMoney(pesos)}.`,
           )}
           {...field(form, set, "amount_minor")}
@@ -220,7 +220,11 @@ function Allocation({ form, set, folder, stored }: PartProps & { folder: ImportD
       {(MAY_BE_CREDIT.includes(kind) || form.recoverable_tax) && (
         <Checkbox
           label="Es un impuesto que recupero como crédito"
-          hint="Se informa pero no suma al costo del producto."
+          hint={
+            isTax(kind)
+              ? "Se informa pero no suma al costo del producto."
+              : "Entonces el monto es solo el IVA, no el total de la factura. No suma al costo del producto."
+          }
           {...field(form, set, "recoverable_tax")}
         />
       )}

@@ -8,11 +8,12 @@ import { click, draw, field, labelled, press, settle, type } from "../../ui/test
 import { CostForm } from "./cost-form";
 import ImportEditorPage from "./editor";
 
-const chooseCurrency = (code: string) =>
+const choose = (label: string, value: string) =>
   act(async () => {
-    labelled("Moneda").value = code;
-    labelled("Moneda").dispatchEvent(new Event("change", { bubbles: true }));
+    labelled(label).value = value;
+    labelled(label).dispatchEvent(new Event("change", { bubbles: true }));
   });
+const chooseCurrency = (code: string) => choose("Moneda", code);
 
 test("the prices keep their figure when the import's currency changes, and their cents on the way back", async () => {
   const { calls } = fakeBackend({
@@ -65,7 +66,12 @@ test("so does the amount of a cost", async () => {
   } as ImportDetail;
   const { calls } = fakeBackend({ search_suppliers: () => [], add_import_cost: () => folder });
   await draw(<CostForm folder={folder} onChange={() => {}} onClose={() => {}} />);
+  await choose("Tipo de costo", "otros");
+  expect(labelled("Moneda").value).toBe("CLP");
+  await choose("Tipo de costo", "flete");
   await type(labelled("Monto"), "180,25");
+  await choose("Tipo de costo", "seguro"); // no longer changes what the amount means
+  expect(labelled("Moneda").value).toBe("USD");
   const saved = async (currency: string) => {
     await chooseCurrency(currency);
     await click("Agregar costo");

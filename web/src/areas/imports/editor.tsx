@@ -1,5 +1,14 @@
 import { createContext, type ReactNode, useContext, useDeferredValue, useMemo, useState } from "react";
-import { choices, currencyDecimals, formatDate, formatMoney, formatPpm, newKey, todayIso } from "../../base";
+import {
+  choices,
+  currencyDecimals,
+  formatDate,
+  formatMoney,
+  formatPpm,
+  newKey,
+  sameFigure,
+  todayIso,
+} from "../../base";
 import type {
   CurrencyRow,
   ImportDetail,
@@ -36,7 +45,7 @@ import { GoodsEditor, ProductChoice } from "./goods-editor";
 import { sheetOfImport } from "./landed-cost";
 import type { Rules } from "./scenarios";
 import { lastRate, readCurrencies, readRules, useFieldsInCurrency, useRates, Warnings } from "./shared";
-import { basisChoices, sameFigure, TRANSPORTS } from "./terms";
+import { basisChoices, TRANSPORTS } from "./terms";
 
 interface Opened {
   /** The import that is being changed. */

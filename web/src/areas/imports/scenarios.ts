@@ -1,7 +1,6 @@
-import { atRate, currencyDecimals, formatMoney, MILLION, mulDiv, sum, toClp } from "../../base";
+import { atRate, currencyDecimals, formatMoney, MILLION, mulDiv, sameFigure, sum, toClp } from "../../base";
 import type { ImportCostInput, ImportCostKind, ImportInput, LandedCostSheet, TransportMode } from "../../base/api";
 import { importCostSheet } from "./landed-cost";
-import { sameFigure } from "./terms";
 
 // The ways to bring the same goods, compared before anything is ordered.
 

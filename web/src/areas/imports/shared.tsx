@@ -1,11 +1,11 @@
 import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-react";
 import { useRef, useState } from "react";
-import { formatMoney, formatQty, localIso, mulDiv } from "../../base";
+import { formatMoney, formatQty, localIso, mulDiv, sameFigure } from "../../base";
 import type { CurrencyRow, ImportCost, ImportDetail, ImportStage, TransportMode } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { Badge, type Tone, useFields, useToast } from "../../ui";
 import type { Rules } from "./scenarios";
-import { STAGES, sameFigure } from "./terms";
+import { STAGES } from "./terms";
 import "./imports.css";
 
 export const TRANSPORT_ICONS: Record<TransportMode, LucideIcon> = {

@@ -1,4 +1,4 @@
-import { choices, currencyDecimals, mulDiv } from "../../base";
+import { choices } from "../../base";
 import type { AllocationBasis, ImportCostKind, ImportStage, TransportMode } from "../../base/api";
 import { IMPORT_COST_KINDS, IMPORT_STAGES } from "../../base/tables";
 
@@ -35,7 +35,3 @@ export const basisChoices = (current: AllocationBasis | null) =>
   choices(BASES).filter(({ value }) => value !== "volumen" || current === value);
 
 export const signed = (days: number) => (days > 0 ? `+${days}` : days < 0 ? `−${-days}` : "0");
-
-/** The figure stays when its currency changes: US$180,00 becomes $180, never $18.000. */
-export const sameFigure = (amount_minor: number, from: string, to: string) =>
-  mulDiv(amount_minor, 10 ** currencyDecimals(to), 10 ** currencyDecimals(from));

@@ -217,11 +217,7 @@ const SCOPES = choices({ productos: "Productos", categoria: "Categoría", todos:
 function Scope({ form, set }: PartProps) {
   const categories = useLoad(() => call("product_categories", {}), []).data ?? [];
   const choose = (scope: PromotionForm["scope"]) =>
-    set({
-      scope,
-      products: [],
-      category_uid: scope === "categoria" ? (form.category_uid ?? categories[0]?.uid ?? null) : null,
-    });
+    set({ scope, category_uid: form.category_uid ?? categories[0]?.uid ?? null });
   return (
     <>
       <Segmented label="¿A qué productos aplica?" value={form.scope} onChange={choose} options={SCOPES} />
