@@ -7,7 +7,10 @@ const rooms = [
   ["security", "business", "documents", "stock", "catalog", "customers", "inventory", "money", "purchases", "sales"],
   ["expenses", "imports", "bank", "payroll", "accounting", "tax", "reports", "desktop"],
 ].flat();
-const alsoWrittenBy = { bank_statement_lines: "money" }; // a voided payment frees the lines that it had settled
+const alsoWrittenBy = {
+  bank_statement_lines: "money", // a voided payment frees the lines that it had settled
+  products: "stock", // whose movements make what a product costs
+};
 
 const faults = [];
 const writers = new Map();

@@ -1,7 +1,7 @@
 // What will come in and go out, and where the money goes.
 import { expenseAnalysis } from "../areas/expenses/analysis";
 import { ownAccounts } from "../areas/money/accounts";
-import { FREQUENCIES } from "../areas/money/schedules";
+import { DAYS_AHEAD, FREQUENCIES } from "../areas/money/schedules";
 import { addDays, addMonths, daysBetween, sumOf } from "../base";
 import type {
   AgingBuckets,
@@ -77,7 +77,7 @@ function occurrences(schedule: RecurringItem, last: string) {
 }
 
 function calendar(days: number) {
-  const last = addDays(clock.today, days - 1);
+  const last = addDays(clock.today, days);
   const dues = [...receivables(), ...payables()]
     .filter(due => due.due_date <= last)
     .map(
@@ -117,7 +117,7 @@ export const overdue = <Row extends DueRow>(dues: Row[]) => dues.filter(due => d
 
 export function moneyOverview(): MoneyOverview {
   const { today } = clock;
-  const [owed, owing, items, cash_minor] = [receivables(), payables(), calendar(7 * PROJECTED_WEEKS), cash()];
+  const [owed, owing, items, cash_minor] = [receivables(), payables(), calendar(7 * PROJECTED_WEEKS - 1), cash()];
   /** In so many days from a day on; what is overdue counts as due today. */
   function flows(first: number, days: number) {
     const within = items.filter(item => {
@@ -143,7 +143,7 @@ export function moneyOverview(): MoneyOverview {
   const lowest_minor = Math.min(cash_minor, ...projection.map(week => week.closing_minor));
   const short =
     lowest_minor < Math.min(0, cash_minor) ? projection.find(week => week.closing_minor === lowest_minor) : undefined;
-  const month = flows(0, 30);
+  const month = flows(0, DAYS_AHEAD + 1);
   return {
     today,
     accounts: accountRows(),
