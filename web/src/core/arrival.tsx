@@ -74,17 +74,19 @@ function newVisit() {
       while (content.previousSibling) content.previousSibling.remove();
       content.hidden = false;
     };
+    const focused = document.activeElement as HTMLElement;
+    const inside = content.contains(focused);
+    const typing = inside && focused.matches("input, select, textarea"); // no key may be lost
     // A locked screen that comes back begins here once more.
-    if (expected === 0 || !waits) {
+    if (expected === 0 || typing || !waits) {
       show();
       return onShown();
     }
-    const focused = document.activeElement as HTMLElement;
     content.hidden = true;
     arrive = () => {
       show();
       flushSync(() => draws.forEach(draw => draw()));
-      if (content.contains(focused) && !content.contains(document.activeElement)) focused.focus();
+      if (inside && !content.contains(document.activeElement)) focused.focus();
       flushSync(onShown);
     };
     const timer = setTimeout(() => waits && arrive(), PATIENCE_MS);

@@ -13,7 +13,7 @@ function Page({ name }: { name: string }) {
   const page = useLoad(() => new Promise<string>(done => (answer = done)), []);
   return (
     <form>
-      <input aria-label={name} autoFocus />
+      {name === "search" && <input autoFocus />}
       <Loaded from={page}>
         {text => (
           <button type="submit" onClick={pressed}>
@@ -54,7 +54,14 @@ test("a page stays in sight, but does nothing any more, until the next one has i
 
   await answered("Otra");
   expect(inSight()).toEqual(["Otra"]);
-  expect(document.activeElement!.getAttribute("aria-label")).toBe("two");
+});
+
+test("a field that takes the keys is there at once", async () => {
+  await visit("one");
+  await answered("uno");
+  await visit("search");
+  expect(inSight()).not.toContain("uno");
+  expect(document.activeElement!.matches("input")).toBe(true);
 });
 
 test("nobody waits long for a slow answer, nor for a page that he has left again", async () => {
