@@ -123,6 +123,7 @@ TEST(Lre, TheFileReadsBackAsThePayslips) {
             "«Expectativa de vida» no tiene código en el LRE vigente: no se informa (sí se paga en Previred).",
             "Falta la mutual o ISL del empleador (datos del empleador).",
             "Beto: falta la comuna (código territorial) donde presta servicios.",
+            "Beto: terminó este mes: completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.",
             "Dueña: falta la comuna (código territorial) donde presta servicios."));
 }
 
@@ -143,10 +144,12 @@ TEST(Lre, SaysWhatItLacks) {
         R"({"name":"Ana","end_date":"2025-03-15","terms":{"afp":"Modelo S.A.","health":"isapre","health_name":"Otra",
         "isapre_plan_clp":1,"end_cause":"art160","deductions":[["Fuera del libro",5,3164]]}})"));
     const string cure = " Corrige la ficha, anula la liquidación y emítela de nuevo.";
+    const string settlement = ": completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.";
     EXPECT_THAT(texts(business.of_march("lre").at("warnings"), {""}),
                 ElementsAre("Ana: AFP sin código del LRE; se informó como «no está en AFP» (100)." + cure,
                             "Ana: falta el código del LRE de la Isapre." + cure,
                             "Ana: terminó por el art. 160: completa a mano su causal (columna 1104).",
+                            "Ana: terminó este mes" + settlement,
                             "Ana: el total líquido del libro no cuadra con la liquidación; revísala."));
     EXPECT_THAT(save(place / "no existe" / "libro.csv"), StartsWith("No se pudo guardar el archivo: "));
 
@@ -159,7 +162,8 @@ TEST(Lre, SaysWhatItLacks) {
     EXPECT_THAT(texts(book.at("warnings"), {""}),
                 ElementsAre("Beto: trabajó 20 de 30 días. Si tuvo licencia médica, completa a mano la columna 1116:"
                             " también debes tu parte de las cotizaciones por esos días.",
-                            "Caro: terminó este mes; falta la causal de término." + cure));
+                            "Caro: terminó este mes; falta la causal de término." + cure,
+                            "Caro: terminó este mes" + settlement));
     auto lines = read_book(at(book, "/content"));
     EXPECT_EQ(lines.at(0).at(1107) + " " + lines.at(1).at(1107), "201 101");
 }

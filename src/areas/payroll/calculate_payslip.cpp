@@ -135,6 +135,18 @@ struct PayslipCalculation {
         if (days == 30 && params.imm > 0 && total < params.imm && !is_part_time(worker.weekly_hours))
             result.aviso(format("Lo imponible ({}) es menor que el ingreso mínimo ({}).", format_pesos(total),
                                 format_pesos(params.imm)));
+        else minimum_salary();
+    }
+
+    // Neither a bonus nor the gratification makes up for it.
+    void minimum_salary() {
+        const bool part_time = is_part_time(worker.weekly_hours);
+        const int64_t least =
+            part_time ? mul_div(params.imm, *worker.weekly_hours, input.legal_week_hours) : params.imm;
+        if (worker.owner_salary || input.base_salary >= least) return;
+        result.aviso(
+            format("El sueldo base ({}) es menor que el ingreso mínimo{} ({}).", format_pesos(input.base_salary),
+                   part_time ? format(" por {} horas a la semana", *worker.weekly_hours) : "", format_pesos(least)));
     }
 
     int64_t pension() {

@@ -182,13 +182,21 @@ struct IndicatorsView {
 
 // --- A payslip ---
 
+struct CardAmount {
+    string label;
+    int64_t amount;
+    RECORD(label, amount)
+};
+
 struct PayslipMonth {  // what the user enters for one month
     optional<int64_t> days;
     int64_t overtime_hours_e2 = 0;
     vector<EarningItem> items;
     vector<DeductionItem> deductions;
     int64_t advance = 0;
-    RECORD(days, (may_miss, overtime_hours_e2), (may_miss, items), (may_miss, deductions), (may_miss, advance))
+    vector<CardAmount> card_amounts;  // what the month pays of an earning of the person's card, instead of all of it
+    RECORD(days, (may_miss, overtime_hours_e2), (may_miss, items), (may_miss, deductions), (may_miss, advance),
+           (may_miss, card_amounts))
 };
 
 ENUM(ContractKind, indefinido, plazo_fijo, sin_contrato)

@@ -102,6 +102,7 @@ function personOf(slip: PayslipView, warnings: string[]): Cells {
         : `terminó este mes; falta la causal de término. ${CURE}`,
       null,
     );
+  if (ended) warn("terminó este mes: completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.", null);
   if (slip.input.days < 30 && daysInService(slip.worker, slip.period) === 30)
     warn(
       `trabajó ${slip.input.days} de 30 días. Si tuvo licencia médica, completa a mano la columna 1116: ` +

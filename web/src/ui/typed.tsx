@@ -238,9 +238,14 @@ const within = (value: number | null, min: number, max: number) =>
   value !== null && value >= min && value <= max ? value : null;
 
 /** Days, pieces, minutes. */
-export function WholeField({ min = 0, max = Infinity, ...rest }: NumberFieldProps) {
-  const complaint =
-    max === Infinity ? "Escribe un número entero." : `Escribe un número entre ${min} y ${groupDigits(Number(max))}.`;
+export function WholeField({
+  min = 0,
+  max = Infinity,
+  complaint = max === Infinity
+    ? "Escribe un número entero."
+    : `Escribe un número entre ${min} y ${groupDigits(Number(max))}.`,
+  ...rest
+}: NumberFieldProps & { complaint?: string }) {
   const notation = decimalNotation(0, text => within(parseWhole(text), Number(min), Number(max)), complaint);
   return <NumberField notation={notation} inputMode="numeric" {...rest} />;
 }

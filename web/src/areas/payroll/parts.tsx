@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useState } from "react";
 import { formatDatesIn, formatMoney, formatMonth } from "../../base";
 import type { Note, NoteSeverity, PayLine, PayslipStatus } from "../../base/api";
-import { Badge, classes, Notice, SelectField, type Tone } from "../../ui";
+import { Badge, classes, Notice, type NumberFieldProps, SelectField, type Tone, WholeField } from "../../ui";
 import { REGIONS } from "../customers/region-field";
 import "./payroll.css";
 
@@ -122,6 +122,19 @@ export function CodeField({ value, onChange, codes, none, ...rest }: CodeFieldPr
     />
   );
 }
+
+/** The book wants its number, and the program has no list of them. */
+export const ComunaField = (props: Pick<NumberFieldProps, "value" | "onChange">) => (
+  <WholeField
+    label="Comuna (código territorial)"
+    hint={
+      "Es un número: Santiago = 13101, Concepción = 8101. " +
+      "El tuyo está en los «Códigos Únicos Territoriales» de subdere.gov.cl."
+    }
+    complaint="Escribe el número de la comuna, no su nombre."
+    {...props}
+  />
+);
 
 export const byPlace = (names: readonly string[]) => names.map((name, code) => ({ code, name }));
 

@@ -135,6 +135,20 @@ function bases(input: PayslipInput, result: PayslipResult) {
     );
   if (daysWorked(input) === 30 && params.imm > 0 && total < params.imm && !isPartTime(worker.weekly_hours))
     addNote(result, "aviso", `Lo imponible (${clp(total)}) es menor que el ingreso mínimo (${clp(params.imm)}).`);
+  else minimumSalary(input, result);
+}
+
+/** Neither a bonus nor the gratification makes up for it. */
+function minimumSalary({ params, worker, base_salary, legal_week_hours }: PayslipInput, result: PayslipResult) {
+  const hours = isPartTime(worker.weekly_hours) ? worker.weekly_hours : null;
+  const least = hours === null ? params.imm : mulDiv(params.imm, hours, legal_week_hours);
+  if (worker.owner_salary || base_salary >= least) return;
+  const share = hours === null ? "" : ` por ${hours} horas a la semana`;
+  addNote(
+    result,
+    "aviso",
+    `El sueldo base (${clp(base_salary)}) es menor que el ingreso mínimo${share} (${clp(least)}).`,
+  );
 }
 
 // Each deduction answers how much of it lowers the base of the tax.
@@ -398,13 +412,17 @@ export function inputWithMonth(
   { input, worker, days_suggested }: Pick<PayslipView, "input" | "worker" | "days_suggested">,
   month: PayslipMonth,
 ): PayslipInput {
+  const fixed = worker.terms.items.map(item => ({
+    ...item,
+    amount: month.card_amounts.find(one => one.label === item.label)?.amount ?? item.amount,
+  }));
   const inColumn = (items: EarningItem[], lre: number) =>
     items.map(item => (item.taxable ? { ...item, lre: item.lre ?? lre } : item));
   return {
     ...input,
     days: month.days ?? days_suggested,
     overtime_hours_e2: month.overtime_hours_e2,
-    items: [...inColumn(worker.terms.items, 2111), ...inColumn(month.items, 2113)],
+    items: [...inColumn(fixed, 2111), ...inColumn(month.items, 2113)],
     deductions: [...worker.terms.deductions, ...month.deductions],
     advance: month.advance,
   };

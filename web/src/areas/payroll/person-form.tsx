@@ -22,7 +22,7 @@ import {
   WholeField,
 } from "../../ui";
 import { CAUSES, CONTRACTS } from "./labels";
-import { byPlace, CodeField, FormSection, REGION_CODES } from "./parts";
+import { byPlace, CodeField, ComunaField, FormSection, REGION_CODES } from "./parts";
 import { DeductionRows, EarningRows } from "./rows";
 import { bookCode, noTerms, workingWeek } from "./terms";
 
@@ -395,11 +395,7 @@ const BookData = ({ terms, set }: SectionProps) => (
         codes={REGION_CODES}
         {...field(terms, set, "region")}
       />
-      <WholeField
-        label="Comuna (código territorial)"
-        hint="Código único territorial; Santiago = 13101"
-        {...field(terms, set, "comuna")}
-      />
+      <ComunaField {...field(terms, set, "comuna")} />
       <CodeField
         label="Tipo de jornada"
         codes={WORKING_DAYS}

@@ -19,9 +19,8 @@ import {
   useFields,
   useLoad,
   useToast,
-  WholeField,
 } from "../../ui";
-import { byPlace, CodeField, REGION_CODES } from "./parts";
+import { byPlace, CodeField, ComunaField, REGION_CODES } from "./parts";
 
 export function PreviredTab({ period }: { period: string }) {
   const summary = useLoad(() => call("previred", { period }), [period]);
@@ -192,11 +191,7 @@ function Employer({ saved, onSaved }: { saved: PayrollSettings; onSaved(): void 
           codes={REGION_CODES}
           {...field(settings, set, "region")}
         />
-        <WholeField
-          label="Comuna (código territorial)"
-          hint="Código único territorial; Santiago = 13101"
-          {...field(settings, set, "comuna")}
-        />
+        <ComunaField {...field(settings, set, "comuna")} />
       </fieldset>
     </SettingsSection>
   );

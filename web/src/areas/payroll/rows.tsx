@@ -76,7 +76,12 @@ const DEDUCTIONS = {
 const itemFields = (kind: string, item: DeductionItem, set: (change: Partial<DeductionItem>) => void) => (
   <>
     <TextField aria-label={`Nombre del ${kind}`} placeholder="Nombre" maxLength={80} {...field(item, set, "label")} />
-    <MoneyField aria-label={`Monto de ${item.label || kind}`} placeholder="$0" {...figure(item, set, "amount")} />
+    <MoneyField
+      aria-label={`Monto de ${item.label || kind}`}
+      placeholder="$0"
+      {...figure(item, set, "amount")}
+      error={item.amount < 0 && "No puede ser negativo."}
+    />
   </>
 );
 
