@@ -123,15 +123,14 @@ export function CodeField({ value, onChange, codes, none, ...rest }: CodeFieldPr
   );
 }
 
+const COMUNA_CODES = "Está en los «Códigos Únicos Territoriales» de subdere.gov.cl.";
+
 /** The book wants its number, and the program has no list of them. */
 export const ComunaField = (props: Pick<NumberFieldProps, "value" | "onChange">) => (
   <WholeField
     label="Comuna (código territorial)"
-    hint={
-      "Es un número: Santiago = 13101, Concepción = 8101. " +
-      "El tuyo está en los «Códigos Únicos Territoriales» de subdere.gov.cl."
-    }
-    complaint="Escribe el número de la comuna, no su nombre."
+    hint={`Un número: Santiago = 13101, Concepción = 8101. ${COMUNA_CODES}`}
+    complaint={`Escribe su número, no su nombre. ${COMUNA_CODES}`}
     {...props}
   />
 );

@@ -62,7 +62,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   const { can } = useSession();
   const { view } = usePrefs().prefs;
   const to = useLeads();
-  const [sales, money] = [can("ventas.ver"), can("dinero.ver")];
+  const [sales, money, seesPayroll] = [can("ventas.ver"), can("dinero.ver"), can("remuneraciones.ver")];
   const { month_profit_minor: profit, month_margin_ppm: margin, receivable_overdue_minor: overdue } = home;
   return (
     <div className="tiles">
@@ -94,8 +94,8 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Utilidad"
           value={formatMoney(profit)}
-          tone={profit < 0 ? "danger" : "success"}
-          hint={profitHint(home, can("remuneraciones.ver"))}
+          tone={profit < 0 ? "danger" : seesPayroll && home.payslips_to_emit === 0 ? "success" : undefined}
+          hint={profitHint(home, seesPayroll)}
           onClick={to("/analisis?r=utilidad", "reportes.ver")}
         />
       )}
