@@ -337,7 +337,8 @@ void Window::save_downloads() {
     };
     auto failed = +[](WebKitDownload*, GError* error, gpointer window) {
         if (!g_error_matches(error, WEBKIT_DOWNLOAD_ERROR, WEBKIT_DOWNLOAD_ERROR_CANCELLED_BY_USER))
-            show_error(static_cast<Window*>(window)->window_, "No se pudo guardar el archivo", error->message);
+            show_error(static_cast<Window*>(window)->window_, "No se pudo guardar el archivo",
+                       "Revisa que puedas escribir en esa carpeta y que quede espacio en el disco.");
         static_cast<Window*>(window)->raise_event("orvane:not-saved");
     };
     auto ended = +[](WebKitDownload*, gpointer window) {  // after a failure too
