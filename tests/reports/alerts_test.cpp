@@ -170,6 +170,9 @@ TEST(Alerts, TheUrgentComeFirstAndEachUserSeesHisOwn) {
     EXPECT_EQ(shop.alert("clientes_riesgo").back(), "Ana Rojas|hace 40 d");
     EXPECT_EQ(shop.call("dashboard").at("alerts"), shop.call("alerts"));
 
+    shop.forbid("ventas.documentar");  // nobody is told to do what he may not
+    EXPECT_THAT(shop.alert("documentar").at(1), testing::HasSubstr("la anota quien puede marcar ventas"));
+
     shop.call("update_alert_settings", shop.settings(R"("documentar")"));
     shop.hold_only({"ventas.ver"});
     EXPECT_EQ(shop.kinds(), (Lines{"cobros_vencidos", "clientes_riesgo"}));

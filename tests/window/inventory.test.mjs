@@ -22,11 +22,13 @@ test("stock arrives at its cost, moves to another warehouse and is counted, from
   await window.type("Nombre", "Sala de ventas");
   await window.press("Enter");
   await window.shows("Bodega creada.");
+  await window.click("Hacer principal");
+  await window.shows("Desde ahora las ventas de todos descuentan de ella");
+  await window.press("Escape");
 
   await window.click("Agregar stock");
   await window.type("Agregar producto", "martillo");
-  await window.press("Enter");
-  await window.shows("Elige un producto de la lista. Si es nuevo, créalo primero en Productos.");
+  await window.shows("No hay ningún producto así. Si es nuevo, créalo primero en Productos.");
   await window.press("Control", "a");
   await type("tala 18");
   await window.press("Enter"); // before the answer

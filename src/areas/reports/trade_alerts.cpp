@@ -112,12 +112,15 @@ optional<Alert> imports_on_the_way(Facts& facts) {
 optional<Alert> sales_to_document(Facts& facts) {
     int64_t pending = facts.pending_documentation();
     if (pending == 0) return nullopt;
+    const bool marks = facts.view.can("ventas.documentar");
     return Alert{.severity = media,
                  .title = counted(pending, "venta pendiente", "ventas pendientes") + " de documentar",
-                 .detail = "Aún no anotas el documento tributario (boleta o factura) con que las respaldaste.",
+                 .detail = marks ? "Aún no anotas el documento tributario (boleta o factura) con que las respaldaste."
+                                 : "Su boleta o factura la anota quien puede marcar ventas como documentadas, como el"
+                                   " dueño.",
                  .count = pending,
                  .href = "/ventas?tab=pendientes_doc",
-                 .action = "Revisar y marcar"};
+                 .action = marks ? "Revisar y marcar" : "Ver cuáles son"};
 }
 
 }  // namespace orvane

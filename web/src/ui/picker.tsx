@@ -14,7 +14,7 @@ import {
 import { flushSync } from "react-dom";
 import { errorText } from "../core/backend";
 import { useCodes } from "./codes";
-import { Button } from "./controls";
+import { Button, classes } from "./controls";
 import { FieldFrame } from "./fields";
 import { keysWait } from "./strokes";
 import { Suggestions } from "./suggestions";
@@ -41,8 +41,8 @@ interface PickerProps<Item> {
   withCode?(code: string): Promise<Item>;
   /** Below what was found: “Crear cliente …”. Asked only when something is typed. */
   extras?(text: string): Extra[];
-  /** Enter, though nothing was found and there are no extras either. */
-  onNothing?(text: string): void;
+  /** Said when nothing is found and there are no extras either. */
+  nothing?: string;
   limit?: number;
   /** Lists nothing before something is typed. */
   onlyTyped?: boolean;
@@ -187,7 +187,6 @@ function usePicking<Item>(props: FieldProps<Item>) {
       if (option) return pick(option);
       setFound(answer);
       if (which === "only") setMarked(true);
-      else if (!answer.error) latest.current.onNothing?.(wanted);
     });
     return !!option && document.querySelectorAll("dialog[open]").length === dialogs;
   };
@@ -248,9 +247,10 @@ function usePicking<Item>(props: FieldProps<Item>) {
 }
 
 function PickerField<Item>(props: FieldProps<Item>) {
-  const { id, label, placeholder, autoFocus, ref } = props;
+  const { id, label, placeholder, autoFocus, nothing = "Sin coincidencias.", ref } = props;
   const { box, found, marked, options, active, setActive, pick, typing } = usePicking(props);
-  const visible = options.length > 0 || !!found?.error;
+  const message = found?.error ?? (found?.text && options.length === 0 ? nothing : undefined);
+  const visible = options.length > 0 || !!message;
 
   return (
     <>
@@ -281,9 +281,9 @@ function PickerField<Item>(props: FieldProps<Item>) {
             onActive={setActive}
             onPick={pick}
           >
-            {found.error && (
-              <p className="suggestion-error" role="alert">
-                {found.error}
+            {message && (
+              <p className={classes("suggestion-message", found.error && "text-danger")} role="alert">
+                {message}
               </p>
             )}
           </Suggestions>

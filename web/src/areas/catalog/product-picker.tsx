@@ -4,11 +4,16 @@ import type { ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { classes, Picker } from "../../ui";
 
-interface ProductPickerProps {
-  /** The product and what was typed; without a product it is a line of its own. What was `read` is one unit of it. */
-  onPick(product: ProductSummary | null, text: string, read?: boolean): void;
-  /** Lines without a product have no place here. */
-  onlyProducts?: boolean;
+type OnPick<Picked> = (product: Picked, text: string, read?: boolean) => void;
+
+type ProductPickerProps = Looks &
+  (
+    | { onlyProducts: true; onPick: OnPick<ProductSummary> }
+    /** The product and what was typed; without a product it is a line of its own. What was `read` is one unit of it. */
+    | { onlyProducts?: false; onPick: OnPick<ProductSummary | null> }
+  );
+
+interface Looks {
   /** Says what a sale can take, not what there is in all warehouses. */
   selling?: boolean;
   placeholder?: string;
@@ -56,7 +61,7 @@ export function ProductPicker({
       )}
       onPick={onPick}
       withCode={productWithCode}
-      onNothing={text => onPick(null, text)}
+      nothing="No hay ningún producto así. Si es nuevo, créalo primero en Productos."
       extras={
         onlyProducts
           ? undefined

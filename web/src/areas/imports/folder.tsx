@@ -397,8 +397,8 @@ function Calculation({ calc, vat_ppm, notional_insurance_ppm, allocation_basis }
         )}
         <Warnings notes={calc.notes} />
         <p className="small muted">
-          Reparto: {BASES[allocation_basis].toLowerCase()} (el seguro, por valor). Cálculo referencial pendiente de
-          revisión por un contador.
+          Reparto: {BASES[allocation_basis].toLowerCase()} (el seguro, por valor). Es una estimación: confírmala con tu
+          agente de aduana.
         </p>
       </div>
     </Card>

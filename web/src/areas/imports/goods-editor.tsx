@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import type { ProductSummary } from "../../base/api";
-import { type LineColumn, LineEditor, type LineEditorHandle, Modal, useToast, writes } from "../../ui";
+import { type LineColumn, LineEditor, type LineEditorHandle, Modal, writes } from "../../ui";
 import { ProductPicker } from "../catalog/product-picker";
 
 interface Goods {
@@ -19,10 +19,8 @@ interface GoodsEditorProps<Line> {
 
 /** For a line that was written before its product existed: it keeps its quantity and price. */
 export function ProductChoice({ text, onPick }: { text: string; onPick(product: ProductSummary): void }) {
-  const toast = useToast();
   const [open, setOpen] = useState(false);
-  const pick = (product: ProductSummary | null) => {
-    if (!product) return toast("info", "Elige un producto de la lista. Si es nuevo, créalo primero en Productos.");
+  const pick = (product: ProductSummary) => {
     setOpen(false);
     onPick(product);
   };

@@ -162,8 +162,7 @@ function Imports() {
       />
       <Notice title="Cálculos referenciales">
         ORVANE no inventa aranceles ni tasas: los ingresas tú según tu agente de aduana. Los montos reales de la
-        declaración (derechos e IVA) reemplazan al cálculo. Los casos de prueba de estos cálculos están pendientes de
-        revisión por un contador.
+        declaración (derechos e IVA) reemplazan al cálculo.
       </Notice>
     </>
   );

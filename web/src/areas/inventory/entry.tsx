@@ -143,10 +143,7 @@ export default function StockEntryPage() {
   const { warehouses, first } = useWarehouses();
   const [typed, change] = useFields(blank);
   const form = { ...typed, warehouse: typed.warehouse || first };
-  const goods = useStockLines<EntryLine>(
-    { qty_milli: null, cost_minor: null },
-    "Elige un producto de la lista. Si es nuevo, créalo primero en Productos.",
-  );
+  const goods = useStockLines<EntryLine>({ qty_milli: null, cost_minor: null });
   const { editor, picker, lines, add } = goods;
 
   const addFirst = useEffectEvent(add);

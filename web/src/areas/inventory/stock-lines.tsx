@@ -27,17 +27,13 @@ export interface StockLine {
  * The lines of a document that moves stock: goods only, each product once.
  * `onlyProducts` answers a text that is no product.
  */
-export function useStockLines<Line extends StockLine>(
-  blank: Omit<Line, "key" | "product" | "stock" | "awaited">,
-  onlyProducts: string,
-) {
+export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | "product" | "stock" | "awaited">) {
   const toast = useToast();
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
   const [lines, setLines] = useState<Line[]>([]);
 
-  const add = (product: ProductSummary | null, _text = "", read = false) => {
-    if (!product) return toast("info", onlyProducts);
+  const add = (product: ProductSummary, _text = "", read = false) => {
     if (product.kind === "servicio") return toast("info", `${product.name} es un servicio: no lleva stock.`);
     const listed = lines.find(line => line.product.uid === product.uid);
     const key = listed?.key ?? newKey();

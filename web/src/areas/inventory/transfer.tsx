@@ -38,10 +38,7 @@ export default function StockTransferPage() {
   const to = others.find(warehouse => warehouse.uid === target)?.uid ?? others[0]?.uid ?? "";
   const [date, setDate] = useState<string | null>(todayIso());
   const [notes, setNotes] = useState("");
-  const goods = useStockLines(
-    { qty_milli: 1000 },
-    "Elige un producto de la lista: los ajustes solo aplican a productos con stock.",
-  );
+  const goods = useStockLines({ qty_milli: 1000 });
   const { lines } = goods;
   const columns = useMemo(() => columnsFrom(from), [from]);
 

@@ -23,6 +23,7 @@ export default function Warehouses() {
   const { can } = useSession();
   const warehouses = useLoad(() => call("warehouses"), []);
   const [editing, setEditing] = useState<WarehouseSummary | "new" | null>(null);
+  const [promoting, setPromoting] = useState<WarehouseSummary | null>(null);
   const changes = can("inventario.ajustar");
   return (
     <>
@@ -49,12 +50,14 @@ export default function Warehouses() {
                 warehouse={warehouse}
                 onChanged={warehouses.set}
                 onRename={changes ? () => setEditing(warehouse) : undefined}
+                onPromote={() => setPromoting(warehouse)}
               />
             ))
           }
         </Loaded>
       </Card>
       <StockRules />
+      {promoting && <MakeDefault warehouse={promoting} onClose={() => setPromoting(null)} onSaved={warehouses.set} />}
       {editing && (
         <WarehouseName
           warehouse={editing === "new" ? undefined : editing}
@@ -74,14 +77,11 @@ interface WarehouseRowProps {
   onChanged(list: WarehouseSummary[]): void;
   /** Left out for whoever may only look. */
   onRename?(): void;
+  onPromote(): void;
 }
 
-function WarehouseRow({ warehouse, onChanged, onRename }: WarehouseRowProps) {
+function WarehouseRow({ warehouse, onChanged, onRename, onPromote }: WarehouseRowProps) {
   const { uid, code, name, is_default, archived, products_with_stock: products, stock_value_minor: value } = warehouse;
-  const promote = useAction(async () => onChanged(await call("set_default_warehouse", { uid })), {
-    done: `${name} es ahora la bodega principal.`,
-    errorAsToast: true,
-  });
   const archive = useAction(async () => onChanged(await call("archive_warehouse", { uid })), {
     done: "Bodega archivada.",
     errorAsToast: true,
@@ -109,7 +109,7 @@ function WarehouseRow({ warehouse, onChanged, onRename }: WarehouseRowProps) {
             Renombrar
           </Button>
           {!is_default && (
-            <Button size="sm" variant="ghost" disabled={promote.busy} onClick={promote.run}>
+            <Button size="sm" variant="ghost" onClick={onPromote}>
               Hacer principal
             </Button>
           )}
@@ -124,15 +124,27 @@ function WarehouseRow({ warehouse, onChanged, onRename }: WarehouseRowProps) {
   );
 }
 
-function WarehouseName({
-  warehouse,
-  onSaved,
-  onClose,
-}: {
-  warehouse?: WarehouseSummary;
+interface DialogProps {
   onSaved(list: WarehouseSummary[]): void;
   onClose(): void;
-}) {
+}
+
+function MakeDefault({ warehouse: { uid, name }, onSaved, onClose }: DialogProps & { warehouse: WarehouseSummary }) {
+  const toast = useToast();
+  const save = async () => {
+    onSaved(await call("set_default_warehouse", { uid }));
+    toast("success", `${name} es ahora la bodega principal.`);
+    onClose();
+  };
+  return (
+    <FormDialog size="sm" title={`¿Hacer principal ${name}?`} action="Hacer principal" onSave={save} onClose={onClose}>
+      Desde ahora las ventas de todos descuentan de ella y las compras ingresan en ella. El stock que ya tienes se queda
+      en la bodega donde está.
+    </FormDialog>
+  );
+}
+
+function WarehouseName({ warehouse, onSaved, onClose }: DialogProps & { warehouse?: WarehouseSummary }) {
   const toast = useToast();
   const [name, setName] = useState(warehouse?.name ?? "");
   const save = async () => {

@@ -203,11 +203,7 @@ function Products({ form, set, title }: PartProps & { title?: string }) {
           />
         </div>
       ))}
-      <ProductPicker
-        onlyProducts
-        placeholder="Agregar producto: escribe nombre o código"
-        onPick={product => product && add(product)}
-      />
+      <ProductPicker onlyProducts placeholder="Agregar producto: escribe nombre o código" onPick={add} />
     </div>
   );
 }

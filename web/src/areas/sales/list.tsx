@@ -91,9 +91,8 @@ function Sales({ view }: { view: string }) {
     [view],
   );
   const toDocument = view === "pendientes_doc";
-  const first = useSession().can("ventas.crear") && (
-    <Button onClick={() => navigate("/ventas/nueva")}>Registrar la primera</Button>
-  );
+  const { can } = useSession();
+  const first = can("ventas.crear") && <Button onClick={() => navigate("/ventas/nueva")}>Registrar la primera</Button>;
   return (
     <SearchList
       search={search}
@@ -102,8 +101,11 @@ function Sales({ view }: { view: string }) {
       above={
         toDocument && (
           <Notice tone="warning" title="Ventas que todavía no anotas como documentadas">
-            ORVANE no emite documentos tributarios. Cuando emitas la factura o boleta en el sistema oficial, abre la
-            venta y usa “Marcar como documentada” para anotar su número (opcional).
+            ORVANE no emite documentos tributarios.{" "}
+            {can("ventas.documentar")
+              ? "Cuando emitas la factura o boleta en el sistema oficial, abre la venta y usa " +
+                "“Marcar como documentada” para anotar su número (opcional)."
+              : "Las anota quien puede marcar ventas como documentadas, como el dueño."}
           </Notice>
         )
       }

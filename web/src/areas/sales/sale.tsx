@@ -196,8 +196,10 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
   );
   return (
     <Notice tone="warning" title="Esta venta está pendiente de documentación tributaria" actions={actions}>
-      Si corresponde, emite la factura o boleta en el sistema oficial y luego anota aquí su número. ORVANE no emite ni
-      envía documentos.
+      {can("ventas.documentar")
+        ? "Si corresponde, emite la factura o boleta en el sistema oficial y luego anota aquí su número. "
+        : "Su factura o boleta la anota aquí quien puede marcar ventas como documentadas, como el dueño. "}
+      ORVANE no emite ni envía documentos.
     </Notice>
   );
 }

@@ -30,7 +30,7 @@ export default function SecuritySection() {
       {can("auditoria.ver") && <ActivityCard />}
       <Card title="Cifrado">
         <p className="muted">
-          Base cifrada con SQLCipher {session.cipher_version}; documentos adjuntos cifrados con AES-256-GCM. La clave se
+          Tus datos y tus documentos se guardan cifrados (SQLCipher {session.cipher_version} y AES-256-GCM). La clave se
           guarda en el almacén seguro del sistema; la clave de recuperación del negocio permite recuperarla si
           reinstalas el sistema.
         </p>

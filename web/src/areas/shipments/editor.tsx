@@ -10,6 +10,7 @@ import {
   Drawer,
   FormPanel,
   field,
+  Notice,
   SuggestionField,
   TextArea,
   TextField,
@@ -44,7 +45,10 @@ export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentE
   if (!can("ventas.crear"))
     return (
       <Drawer {...frame}>
-        <div className="stack">{fields}</div>
+        <div className="stack">
+          <Notice>Los envíos los cambia quien puede crear ventas, como el vendedor o el dueño.</Notice>
+          {fields}
+        </div>
       </Drawer>
     );
   return (

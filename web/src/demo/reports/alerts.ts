@@ -280,10 +280,12 @@ const RULES: Record<string, () => Finding> = {
   documentar: () => ({
     severity: "media",
     title: `${counted(toDocument().length, "venta pendiente", "ventas pendientes")} de documentar`,
-    detail: "Aún no anotas el documento tributario (boleta o factura) con que las respaldaste.",
+    detail: can("ventas.documentar")
+      ? "Aún no anotas el documento tributario (boleta o factura) con que las respaldaste."
+      : "Su boleta o factura la anota quien puede marcar ventas como documentadas, como el dueño.",
     count: toDocument().length,
     href: "/ventas?tab=pendientes_doc",
-    action: "Revisar y marcar",
+    action: can("ventas.documentar") ? "Revisar y marcar" : "Ver cuáles son",
     lines: [],
   }),
 };
