@@ -48,7 +48,7 @@ export interface DataTableProps<Row> {
 }
 
 const DRAWN_AT_ONCE = 50;
-const MARGIN = 10;
+const MARGIN = 2;
 const NARROW = 940;
 
 /** A width is what a column likes: a narrow table gives it only what it needs, and a figure always gets that. */
