@@ -16,6 +16,7 @@ export async function printToFile(window, home, name) {
   press("^(Print|Imprimir)$", "Tab", "Home", "Return");
   const file = join(home.HOME, `${name}.pdf`);
   await window.until(() => existsSync(file) && readFileSync(file, "latin1").includes("%%EOF"));
+  await window.until(() => window.run(() => !document.querySelector(".paper"))); // the program goes on
   const pictures = join(dirname(PROGRAM), "screenshots");
   mkdirSync(pictures, { recursive: true });
   copyFileSync(file, join(pictures, `${name}.pdf`));

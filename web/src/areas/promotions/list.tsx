@@ -163,11 +163,8 @@ function PromotionCard({ promotion, onChange, onEdit, onDelete }: PromotionCardP
 }
 
 function datesText({ starts_on, ends_on }: PromotionEntry) {
-  if (!starts_on && !ends_on) return "Sin fecha de término";
-  return (
-    (starts_on ? `Desde ${formatDate(starts_on)}` : "Desde hoy") +
-    (ends_on ? ` hasta ${formatDate(ends_on)}` : ", sin término")
-  );
+  if (!starts_on) return ends_on ? `Hasta ${formatDate(ends_on)}` : "Sin fecha de término";
+  return `Desde ${formatDate(starts_on)}${ends_on ? ` hasta ${formatDate(ends_on)}` : ", sin término"}`;
 }
 
 function PackFigures({ promotion: { products, rule } }: { promotion: PromotionEntry }) {

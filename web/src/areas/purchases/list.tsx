@@ -136,7 +136,7 @@ const documentColumns = (toPay: boolean): Columns<PurchaseSummary> => [
     key: "due",
     header: "Vence",
     width: "7rem",
-    render: document => (document.payment_state === "pagada" ? "—" : formatDate(document.due_date)),
+    render: document => (balanceOf(document) > 0 ? formatDate(document.due_date) : "—"),
   },
   { key: "status", header: "Estado", width: "10.25rem", render: document => <PurchaseDocBadge document={document} /> },
   toPay
