@@ -32,6 +32,8 @@ async function countAThousand() {
   return { shelf, saved };
 }
 
+Object.defineProperty(HTMLElement.prototype, "clientHeight", { value: 400 }); // ten rows are in view
+
 const counted = (name: string) => field(`Inventario de ${name}`);
 const goTo = (row: number) =>
   act(async () => {
