@@ -41,13 +41,17 @@ export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentE
     width: 620,
     onClose,
   };
-  const fields = <Fields form={form} set={set} readOnly={!can("ventas.crear")} saleNumber={shipment && saleNumber} />;
+  const toSale = shipment?.sale_number && (
+    <Button variant="subtle" onClick={() => navigate(`/ventas/${shipment.sale_uid}`)}>
+      Ver la venta {shipment.sale_number}
+    </Button>
+  );
   if (!can("ventas.crear"))
     return (
       <Drawer {...frame}>
         <div className="stack">
-          <Notice>Los envíos los cambia quien puede crear ventas, como el vendedor o el dueño.</Notice>
-          {fields}
+          <Notice actions={toSale}>Los envíos los cambia quien puede crear ventas, como el vendedor o el dueño.</Notice>
+          <Fields form={form} set={set} readOnly />
         </div>
       </Drawer>
     );
@@ -61,7 +65,8 @@ export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentE
         onSaved(saved);
       }}
     >
-      {fields}
+      <Fields form={form} set={set} />
+      {toSale && <div>{toSale}</div>}
     </FormPanel>
   );
 }
@@ -69,14 +74,12 @@ export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentE
 interface FieldsProps {
   form: ShipmentInput;
   set(change: Partial<ShipmentInput>): void;
-  readOnly: boolean;
-  /** Of a stored shipment, to open its sale. */
-  saleNumber?: string | null;
+  readOnly?: boolean;
 }
 
 type TextKey = "carrier" | "tracking" | "first_name" | "last_name" | "phone" | "address" | "commune" | "city";
 
-function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
+function Fields({ form, set, readOnly = false }: FieldsProps) {
   const text = (key: TextKey, label: string, placeholder?: string) => (
     <TextField label={label} placeholder={placeholder} {...field(form, set, key)} disabled={readOnly} />
   );
@@ -127,13 +130,6 @@ function Fields({ form, set, readOnly, saleNumber }: FieldsProps) {
         {...field(form, set, "notes")}
         disabled={readOnly}
       />
-      {saleNumber && (
-        <div>
-          <Button variant="subtle" onClick={() => navigate(`/ventas/${form.sale_uid}`)}>
-            Ver la venta {saleNumber}
-          </Button>
-        </div>
-      )}
     </>
   );
 }
