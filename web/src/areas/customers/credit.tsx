@@ -42,7 +42,7 @@ export function CustomerCreditPanel({ uid, company, onAttached }: CreditPanelPro
           )}
         </>
       }
-      actions={can("documentos.ver") && <ExportButton uid={uid} />}
+      actions={credit.data && can("documentos.ver") && <ExportButton uid={uid} />}
     >
       <Loaded from={credit}>
         {view => (
