@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { memo, useEffect, useEffectEvent, useRef, useState } from "react";
 import { findPage, useAreas } from "../core/area";
 import { Arrival } from "../core/arrival";
 import { call } from "../core/backend";
@@ -86,7 +86,8 @@ function useShortcuts(shortcuts: Record<string, () => void>) {
   });
 }
 
-function RoutedPage({ onShown }: { onShown(path: string): void }) {
+/** The menu that marks its place draws nothing of the page anew. */
+const RoutedPage = memo(({ onShown }: { onShown(path: string): void }) => {
   const route = useRoute();
   const { path, segments } = route;
   const areas = useAreas();
@@ -112,4 +113,4 @@ function RoutedPage({ onShown }: { onShown(path: string): void }) {
       </main>
     </Arrival>
   );
-}
+});

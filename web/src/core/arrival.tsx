@@ -39,7 +39,8 @@ export function Arrival({ id, ...visit }: ArrivalProps) {
 
 function Visit({ onShown, children }: Omit<ArrivalProps, "id">) {
   const content = useRef<HTMLDivElement>(null);
-  const [visit] = useState(newVisit);
+  const around = useExpect();
+  const [visit] = useState(() => newVisit(around));
   const shown = useRef(onShown);
   shown.current = onShown;
   useLayoutEffect(() => visit.begin(content.current!, () => shown.current?.()), [visit]);
@@ -52,7 +53,7 @@ function Visit({ onShown, children }: Omit<ArrivalProps, "id">) {
   );
 }
 
-function newVisit() {
+function newVisit(around: Expect) {
   const draws: Draw[] = [];
   let expected = 0;
   let waits = true;
@@ -64,35 +65,55 @@ function newVisit() {
       expected--;
       if (!waits) return draw();
       draws.push(draw);
-      if (expected === 0) arrive();
+      queueMicrotask(() => expected === 0 && arrive());
     };
   };
 
   function begin(content: HTMLElement, onShown: () => void) {
+    const focused = document.activeElement as HTMLElement;
+    const inside = content.contains(focused);
+    const searching = inside && focused.matches("[type=search]");
+    const typing = inside && !searching && focused.matches("input, select, textarea");
     const show = () => {
       waits = false;
       while (content.previousSibling) content.previousSibling.remove();
       content.hidden = false;
     };
-    const focused = document.activeElement as HTMLElement;
-    const inside = content.contains(focused);
-    const typing = inside && focused.matches("input, select, textarea"); // no key may be lost
-    // A locked screen that comes back begins here once more.
+    // Who fills in a form is not kept waiting. A locked screen that comes back begins here once more.
     if (expected === 0 || typing || !waits) {
       show();
       return onShown();
     }
     content.hidden = true;
-    arrive = () => {
+    let typed = "";
+    const keep = (event: KeyboardEvent) => {
+      if (event.key.length > 1 || event.ctrlKey || event.metaKey || event.altKey) return;
+      typed += event.key;
+      event.preventDefault();
+    };
+    if (searching) addEventListener("keydown", keep, true);
+
+    const drawn = around(); // a part does not arrive before its page
+    const end = (draw: Draw) => {
+      arrive = () => {};
+      clearTimeout(timer);
+      drawn(() => {
+        removeEventListener("keydown", keep, true);
+        draw();
+      });
+    };
+    const draw = () => {
       show();
       flushSync(() => draws.forEach(draw => draw()));
       if (inside && !content.contains(document.activeElement)) focused.focus();
+      if (typed) document.execCommand("insertText", false, typed);
       flushSync(onShown);
     };
-    const timer = setTimeout(() => waits && arrive(), PATIENCE_MS);
+    arrive = () => end(draw);
+    const timer = setTimeout(() => arrive(), PATIENCE_MS);
     return () => {
+      if (waits) end(() => {});
       waits = false;
-      clearTimeout(timer);
     };
   }
   return { expect, begin };

@@ -13,7 +13,8 @@ function Page({ name }: { name: string }) {
   const page = useLoad(() => new Promise<string>(done => (answer = done)), []);
   return (
     <form>
-      {name === "search" && <input autoFocus />}
+      {name === "form" && <input autoFocus />}
+      {name === "search" && <input type="search" autoFocus />}
       <Loaded from={page}>
         {text => (
           <button type="submit" onClick={pressed}>
@@ -56,12 +57,20 @@ test("a page stays in sight, but does nothing any more, until the next one has i
   expect(inSight()).toEqual(["Otra"]);
 });
 
-test("a field that takes the keys is there at once", async () => {
+test("a form is there at once, and what is typed for a search that is still to come is not lost", async () => {
   await visit("one");
   await answered("uno");
-  await visit("search");
+  await visit("form");
   expect(inSight()).not.toContain("uno");
   expect(document.activeElement!.matches("input")).toBe(true);
+
+  const written = vi.fn();
+  document.execCommand = (_, __, text) => written(text);
+  await visit("search");
+  for (const key of ["p", "Shift", "é"]) document.body.dispatchEvent(new KeyboardEvent("keydown", { key }));
+  await answered("dos");
+  expect(document.activeElement!.matches("[type=search]")).toBe(true);
+  expect(written).toHaveBeenCalledWith("pé");
 });
 
 test("nobody waits long for a slow answer, nor for a page that he has left again", async () => {

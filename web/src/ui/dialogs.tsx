@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { Arrival } from "../core/arrival";
+import { Arrival, useExpect } from "../core/arrival";
 import { anyUnsaved, HoldsProvider, useHolds, whenLeaving } from "../core/unsaved";
 import { classes, IconButton } from "./controls";
 import { tabStops } from "./strokes";
@@ -22,6 +22,8 @@ interface DialogProps {
   onClose(): void;
   /** It has done what must not be done twice: the focus doesn't go back to the button that would open it again. */
   once?: boolean;
+  /** Whoever opens it still reads what it shows. It comes with that, unless that takes long. */
+  reading?: boolean;
   children?: ReactNode;
 }
 
@@ -48,7 +50,17 @@ const Dialog = (props: DialogLook) => (
 
 type DialogLook = DialogProps & { className: string; width?: number };
 
-function OpenDialog({ title, subtitle, footer, onClose: leave, once, children, className, width }: DialogLook) {
+function OpenDialog({
+  title,
+  subtitle,
+  footer,
+  onClose: leave,
+  once,
+  reading,
+  children,
+  className,
+  width,
+}: DialogLook) {
   const dialog = useRef<HTMLDialogElement>(null);
   const [before] = useState(() => document.activeElement as HTMLElement | null);
   const [typedIn, setTypedIn] = useState(false);
@@ -56,6 +68,11 @@ function OpenDialog({ title, subtitle, footer, onClose: leave, once, children, c
   const leaves = useRef(once);
   leaves.current = once;
   const holds = useHolds();
+  const expect = useExpect();
+  useLayoutEffect(() => {
+    const drawn = reading && expect();
+    return () => void (drawn && drawn(() => {}));
+  }, [reading, expect]);
   const onClose = () => whenLeaving(leave, anyUnsaved(holds));
 
   useLayoutEffect(() => {

@@ -1,17 +1,19 @@
 import { type CSSProperties, useLayoutEffect, useRef, useState } from "react";
 
+let lastWidth = 0; // of the table before, which the next one mostly shares: then it is drawn only once
+
 /**
  * Makes a table's columns fit its box: the letters shrink to `fit`, a share of their size, until they do. `leasts` has
  * the smallest share for rows of one line and, if the table can draw them, of two, which begin in full size again.
  */
 export function useFit(leasts: readonly number[]) {
   const box = useRef<HTMLDivElement>(null);
-  const [state, setState] = useState({ width: 0, lines: 1, fit: 1 });
+  const [state, setState] = useState({ width: lastWidth, lines: 1, fit: 1 });
 
   useLayoutEffect(() => {
     const element = box.current!;
     const begin = () => {
-      const width = element.offsetWidth;
+      const width = (lastWidth = element.offsetWidth);
       setState(state => (state.width === width ? state : { width, lines: 1, fit: 1 }));
     };
     begin();
@@ -21,9 +23,9 @@ export function useFit(leasts: readonly number[]) {
   }, []);
 
   useLayoutEffect(() => {
-    const { clientWidth: room, scrollWidth: needed } = box.current!;
+    const { offsetWidth, clientWidth: room, scrollWidth: needed } = box.current!;
     const { width, lines } = state;
-    if (width === 0 || needed <= room + 1) return; // rounded
+    if (width === 0 || width !== offsetWidth || needed <= room + 1) return; // rounded
     const least = leasts[lines - 1]!;
     const fit = (state.fit * room) / needed;
     if (fit >= least) setState({ width, lines, fit });

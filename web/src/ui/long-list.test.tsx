@@ -103,7 +103,7 @@ test("another question begins at the top, and late answers to the old one are no
   await settle();
   expect(table().scrollTop).toBe(0);
   const found = shown();
-  expect(found).toEqual(["VEN-7", "VEN-17"]);
+  expect(found).toEqual(["VEN-7", "VEN-17", "VEN-27"]);
   await arrive();
   expect(shown()).toEqual(found);
 

@@ -48,8 +48,9 @@ export interface DataTableProps<Row> {
 }
 
 const DRAWN_AT_ONCE = 50;
-const MARGIN = 2;
+const MARGIN = 3;
 const NARROW = 940;
+let lastHeight: number | undefined; // of the table before: the next one begins with as many rows
 
 /** A width is what a column likes: a narrow table gives it only what it needs, and a figure always gets that. */
 function track({ width = "minmax(10rem, 1fr)", align }: Pick<Column<never>, "width" | "align">, narrow: boolean) {
@@ -94,7 +95,7 @@ export function DataTable<Row>({
   const { box, width, lines, style } = useFit([0.9, 0.6]);
   const goingThere = useRef(false); // to the selected row, whose neighbours may still be missing
   const [selected, setSelected] = useState(-1);
-  const [view, setView] = useState<{ top: number; height: number }>(); // no row is drawn before the box is measured
+  const [view, setView] = useState(lastHeight === undefined ? undefined : { top: 0, height: lastHeight });
   const [rowHeight, setRowHeight] = useState(40);
   const narrow = width > 0 && width < NARROW;
   const shown = present(columns).filter(column => !(narrow && column.spare));
@@ -107,9 +108,12 @@ export function DataTable<Row>({
     const measure = () => {
       const rowHeight = parseFloat(getComputedStyle(element).getPropertyValue("--row-h")) || 40;
       const top = Math.floor(element.scrollTop / rowHeight);
-      const height = element.clientHeight;
+      const height = (lastHeight = element.clientHeight);
       setRowHeight(rowHeight);
-      setView(view => (view?.top === top && view.height === height ? view : { top, height }));
+      // The rows around those in view make up for a height that was guessed.
+      setView(view =>
+        view?.top === top && Math.abs(view.height - height) < (MARGIN - 1) * rowHeight ? view : { top, height },
+      );
     };
     measure();
     const scrolled = () => flushSync(measure); // else the window shows the new place before its rows

@@ -36,6 +36,7 @@ export function CustomerDetail({ uid, onChanged, onClose }: CustomerDetailProps)
   return (
     <Drawer
       width={640}
+      reading={card.loading}
       title={
         customer ? (
           <>

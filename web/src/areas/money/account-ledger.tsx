@@ -28,6 +28,7 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
   };
   return (
     <Drawer
+      reading={ledger.loading}
       title={accountName(account)}
       subtitle={joined(
         " · ",

@@ -56,6 +56,7 @@ export function SupplierDetail({ uid, onChanged, onClose }: SupplierDetailProps)
   return (
     <Drawer
       width={640}
+      reading={loading.loading}
       title={supplier?.name ?? "Proveedor"}
       subtitle={supplier?.rut && `RUT ${formatRut(supplier.rut)}`}
       footer={supplier && actions}
