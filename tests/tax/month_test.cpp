@@ -315,6 +315,28 @@ TEST(F29, ASaleWithoutDocumentCanStillBeGivenOne) {
     EXPECT_THAT(documents(shop.f29()), ElementsAre("orvane venta 33 190 VEN-000001"));
 }
 
+TEST(F29, NoVatIsLostUnderAnExemptDocument) {
+    Taxpayer shop;
+    string sale = shop.document(shop.sell(1000), "Factura");
+    EXPECT_THAT(shop.refused("mark_documented",
+                             fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Factura exenta"}}}})", sale)),
+                HasSubstr("elige «Factura» o «Boleta»"));
+    EXPECT_THAT(
+        shop.refused("register_purchase",
+                     fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-05","receive_stock":false,)"
+                                 R"("doc_kind":"Factura exenta","lines":[{{"description":"Madera","qty_milli":1000,)"
+                                 R"("unit_cost_minor":100,"taxable":true}}]}}}})",
+                                 shop.supplier)),
+        HasSubstr("desmarca el IVA"));
+
+    // One that was noted so before.
+    const auto told = Contains(StartsWith("aviso 1 documento(s) exento(s) con IVA por $190")).Times(1);
+    shop.make_up("UPDATE external_doc_refs SET doc_kind = 'Factura exenta'");
+    EXPECT_THAT(checks(shop.f29()), told);
+    shop.document(sale, "Boleta");
+    EXPECT_THAT(checks(shop.f29()), Not(told));
+}
+
 TEST(F29, WhatIsTypedIsChecked) {
     Taxpayer shop;
     auto profile = [](string_view members) { return fmt::format(R"({{"profile":{{"regime":{}}}}})", members); };
@@ -344,6 +366,7 @@ TEST(F29, WhatIsTypedIsChecked) {
              {"add_tax_document", document(R"(33,"tax_minor":-1000000000001)"), "Revisa la cantidad y los montos"},
              {"add_tax_document", document(R"(61,"net_minor":-100000,"tax_minor":-19000)"),
               "Escribe los montos de la nota de crédito sin signo menos"},
+             {"add_tax_document", document(R"(34,"tax_minor":190)"), "Un documento exento no lleva IVA"},
              {"add_tax_document", document(R"(33,"issue_date":" ")"), "La fecha no es una fecha válida"}})
         EXPECT_THAT(shop.refused(command, args), StartsWith(message)) << args;
 }

@@ -3,6 +3,7 @@
 #include "areas/business/settled_months.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/text.hpp"
+#include "store/words.hpp"
 
 #include <numeric>
 
@@ -53,6 +54,20 @@ F29Source source_of(const View& view, const string& period, TaxDirection directi
     return imported.value_or(F29Source{direction});
 }
 
+// Sales and purchases that were noted before this was refused.
+void check_exempt(F29View& month) {
+    vector<string> numbers;
+    Wide tax = 0;
+    for (auto& [origin, id, folio, date, counterpart, doc, reference] : month.docs)
+        if (origin == TaxOrigin::orvane && doc.tax_minor > 0 && is_exempt_type(doc.sii_type))
+            numbers.push_back(reference.value_or("")), tax += doc.tax_minor;
+    if (!numbers.empty())
+        month.checks.push_back({nullopt, aviso,
+                                fmt::format("{} documento(s) exento(s) con IVA por {}, que no entra al borrador:"
+                                            " corrige su tipo ({}).",
+                                            numbers.size(), format_pesos(capped(tax)), join(numbers, ", "))});
+}
+
 void gather_documents(const View& view, F29View& month) {
     month.docs = view.rows<F29DocView>(
         "SELECT origin, id, folio, issue_date, coalesce(counterpart_name, counterpart_rut), direction, sii_type,"
@@ -70,6 +85,7 @@ void gather_documents(const View& view, F29View& month) {
     if (own_sales) add_own_sales(view, month);
     else check_sales_register(view, month);
     if (own_purchases) add_own_purchases(view, month);
+    check_exempt(month);
     if (own_sales || own_purchases)
         month.checks.push_back({nullopt, info,
                                 "Parte del borrador usa los datos de ORVANE."

@@ -1,4 +1,5 @@
 // The tax profile, and the monthly return with the documents that it is made from.
+import { isExemptType } from "../areas/documents/kinds";
 import { byCode, MOST_PESOS } from "../areas/tax/codes";
 import { calculateF29 } from "../areas/tax/f29";
 import { KIND_OPTIONS, REGIME_LABELS } from "../areas/tax/labels";
@@ -278,6 +279,8 @@ export const f29Operations = {
       refuse("Revisa la cantidad y los montos.", "monto");
     if (F29_FORM.credit_notes.includes(sii_type) && Math.min(exempt_minor, net_minor, tax_minor) < 0)
       refuse("Escribe los montos de la nota de crédito sin signo menos: el F29 ya los resta.", "monto");
+    if (isExemptType(sii_type) && tax_minor !== 0)
+      refuse("Un documento exento no lleva IVA: deja el IVA en $0 o elige otro tipo.", "monto");
     const doc = taxDocument(directionOf(input.direction), sii_type, {
       origin: "manual",
       folio: text(input.folio),

@@ -24,6 +24,8 @@ async function buy(call: Call) {
     const document = { supplier_uid, issue_date: "2026-01-09", doc_kind, doc_number: "88" };
     await call("register_purchase", { input: { ...document, lines, receive_stock: false, paid_method: "Efectivo" } });
   }
+  const exempt = { supplier_uid, issue_date: "2026-01-09", doc_kind: "Factura exenta", lines, receive_stock: false };
+  await refused(call("register_purchase", { input: exempt }));
   const spent = { date: "2026-01-05", description: "Gasto", total_minor: 119_000, paid_method: "Efectivo" };
   for (const category_id of [1, 7, 8, 13, 15])
     await call("register_expense", { input: { ...spent, category_id, tax_included: category_id === 15 } });
@@ -60,7 +62,8 @@ test("a month is drafted from own records and from a register, declared, and car
   expectAlike(async call => {
     await sell(call, "2025-12-30", "Factura");
     await sell(call, "2026-01-10", "Boleta");
-    await sell(call, "2026-01-11");
+    const uid = await sell(call, "2026-01-11");
+    await refused(call("mark_documented", { uid, reference: { doc_kind: "Factura exenta" } }));
     await call("void_sale", { uid: await sell(call, "2026-01-12", "Factura"), reason: "Error" });
     await buy(call);
     await call("f29", { period });

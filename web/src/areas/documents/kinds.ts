@@ -15,5 +15,12 @@ export function siiTypeOf(kind: string | null, of: { tax_minor: number; exempt_m
   return said.includes("exent") || (of.exempt_minor > 0 && of.tax_minor <= 0) ? 34 : 33;
 }
 
+/** Documents of these types bear no VAT, and the monthly form asks for none. */
+export const isExemptType = (sii_type: number) => [32, 34, 38, 41, 110, 111, 112].includes(sii_type);
+
+/** Whether this VAT would be lost, noted under such a kind. */
+export const hidesVat = (kind: string | null, tax_minor: number) =>
+  tax_minor > 0 && isExemptType(siiTypeOf(kind, { tax_minor, exempt_minor: 0 }) ?? 0);
+
 /** Its VAT is no credit but part of the price. */
 export const isBoleta = (kind: string | null) => siiTypeOf(kind, { tax_minor: 1, exempt_minor: 0 }) === 39;
