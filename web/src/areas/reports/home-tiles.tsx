@@ -141,10 +141,9 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   );
 }
 
-/** How the figure comes about; instead, all that it leaves out this month when that is more than one thing. */
+/** What the figure leaves out this month, or else how it comes about. */
 function profitHint(home: HomeDashboard, seesPayroll: boolean) {
   const { payslips_to_emit, month_stock_losses, month_uncosted_sales } = home;
-  const formula = `ventas − costo − materiales − gastos${seesPayroll ? " − remuneraciones" : ""}`;
   const without = present([
     !seesPayroll && "remuneraciones",
     payslips_to_emit > 0 && `${counted(payslips_to_emit, "liquidación", "liquidaciones")} por emitir`,
@@ -152,7 +151,7 @@ function profitHint(home: HomeDashboard, seesPayroll: boolean) {
     month_uncosted_sales > 0 && `el costo de ${counted(month_uncosted_sales, "venta", "ventas")}`,
   ]);
   if (without.length > 1) return `Estimada, sin ${without.slice(0, -1).join(", ")} ni ${without.at(-1)}`;
-  return without[0] ? `Estimada, sin ${without[0]}: ${formula}` : `Estimada: ${formula}`;
+  return without[0] ? `Estimada, sin ${without[0]}` : "Ventas − costo − materiales − gastos − remuneraciones";
 }
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {
