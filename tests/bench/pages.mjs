@@ -48,8 +48,10 @@ async function click(selector, name, atRest) {
   changes.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true });
   const begin = performance.now();
   control.click();
-  do await wait(10);
-  while (
+  do {
+    await wait(10);
+    if (document.getAnimations().some(animation => animation.playState === "running")) drawn = performance.now();
+  } while (
     program.open.size > 0 ||
     document.querySelector(".spinner, .frame-page > :empty") ||
     performance.now() - Math.max(begin, drawn) < atRest
