@@ -5,7 +5,7 @@ import { call } from "../core/backend";
 import { usePrefs } from "../core/prefs";
 import { navigate } from "../core/router";
 import { useSession } from "../core/session";
-import { Kbd, raiseToasts, useLoad } from "../ui";
+import { Kbd, raiseToasts, useLoad, useMouseThatChooses } from "../ui";
 import { areaEntries, type Entry, hitEntries, matchEntries } from "./palette-entries";
 
 const MOST = 40;
@@ -133,29 +133,32 @@ interface ResultsProps {
   onRun(entry: Entry): void;
 }
 
-const Results = ({ text, entries, selected, onSelect, onRun }: ResultsProps) => (
-  <ul id="palette-list" role="listbox" aria-label="Resultados">
-    {entries.map((entry, place) => (
-      <li key={keyOf(entry)} role="presentation">
-        {entry.group !== entries[place - 1]?.group && <h2>{entry.group}</h2>}
-        <div
-          id={`palette-${place}`}
-          role="option"
-          aria-selected={place === selected}
-          className="palette-entry"
-          onMouseMove={() => onSelect(place)}
-          onClick={() => onRun(entry)}
-        >
-          <span className="grow truncate">
-            {entry.title} {entry.subtitle && <small className="muted">{entry.subtitle}</small>}
-          </span>
-          <CornerDownLeft size={14} aria-hidden />
-        </div>
-      </li>
-    ))}
-    {entries.length === 0 && <li className="palette-none">Sin resultados para “{text}”.</li>}
-  </ul>
-);
+function Results({ text, entries, selected, onSelect, onRun }: ResultsProps) {
+  const chooses = useMouseThatChooses(text);
+  return (
+    <ul id="palette-list" role="listbox" aria-label="Resultados">
+      {entries.map((entry, place) => (
+        <li key={keyOf(entry)} role="presentation">
+          {entry.group !== entries[place - 1]?.group && <h2>{entry.group}</h2>}
+          <div
+            id={`palette-${place}`}
+            role="option"
+            aria-selected={place === selected}
+            className="palette-entry"
+            onMouseMove={event => chooses(event) && onSelect(place)}
+            onClick={() => onRun(entry)}
+          >
+            <span className="grow truncate">
+              {entry.title} {entry.subtitle && <small className="muted">{entry.subtitle}</small>}
+            </span>
+            <CornerDownLeft size={14} aria-hidden />
+          </div>
+        </li>
+      ))}
+      {entries.length === 0 && <li className="palette-none">Sin resultados para “{text}”.</li>}
+    </ul>
+  );
+}
 
 const Keys = () => (
   <footer>

@@ -1,5 +1,5 @@
 import { LockKeyhole } from "lucide-react";
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { NewPasswordFields } from "../areas/security/new-password";
 import type { CompanyRef, SessionInfo } from "../base/api";
 import { call } from "../core/backend";
@@ -139,6 +139,9 @@ function NewPasswordForm({
 export function LockScreen({ children }: { children: ReactNode }) {
   const [unsaved] = useState(anyUnsaved);
   useUnsaved(unsaved);
+  // Who comes back types on where he was. What begins anew below takes the focus first.
+  const [before] = useState(() => document.activeElement as HTMLElement | null);
+  useEffect(() => () => void setTimeout(() => before?.focus()), [before]);
   const dialog = useRef<HTMLDialogElement>(null);
   const cover = () => {
     dialog.current?.showModal();

@@ -54,6 +54,8 @@ test("the idle lock covers the page before it signs out, and only a password unc
   await click("Entrar");
   const before = frame()!;
   expect(before.style.display).toBe("");
+  const worked = before.querySelector<HTMLElement>(".top-search")!;
+  worked.focus();
 
   let covered;
   answers.logout = () => {
@@ -72,6 +74,8 @@ test("the idle lock covers the page before it signs out, and only a password unc
   await click("Entrar");
   expect(frame()).toBe(before); // with all that was typed in it
   expect(before.style.display).toBe("");
+  await act(async () => void vi.advanceTimersByTime(1));
+  expect(document.activeElement).toBe(worked);
 });
 
 test("an owner who forgot his password chooses a new one with the recovery key, also on a locked screen", async () => {

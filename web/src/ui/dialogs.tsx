@@ -28,7 +28,7 @@ interface DialogProps {
 }
 
 /** It is drawn open so that a child's autoFocus finds it visible; only then it becomes modal. */
-function bringToFront(dialog: HTMLDialogElement) {
+function bringToFront(dialog: HTMLDialogElement, reading?: boolean) {
   const wanted = dialog.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
   dialog.removeAttribute("open");
   dialog.showModal();
@@ -38,7 +38,7 @@ function bringToFront(dialog: HTMLDialogElement) {
   );
   // Of a group of choices the one in force has the focus, or another would look chosen.
   const chosen = first?.matches("[type=radio]") && first.closest("fieldset")?.querySelector<HTMLElement>(":checked");
-  (wanted ?? (chosen || first) ?? dialog).focus();
+  (wanted ?? ((!reading && (chosen || first)) || dialog)).focus(); // what is there already may not be its beginning
 }
 
 /** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */
@@ -67,6 +67,7 @@ function OpenDialog({
   const pressedOutside = useRef(false);
   const leaves = useRef(once);
   leaves.current = once;
+  const still = useRef(reading);
   const holds = useHolds();
   const expect = useExpect();
   useLayoutEffect(() => {
@@ -77,7 +78,7 @@ function OpenDialog({
 
   useLayoutEffect(() => {
     const element = dialog.current!;
-    bringToFront(element);
+    bringToFront(element, still.current);
     // When a locked screen comes back, a dialog inside this one has opened first, and would now lie under it.
     for (const inner of element.querySelectorAll("dialog")) {
       inner.close();

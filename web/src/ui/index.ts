@@ -15,7 +15,7 @@ export * from "./pages";
 export * from "./picker";
 export * from "./print";
 export * from "./shared-page";
-export { SuggestionField } from "./suggestions";
+export { SuggestionField, useMouseThatChooses } from "./suggestions";
 export * from "./tables";
 export * from "./theme";
 export * from "./toasts";

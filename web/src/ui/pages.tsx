@@ -99,7 +99,6 @@ interface SearchListProps<Row> extends Omit<DataTableProps<Row>, "rows"> {
   search: Search<Row, Rows<Row>>;
   searchLabel?: string;
   placeholder?: string;
-  autoFocus?: boolean;
   /** Beside the search field. */
   filters?: ReactNode;
   /** Between the search field and the table: notices, sums. */
@@ -111,7 +110,6 @@ export function SearchList<Row>({
   search,
   searchLabel = "Buscar",
   placeholder,
-  autoFocus,
   filters,
   above,
   ...table
@@ -128,7 +126,7 @@ export function SearchList<Row>({
           leading={<SearchIcon size={16} aria-hidden />}
           value={text}
           onChange={setText}
-          autoFocus={autoFocus}
+          autoFocus
         />
         {filters}
       </div>

@@ -1,6 +1,7 @@
 import {
   type ComponentProps,
   type KeyboardEvent,
+  type MouseEvent,
   type ReactNode,
   type RefObject,
   useEffect,
@@ -27,6 +28,16 @@ interface SuggestionsProps<Option> {
   children?: ReactNode;
 }
 
+/** A list may appear under a mouse that is only nudged while its user types. `list` changes with what is offered. */
+export function useMouseThatChooses(list: unknown) {
+  const resting = useRef<{ x: number; y: number }>(null);
+  useEffect(() => void (resting.current = null), [list]);
+  return ({ clientX: x, clientY: y }: MouseEvent) => {
+    resting.current ??= { x, y };
+    return Math.hypot(x - resting.current.x, y - resting.current.y) > 5;
+  };
+}
+
 /** What is offered below a field. The focus stays in the field, which moves the mark and takes the marked option. */
 export function Suggestions<Option extends { key: string; label: ReactNode }>({
   id,
@@ -41,6 +52,7 @@ export function Suggestions<Option extends { key: string; label: ReactNode }>({
 }: SuggestionsProps<Option>) {
   const list = useRef<HTMLDivElement>(null);
   useDropdown(true, field, list);
+  const chooses = useMouseThatChooses(options[0]?.key);
   useEffect(() => {
     list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
   }, [active]);
@@ -62,7 +74,7 @@ export function Suggestions<Option extends { key: string; label: ReactNode }>({
           role="option"
           aria-selected={index === active}
           className={classes("suggestion", index === extras && index > 0 && "apart")}
-          onMouseMove={() => onActive(index)}
+          onMouseMove={event => chooses(event) && onActive(index)}
           onMouseDown={event => event.button === 0 && onPick(option)}
         >
           {option.label}

@@ -82,7 +82,6 @@ export function AddProductsToCategory({ category, onChanged, onClose }: AddProdu
         search={{ ...search, error: products.error }}
         searchLabel="Buscar productos"
         placeholder="Nombre o código"
-        autoFocus
         filters={<Checkbox label="Solo productos sin categoría" value={onlyWithout} onChange={setOnlyWithout} />}
         label="Productos para agregar"
         columns={columnsFor(chosen, toggle)}

@@ -182,7 +182,7 @@ function columnsFor(
     {
       key: "sku",
       header: "Código",
-      width: "6.25rem",
+      width: "minmax(6.25rem, max-content)",
       render: product => <span className="mono muted">{product.sku}</span>,
     },
     {

@@ -43,7 +43,6 @@ export default function CustomersPage() {
         search={search}
         searchLabel="Buscar clientes"
         placeholder="Ej. Pérez, 12.345 o gmail.com"
-        autoFocus
         label="Clientes"
         columns={COLUMNS}
         rowKey={customer => customer.uid}

@@ -100,7 +100,6 @@ function Orders() {
     <SearchList
       search={search}
       placeholder={BY_DOCUMENT}
-      autoFocus
       label="Órdenes de compra"
       columns={ORDER_COLUMNS}
       rowKey={order => order.uid}
@@ -171,7 +170,6 @@ function Documents({ toPay }: { toPay: boolean }) {
     <SearchList
       search={search}
       placeholder={BY_DOCUMENT}
-      autoFocus
       above={
         toPay &&
         owed > 0 && (
@@ -222,7 +220,6 @@ function Suppliers() {
       <SearchList
         search={search}
         placeholder="Nombre o RUT del proveedor"
-        autoFocus
         label="Proveedores"
         columns={SUPPLIER_COLUMNS}
         rowKey={supplier => supplier.uid}

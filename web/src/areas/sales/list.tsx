@@ -96,7 +96,6 @@ function Sales({ view }: { view: string }) {
   return (
     <SearchList
       search={search}
-      autoFocus
       placeholder="Buscar por número o cliente (VEN-12, Rojas)"
       above={
         toDocument && (
@@ -148,7 +147,6 @@ function Quotes() {
   return (
     <SearchList
       search={search}
-      autoFocus
       placeholder="Buscar por número o cliente"
       label="Cotizaciones"
       columns={QUOTE_COLUMNS}
