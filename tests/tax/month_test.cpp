@@ -232,6 +232,16 @@ TEST(F29, ADeclaredMonthIsLockedAndHandsOnItsRemnant) {
     EXPECT_THAT(listed(april.at("periods"), {"period", "status", "declared_91"}),
                 ElementsAre("2025-04 borrador null", "2025-03 declarado 4"));
 
+    // A sale of the declared month is voided: its credit note belongs to the month that is open.
+    const auto lacks_credit_note =
+        Contains(HasSubstr("Anulaste VEN-000001, que ya declaraste en el F29 de marzo 2025"));
+    EXPECT_THAT(checks(april), Not(lacks_credit_note));
+    shop.annul(shop.value<string>("SELECT uid FROM sales"));
+    EXPECT_THAT(checks(shop.f29("2025-04")), lacks_credit_note);
+    EXPECT_THAT(checks(shop.f29("2025-05")), Not(lacks_credit_note));
+    string note = R"("input":{"direction":"venta","sii_type":61,"net_minor":1000,"tax_minor":190})";
+    EXPECT_THAT(checks(shop.call("add_tax_document", shop.of_month("2025-04", note))), Not(lacks_credit_note));
+
     march = shop.call("reopen_f29", shop.march(R"("reason":" rectifiqué ")"));
     EXPECT_EQ(shop.value<string>("SELECT reason FROM audit_log ORDER BY id DESC"), "rectifiqué");
     EXPECT_EQ(at(march, "/declared") + " " + at(march, "/periods/1/declared_91"), "null null");

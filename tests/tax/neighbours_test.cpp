@@ -55,6 +55,23 @@ TEST(TaxForms, TheVatOfAnImportsServicesIsACreditOnAnInvoice) {
     EXPECT_EQ(at(march, "/result/codes/535") + " " + at(march, "/result/codes/537"), "190000 237500");
     EXPECT_EQ(shop.booked("2025-03-01", "2025-03-31")["IVA crédito fiscal"], 237'500);
     EXPECT_THAT(shop.call("f22", R"({"year":2025})").at("derived").as_array(), IsEmpty());
+
+    // A register without the declaration would take its credit away.
+    auto import_of = [&](string_view period, string_view lines) {
+        return checks(shop.call("import_rcv", Taxpayer::with_register("compra", lines, period)).at("view"));
+    };
+    const auto told =
+        Contains(AllOf(StartsWith("aviso El registro de compras no trae la declaración de ingreso 190000"),
+                       HasSubstr("$190.000 de IVA")));
+    EXPECT_THAT(import_of("2025-03", "33;38000;10/03/2025;200000;38000"), told);
+    EXPECT_THAT(import_of("2025-04", "914;DIN 190000;10/03/2025;0;190001"), Not(told));
+    EXPECT_THAT(checks(shop.call("f29", Taxpayer::march())), Not(told));
+    shop.call("clear_rcv", Taxpayer::of_month("2025-04", R"("direction":"compra")"));
+    EXPECT_THAT(checks(shop.call("f29", Taxpayer::march())), told);
+    EXPECT_THAT(
+        checks(shop.call("add_tax_document",
+                         Taxpayer::march(R"("input":{"direction":"compra","sii_type":914,"tax_minor":190000})"))),
+        Not(told));
 }
 
 TEST(TaxForms, PayslipsCountWhenTheyArePaid) {

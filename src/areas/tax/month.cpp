@@ -85,6 +85,7 @@ void gather_documents(const View& view, F29View& month) {
     if (own_sales) add_own_sales(view, month);
     else check_sales_register(view, month);
     if (own_purchases) add_own_purchases(view, month);
+    else check_purchase_register(view, month);
     check_exempt(month);
     if (own_sales || own_purchases)
         month.checks.push_back({nullopt, info,

@@ -40,7 +40,7 @@ async function openProgram(): Promise<Call> {
 
 function openEmptyDemo() {
   resetState();
-  clock.today = TODAY;
+  Object.assign(clock, { today: TODAY, moment: `${TODAY}T15:00:00Z` });
   stock.warehouses.pop();
   return perform;
 }

@@ -20,7 +20,14 @@ import { errorText } from "../core/backend";
 import { lacksVatRate } from "./business";
 import { expenseCategoryOf, liveExpenses } from "./expenses";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
-import { addOwnPurchases, addOwnSales, checkSalesRegister, ownPurchasesBefore, taxDocument } from "./own-documents";
+import {
+  addOwnPurchases,
+  addOwnSales,
+  checkPurchaseRegister,
+  checkSalesRegister,
+  ownPurchasesBefore,
+  taxDocument,
+} from "./own-documents";
 import { emittedPayslips } from "./payslips";
 import { checkedPeriod, dueDate, f29Months, openPeriod } from "./periods";
 import { clock, now, part } from "./state";
@@ -75,6 +82,11 @@ function documentsOf(period: string) {
   if (ownSales) addOwnSales(month);
   else checkSalesRegister(month);
   if (ownPurchases) addOwnPurchases(month);
+  else
+    checkPurchaseRegister(
+      month,
+      taxes.documents.map(one => one.doc),
+    );
   if (ownSales || ownPurchases)
     month.checks.push({
       code: null,

@@ -1,7 +1,7 @@
 // The business's own records as the tax documents of a month, for as long as no register is imported.
 import { siiTypeOf } from "../areas/documents/kinds";
 import { costAmountClp } from "../areas/imports/landed-cost";
-import { formatPesos, groupBy, sumOf } from "../base";
+import { formatMonth, formatPesos, groupBy, sumOf } from "../base";
 import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { customerOf, supplierOf } from "./customers";
@@ -61,9 +61,15 @@ function checkUndocumented(month: Month, advice: string) {
   warnOf(month, pending, `venta(s) del mes por ${worth(pending)} siguen sin documentar: ${advice}.`);
 }
 
-/** They are no longer in the draft, and need either both their documents typed in or none. */
+const isVoided = (sale: Sale) => sale.commercial_state === "anulada";
+
+/**
+ * They are no longer in the draft, and need either both their documents typed in or none. Those of an earlier month
+ * that had been declared with them need a credit note.
+ */
 function checkVoided(month: Month) {
-  const documented = salesBeing(month, "documentada", selling.sales);
+  const hasType = (sale: Sale) => siiTypeOf(sale.external_ref?.doc_kind ?? null, sale.totals) !== null;
+  const documented = salesBeing(month, "documentada", selling.sales).filter(hasType);
   const typed = month.docs.filter(doc => doc.origin === "manual" && doc.direction === "venta");
   function take({ totals }: Sale, creditNote: boolean) {
     const place = typed.findIndex(
@@ -74,8 +80,19 @@ function checkVoided(month: Month) {
     );
     return place >= 0 && typed.splice(place, 1).length > 0;
   }
+  for (const sale of sorted(selling.sales, sale => taxDateOf(sale) + sale.number)) {
+    const [period, voidedAt] = [taxDateOf(sale).slice(0, 7), sale.timeline.at(-1)?.at ?? ""];
+    const declaredAt = f29Months.byPeriod[period]?.declared?.at;
+    const declared = period < month.period && declaredAt && declaredAt <= voidedAt && voidedAt.startsWith(month.period);
+    if (!declared || !isVoided(sale) || sale.documentation_state !== "documentada" || !hasType(sale)) continue;
+    if (take(sale, true)) continue;
+    const text =
+      `Anulaste ${sale.number}, que ya declaraste en el F29 de ${formatMonth(period)}: agrega a mano su nota de ` +
+      `crédito (tipo 61, con ${formatPesos(sale.totals.tax_minor)} de IVA) en el F29 del mes en que la emitas.`;
+    month.checks.push(warning(text));
+  }
   const voided = documented
-    .filter(sale => sale.commercial_state === "anulada")
+    .filter(isVoided)
     .map(sale => ({ sale, document: take(sale, false), creditNote: take(sale, true) }));
   function tell(document: boolean, creditNote: boolean, advice: string) {
     const sales = voided.filter(one => one.document === document && one.creditNote === creditNote).map(one => one.sale);
@@ -221,6 +238,24 @@ export function addOwnPurchases(month: Month) {
     });
   addExpenses(month);
   addImportVat(month);
+}
+
+/** The credit of an import is easily lost: the register may lack its declaration. */
+export function checkPurchaseRegister(month: Month, typedIn: F29DocView[]) {
+  const own = { ...month, docs: [] as F29DocView[], checks: [] };
+  addImportVat(own);
+  const digits = (folio: string | null) => (folio ?? "").replace(/\D/g, "");
+  for (const { sii_type, folio, tax_minor, reference } of own.docs) {
+    const same = (doc: F29DocView) =>
+      doc.sii_type === sii_type && digits(folio) !== "" && digits(doc.folio) === digits(folio);
+    const known =
+      month.docs.some(doc => doc.sii_type === sii_type && doc.tax_minor === tax_minor) || typedIn.some(same);
+    if (sii_type !== 914 || tax_minor <= 0 || known) continue;
+    const text =
+      `El registro de compras no trae la declaración de ingreso${folio ? ` ${folio}` : ""} de ${reference}, ` +
+      `con ${formatPesos(tax_minor)} de IVA: agrégala a mano (tipo 914) para no perder ese crédito.`;
+    month.checks.push({ ...warning(text), code: 535 });
+  }
 }
 
 /** What tells the purchases that earlier months without a register count; a declared one, those of its declaration. */

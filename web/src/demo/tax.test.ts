@@ -61,7 +61,7 @@ async function buy(call: Call) {
 test("a month is drafted from own records and from a register, declared, and carried on as in the program", () =>
   expectAlike(async call => {
     await sell(call, "2025-12-30", "Factura");
-    await sell(call, "2026-01-10", "Boleta");
+    const declared = await sell(call, "2026-01-10", "Boleta");
     const uid = await sell(call, "2026-01-11");
     await refused(call("mark_documented", { uid, reference: { doc_kind: "Factura exenta" } }));
     await call("void_sale", { uid: await sell(call, "2026-01-12", "Factura"), reason: "Error" });
@@ -110,6 +110,9 @@ test("a month is drafted from own records and from a register, declared, and car
     const days = [`${period}-05`, "2026-03-05"];
     expect(await call("settled_months", { booked: days, taxed: days })).toEqual({ closed: [], declared: [period] });
     await refused(call("mark_f29_declared", { period: "2026-03", declared77: 0, declared91: 0 }));
+    await call("void_sale", { uid: declared, reason: "Devuelta" });
+    const { checks: since } = await call("f29", { period: "2026-03" });
+    expect(since.some(({ text }) => text.includes("que ya declaraste en el F29 de enero"))).toBe(true);
     await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 2500, utm_decimals: 2, due_day: 12 } });
     await call("f29", { period });
     await call("f29", { period: "2026-02" });

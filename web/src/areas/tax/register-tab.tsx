@@ -183,6 +183,8 @@ export function RegisterButtons({ view, show, direction, size }: Month & { direc
       const answer = await call("import_rcv", { period, direction, fileName: file.name, text });
       show(answer.view);
       toast("success", importedText(plural, answer));
+      const lost = answer.view.checks.filter(check => check.code === 535);
+      if (direction === "compra") for (const { text } of lost) toast("warning", text);
     },
     { errorAsToast: true },
   );
