@@ -106,8 +106,10 @@ TEST(Reports, SalesByCustomerProductAndCategory) {
 
     shop.product("banca", 700, 0, 0);
     shop.sell("2025-04-02", shop.line("banca", 1, 700));
-    EXPECT_THAT(at(shop.report("ventas_categoria", "2025-04-01", "2025-04-30"), "/notes/0"),
-                HasSubstr("Incluye $700 de productos que al venderse aún no tenían costo"));
+    for (auto id : {"ventas_categoria", "utilidad", "estado_resultados", "balance_comprobacion", "balance_general"})
+        EXPECT_THAT(at(shop.report(id, "2025-04-01", "2025-04-30"), "/notes"),
+                    HasSubstr("Incluye $700 de productos que al venderse aún no tenían costo"))
+            << id;
 
     shop.forbid("costos.ver");
     EXPECT_EQ(table(shop.report("ventas_categoria")),

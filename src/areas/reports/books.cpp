@@ -97,12 +97,14 @@ Heading heading_of(const string& code) {
     return Heading::none;
 }
 
-// Payslips reach the books on the day on which they are paid.
-void tell_wages_paid_later(const ReportRequest& request, const string& first_month, ReportResult& report) {
+// What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
+// on which they are paid.
+void tell_missing_costs(const ReportRequest& request, const string& first_day, ReportResult& report) {
+    if (auto note = uncosted_note(request.view, first_day, request.to)) report.notes.push_back(*note);
     auto later = request.view.value<int64_t>(
         "SELECT ifnull(sum(employer_cost_minor), 0) FROM payslips"
         " WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2 AND pay_date > ?3",
-        first_month, period_of(request.to), request.to);
+        period_of(first_day), period_of(request.to), request.to);
     if (later > 0)
         report.notes.push_back(
             fmt::format("No incluye {} de liquidaciones ya emitidas, porque su fecha de pago es posterior al {}.",
@@ -229,7 +231,7 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
         " y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período."
         " Para el balance del año, elige «Este año».",
         read_from_transfers};
-    tell_wages_paid_later(request, period_of(request.from), report);
+    tell_missing_costs(request, request.from, report);
 }
 
 void income_statement(const ReportRequest& request, ReportResult& report) {
@@ -262,7 +264,7 @@ void income_statement(const ReportRequest& request, ReportResult& report) {
     report.notes = {
         "Desde los asientos: ventas netas, costo de lo vendido al costo promedio,"
         " gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta."};
-    tell_wages_paid_later(request, period_of(request.from), report);
+    tell_missing_costs(request, request.from, report);
 }
 
 void balance_sheet(const ReportRequest& request, ReportResult& report) {
@@ -287,7 +289,7 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
                                 " (por ejemplo, ventas aún no facturadas por el proveedor).",
                                 dmy_date_text(day)),
                     read_from_transfers};
-    tell_wages_paid_later(request, period_of(first_day_ever), report);
+    tell_missing_costs(request, first_day_ever, report);
 }
 
 }  // namespace orvane

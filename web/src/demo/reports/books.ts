@@ -5,6 +5,7 @@ import type { AccountNature, JournalLine } from "../../base/api";
 import { chart } from "../accounting/chart";
 import { journal } from "../accounting/journal";
 import { emittedPayslips } from "../payslips";
+import { uncostedNotes } from "./facts";
 import { type Builders, ratioPpm, type Table } from "./table";
 
 /** The accounts that moved in those days, by code. A balance is debit minus credit. */
@@ -32,15 +33,18 @@ const READ_FROM_TRANSFERS =
   "traspasos a «Sueldos e impuestos», «Retiros del dueño» y «Proveedores del exterior»: no los repitas como asientos " +
   "manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar».";
 
-/** Payslips reach the books on the day on which they are paid. */
-function wagesPaidLater(firstMonth: string, to: string) {
+/**
+ * What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
+ * on which they are paid.
+ */
+function missingCosts(from: string, to: string) {
   const later = sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost } }) =>
-    period >= firstMonth && period <= to.slice(0, 7) && pay_date > to ? employer_cost : 0,
+    period >= from.slice(0, 7) && period <= to.slice(0, 7) && pay_date > to ? employer_cost : 0,
   );
   const text =
     `No incluye ${formatMoney(later)} de liquidaciones ya emitidas, ` +
     `porque su fecha de pago es posterior al ${formatDate(to)}.`;
-  return later > 0 ? [text] : [];
+  return [...uncostedNotes(from, to), ...(later > 0 ? [text] : [])];
 }
 
 export const bookReports: Builders = {
@@ -121,7 +125,7 @@ export const bookReports: Builders = {
         "y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período. " +
         "Para el balance del año, elige «Este año».",
       READ_FROM_TRANSFERS,
-      ...wagesPaidLater(from.slice(0, 7), to),
+      ...missingCosts(from, to),
     ];
   },
 
@@ -148,7 +152,7 @@ export const bookReports: Builders = {
     table.notes = [
       "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, " +
         "gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta.",
-      ...wagesPaidLater(from.slice(0, 7), to),
+      ...missingCosts(from, to),
     ];
   },
 
@@ -178,7 +182,7 @@ export const bookReports: Builders = {
         "Los montos negativos indican una cuenta con saldo contrario a su naturaleza " +
         "(por ejemplo, ventas aún no facturadas por el proveedor).",
       READ_FROM_TRANSFERS,
-      ...wagesPaidLater("", request.to),
+      ...missingCosts("", request.to),
     ];
   },
 };
