@@ -32,6 +32,13 @@ test("money goes from the cash box to the bank, and a parcel to a customer", asy
   await window.picture("dinero");
   await window.press("Escape");
 
+  await window.click("Traspasar");
+  await window.choose("Hacia", "Retiros del dueño");
+  await window.type("Monto", "20.000");
+  await window.press("Enter");
+  await window.shows("Fuera del negocio: no suma en el total");
+  await window.shows("Total en cuentas activas: $65.000");
+
   await window.click("Envíos");
   await window.click("Nuevo envío");
   await window.type("Agencia", "Despacho");

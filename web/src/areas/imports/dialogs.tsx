@@ -5,6 +5,7 @@ import { call } from "../../core/backend";
 import { DateField, FormDialog, Notice, TextArea, TextField } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { pesosOf } from "../catalog/pricing";
+import { NotePayment } from "../money/write-button";
 import { ArrivalsDialog } from "../purchases/arrivals-dialog";
 import { type DialogProps, daysOf, useDone } from "./shared";
 import { COST_KINDS, costName, ROAD, STAGES, signed } from "./terms";
@@ -22,7 +23,7 @@ export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportSt
   return (
     <FormDialog title={title} action="Confirmar" onSave={save} onClose={onClose}>
       <p>
-        {description}.
+        {description}. {stage === "pagada" && <NotePayment to="Proveedores del exterior" />}
         {confirms &&
           " Desde ahora la mercadería cuenta como stock por llegar, " +
             "y ORVANE guarda el costo estimado de hoy para compararlo con el real al cerrar."}
