@@ -33,6 +33,7 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
     EXPECT_EQ(at(march, "/result/codes/538"), "570");
     EXPECT_THAT(checks(march),
                 ElementsAre(StartsWith("aviso 1 venta(s) del mes por $8.330 siguen sin documentar"),
+                            StartsWith("aviso 1 venta(s) del mes por $4.760 tienen solo guía de despacho"),
                             StartsWith("aviso 1 venta(s) documentada(s) por $5.950 se anularon y quedaron"),
                             StartsWith("aviso 1 venta(s) del mes con IVA por $9.520"), own_data));
     EXPECT_THAT(documents(shop.f29("2025-02")), ElementsAre("orvane venta 33 570 VEN-000003"));

@@ -243,7 +243,7 @@ bool has_declaration(const View& view, const F29View& month, const F29DocView& o
 }  // namespace
 
 void add_own_sales(const View& view, F29View& month) {
-    Tally pending, voided, lacks_credit_note, lacks_document, without_document;
+    Tally pending, only_guide, voided, lacks_credit_note, lacks_document, without_document;
     TypedDocuments typed(month);
     auto to_credit = declared_sales_voided_in(view, month.period);
     std::erase_if(to_credit, [&](auto& sale) { return !sale.document.has_type() || typed.take(sale.document, true); });
@@ -254,6 +254,8 @@ void add_own_sales(const View& view, F29View& month) {
             bool has_document = typed.take(sale.document, false), has_credit_note = typed.take(sale.document, true);
             if (has_document && has_credit_note) continue;
             (has_document ? lacks_credit_note : has_credit_note ? lacks_document : voided).add(sale.document);
+        } else if (documented && !sale.document.has_type()) {
+            only_guide.add(sale.document);
         } else if (documented) {
             if (auto line = line_of(month, sale.document, venta, sale.returned)) month.docs.push_back(*line);
         } else if (sale.documentation == "pendiente") {
@@ -263,6 +265,11 @@ void add_own_sales(const View& view, F29View& month) {
         }
     }
     check_undocumented(month, pending, "no entran al borrador hasta que anotes su factura o boleta");
+    if (only_guide.count > 0)
+        check(month, aviso,
+              "{} venta(s) del mes por {} tienen solo guía de despacho:"
+              " no entran al borrador hasta que anotes su factura o boleta.",
+              only_guide.count, only_guide.pesos());
     for (auto& [sale, returned, is_voided, documentation] : to_credit)
         check(month, aviso,
               "Anulaste {}, que ya declaraste en el F29 de {}: agrega a mano su nota de crédito (tipo 61, con {} de"

@@ -61,6 +61,9 @@ function checkUndocumented(month: Month, advice: string) {
   warnOf(month, pending, `venta(s) del mes por ${worth(pending)} siguen sin documentar: ${advice}.`);
 }
 
+/** Of a dispatch guide alone it has none. */
+const hasType = (sale: Sale) => siiTypeOf(sale.external_ref?.doc_kind ?? null, sale.totals) !== null;
+
 const isVoided = (sale: Sale) => sale.commercial_state === "anulada";
 
 /**
@@ -68,7 +71,6 @@ const isVoided = (sale: Sale) => sale.commercial_state === "anulada";
  * that had been declared with them need a credit note.
  */
 function checkVoided(month: Month) {
-  const hasType = (sale: Sale) => siiTypeOf(sale.external_ref?.doc_kind ?? null, sale.totals) !== null;
   const documented = salesBeing(month, "documentada", selling.sales).filter(hasType);
   const typed = month.docs.filter(doc => doc.origin === "manual" && doc.direction === "venta");
   function take({ totals }: Sale, creditNote: boolean) {
@@ -129,6 +131,13 @@ export function addOwnSales(month: Month) {
     });
 
   checkUndocumented(month, "no entran al borrador hasta que anotes su factura o boleta");
+  const onlyGuide = salesBeing(month, "documentada").filter(sale => !hasType(sale));
+  warnOf(
+    month,
+    onlyGuide,
+    `venta(s) del mes por ${worth(onlyGuide)} tienen solo guía de despacho: ` +
+      "no entran al borrador hasta que anotes su factura o boleta.",
+  );
   checkVoided(month);
   const without = salesBeing(month, "no_aplica").filter(sale => sale.totals.tax_minor > 0);
   warnOf(

@@ -64,6 +64,7 @@ test("a month is drafted from own records and from a register, declared, and car
     const declared = await sell(call, "2026-01-10", "Boleta");
     const uid = await sell(call, "2026-01-11");
     await refused(call("mark_documented", { uid, reference: { doc_kind: "Factura exenta" } }));
+    await sell(call, "2026-01-11", "Guía de despacho");
     await call("void_sale", { uid: await sell(call, "2026-01-12", "Factura"), reason: "Error" });
     await buy(call);
     await call("f29", { period });
