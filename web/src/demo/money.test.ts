@@ -63,6 +63,8 @@ test("expenses are noted, paid, planned and found in a statement as in the progr
       call("reconcile_bank_line", { lineUid: toll!.uid, action: { kind: "gasto", category_id: 17 } }),
     ).rejects.toThrow();
     await call("reconcile_bank_line", { lineUid: toll!.uid, action: { kind: "deshacer" } });
+    const abroad = { kind: "traspaso", target_uid: "Proveedores del exterior" };
+    await call("reconcile_bank_line", { lineUid: toll!.uid, action: abroad });
     await expect(call("void_expense", { uid: paid.uid, reason: "ñ".repeat(501) })).rejects.toThrow();
     await call("void_expense", { uid: paid.uid, reason: "ñ".repeat(500) });
     await call("bank_reconciliation", { accountUid: bank });

@@ -23,10 +23,11 @@ export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportSt
   return (
     <FormDialog title={title} action="Confirmar" onSave={save} onClose={onClose}>
       <p>
-        {description}. {stage === "pagada" && <NotePayment to="Proveedores del exterior" />}
+        {description}.
         {confirms &&
           " Desde ahora la mercadería cuenta como stock por llegar, " +
-            "y ORVANE guarda el costo estimado de hoy para compararlo con el real al cerrar."}
+            "y ORVANE guarda el costo estimado de hoy para compararlo con el real al cerrar."}{" "}
+        {stage === "pagada" && <NotePayment to="Proveedores del exterior" />}
       </p>
       {confirms && (
         <div className="box line">
