@@ -98,7 +98,7 @@ execFileSync(`${process.argv[2]}/bench`, ["--into", env.XDG_DATA_HOME], {
 });
 const window = await Window.open({});
 await window.until(() => window.run(() => document.querySelector(".bell .count") !== null));
-await new Promise(done => setTimeout(done, 1000)); // the audit log is proven by then, which also changes the window
+await new Promise(done => setTimeout(done, 3000)); // meanwhile it proves the audit log and reads its scripts
 await visit(window, MENU, "Configuración");
 for (let walks = 0; walks < WALKS; walks++) {
   await walk(window);

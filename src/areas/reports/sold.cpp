@@ -52,17 +52,21 @@ void each_counted_line(const View& view, const string& from, const string& to,
         });
 }
 
-#define UNCOSTED_LINES                                                                                 \
-    " FROM counted_sales s"                                                                            \
-    " CROSS JOIN sale_items i INDEXED BY idx_sale_items_sums ON i.sale_id = s.id AND i.cost_minor = 0" \
-    " CROSS JOIN products p ON p.id = i.product_id AND p.track_stock WHERE s.issue_date BETWEEN ?1 AND ?2"
-
 int64_t uncosted_sales(const View& view, const string& from, const string& to) {
-    return view.value<int64_t>("SELECT count(DISTINCT s.id)" UNCOSTED_LINES, from, to);
+    return view.value<int64_t>(
+        "SELECT count(DISTINCT s.id) FROM counted_sales s"
+        " CROSS JOIN sale_items i INDEXED BY idx_sale_items_sums ON i.sale_id = s.id AND i.cost_minor = 0"
+        " CROSS JOIN products p ON p.id = i.product_id AND p.track_stock WHERE s.issue_date BETWEEN ?1 AND ?2",
+        from, to);
 }
 
+// Of many years, which have few such lines, it reads only these.
 optional<string> uncosted_note(const View& view, const string& from, const string& to) {
-    auto net_minor = view.value<int64_t>("SELECT ifnull(sum(i.net_minor), 0)" UNCOSTED_LINES, from, to);
+    auto net_minor = view.value<int64_t>(
+        "SELECT ifnull(sum(i.net_minor), 0) FROM products p"
+        " CROSS JOIN sale_items i ON i.product_id = p.id AND i.cost_minor = 0"
+        " CROSS JOIN counted_sales s ON s.id = i.sale_id WHERE p.track_stock AND s.issue_date BETWEEN ?1 AND ?2",
+        from, to);
     if (net_minor == 0) return {};
     return fmt::format("Incluye {} de productos que al venderse aún no tenían costo: la ganancia real es menor.",
                        format_pesos(net_minor));
