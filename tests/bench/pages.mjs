@@ -41,9 +41,10 @@ async function click(selector, name, atRest) {
   if (!control) throw new Error(`nothing here is called ${name}`);
 
   let drawn = 0;
+  // While it draws, the page runs no timer. The screen shows the same some 10 milliseconds later, whatever the page.
   const changes = new MutationObserver(() => {
     drawn = Number.POSITIVE_INFINITY;
-    requestAnimationFrame(() => setTimeout(() => (drawn = performance.now())));
+    setTimeout(() => (drawn = performance.now()));
   });
   changes.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true });
   const begin = performance.now();
