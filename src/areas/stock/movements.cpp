@@ -17,7 +17,7 @@ void set_product_cost(Change& change, int64_t product_id) {
         value += Wide(balance.on_hand_milli) * balance.avg_cost_e4;
     }
     if (on_hand_milli > 0)
-        change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1", product_id,
+        change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1 AND avg_cost_e4 <> ?2", product_id,
                    int64_t(divide(value, on_hand_milli, Rounding::even)));
 }
 
