@@ -1,6 +1,7 @@
 #include "store/words.hpp"
 
 #include "base/text.hpp"
+#include "store/page_table.hpp"
 
 #include <sqlite3.h>
 
@@ -9,6 +10,9 @@
 
 namespace orvane {
 namespace {
+
+const vector<uint32_t> exempt_types = {32, 34, 38, 41, 110, 111, 112};
+const PageTable types_for_page("EXEMPT_TYPES", [] { return exempt_types; });
 
 const std::map<string, string, std::less<>>& cost_names() {
     static const std::map<string, string, std::less<>> names = {
@@ -71,10 +75,7 @@ optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt) {
     return says("exent") || (exempt > 0 && tax <= 0) ? 34 : 33;
 }
 
-bool is_exempt_type(uint32_t sii_type) {
-    constexpr uint32_t types[] = {32, 34, 38, 41, 110, 111, 112};
-    return std::ranges::count(types, sii_type) > 0;
-}
+bool is_exempt_type(uint32_t sii_type) { return std::ranges::count(exempt_types, sii_type) > 0; }
 
 bool hides_vat(string_view kind, int64_t tax) {
     return tax > 0 && is_exempt_type(sii_type_of(kind, tax, 0).value_or(0));

@@ -50,6 +50,7 @@ test("stock arrives at its cost, moves to another warehouse and is counted, from
 
   await window.click("Realizar inventario");
   await window.click("Copiar stock actual");
+  await window.shows("1 de 1 contados");
   await window.type("Inventario de Taladro 18V", "12,5");
   await window.click("Limpiar");
   await window.shows("Se borra todo lo que anotaste.");

@@ -3,6 +3,7 @@
 #include "base/text.hpp"
 #include "platform/files.hpp"
 #include "store/exports.hpp"
+#include "store/page_table.hpp"
 #include "store/vault.hpp"
 
 #include <openssl/evp.h>
@@ -23,6 +24,12 @@ const map<string, RecordKind, std::less<>> record_kinds = {
     {"producto", {"products", "productos.ver"}}, {"importacion", {"imports", "comex.ver"}},
     {"gasto", {"expenses", "dinero.ver"}},
 };
+
+const PageTable rights_for_page("RECORD_RIGHTS", [] {
+    map<string, string> rights;
+    for (auto& [name, kind] : record_kinds) rights[name] = kind.right;
+    return rights;
+});
 
 const map<string, const char*, std::less<>> types_by_extension = {
     {"png", "image/png"},

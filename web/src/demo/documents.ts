@@ -1,4 +1,5 @@
 import type { AttachmentRow, EntityRef, Right } from "../base/api";
+import { RECORD_RIGHTS } from "../base/tables";
 import {
   byUid,
   change,
@@ -19,23 +20,12 @@ type Attachment = AttachmentRow & { base64: string; archived: boolean };
 
 const documents = part(() => ({ files: [] as Attachment[] }));
 
-/** The right that a record of each kind needs. */
-const RIGHTS: Record<string, Right> = {
-  venta: "ventas.ver",
-  cotizacion: "ventas.ver",
-  compra: "compras.ver",
-  orden_compra: "compras.ver",
-  cliente: "clientes.ver",
-  proveedor: "proveedores.ver",
-  producto: "productos.ver",
-  importacion: "comex.ver",
-  gasto: "dinero.ver",
-};
+const rightTo = (entity: string) => RECORD_RIGHTS[entity] as Right | undefined;
 
 /** What the user may see: a document that belongs to records, only with one of them. */
 export const liveFiles = () =>
   documents.files.filter(
-    ({ archived, links }) => !archived && (!links.length || links.some(link => can(RIGHTS[link.split(":")[0]!]!))),
+    ({ archived, links }) => !archived && (!links.length || links.some(link => can(rightTo(link.split(":")[0]!)!))),
   );
 export const linkText = ({ entity, uid }: EntityRef) => `${entity}:${uid}`;
 
@@ -72,7 +62,7 @@ async function sha256Of(file: File) {
 
 export const documentOperations = {
   list_attachments({ query, link, stretch }) {
-    if (link) me(RIGHTS[link.entity]);
+    if (link) me(rightTo(link.entity));
     const files = link ? liveFiles().filter(file => file.links.includes(linkText(link))) : foundFiles(query);
     return stretchOf(files.map(rowOf).reverse(), stretch);
   },

@@ -1,4 +1,5 @@
 import { normalizeText } from "../../base";
+import { EXEMPT_TYPES } from "../../base/tables";
 
 /** What the tax authority's own systems issue; stored as these texts. */
 export const TAX_DOCUMENT_KINDS = ["Factura", "Boleta", "Factura exenta", "Guía de despacho", "Otro"];
@@ -16,7 +17,7 @@ export function siiTypeOf(kind: string | null, of: { tax_minor: number; exempt_m
 }
 
 /** Documents of these types bear no VAT, and the monthly form asks for none. */
-export const isExemptType = (sii_type: number) => [32, 34, 38, 41, 110, 111, 112].includes(sii_type);
+export const isExemptType = (sii_type: number) => EXEMPT_TYPES.includes(sii_type);
 
 /** Whether this VAT would be lost, noted under such a kind. */
 export const hidesVat = (kind: string | null, tax_minor: number) =>

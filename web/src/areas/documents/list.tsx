@@ -2,6 +2,7 @@ import { FolderLock, Paperclip } from "lucide-react";
 import { useState } from "react";
 import { formatBytes, formatLocalDate } from "../../base";
 import type { AttachmentRow, Right } from "../../base/api";
+import { RECORD_RIGHTS } from "../../base/tables";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -9,19 +10,18 @@ import { Button, type Columns, EmptyState, ListPage, SearchList, useLongList, us
 import { AttachDialog } from "./attach";
 import { AttachmentViewer, FileIcon } from "./viewer";
 
-/** With the right to see the records, and so their documents. */
-const KINDS: Record<string, [name: string, right: Right]> = {
-  cliente: ["Cliente", "clientes.ver"],
-  proveedor: ["Proveedor", "proveedores.ver"],
-  producto: ["Producto", "productos.ver"],
-  cotizacion: ["Cotización", "ventas.ver"],
-  venta: ["Venta", "ventas.ver"],
-  orden_compra: ["Orden de compra", "compras.ver"],
-  compra: ["Compra", "compras.ver"],
-  gasto: ["Gasto", "dinero.ver"],
-  importacion: ["Importación", "comex.ver"],
+const KINDS: Record<string, string> = {
+  cliente: "Cliente",
+  proveedor: "Proveedor",
+  producto: "Producto",
+  cotizacion: "Cotización",
+  venta: "Venta",
+  orden_compra: "Orden de compra",
+  compra: "Compra",
+  gasto: "Gasto",
+  importacion: "Importación",
 };
-const linkedTo = (links: string[]) => links.map(link => KINDS[link.split(":")[0]!]?.[0] ?? link).join(", ");
+const linkedTo = (links: string[]) => links.map(link => KINDS[link.split(":")[0]!] ?? link).join(", ");
 
 const COLUMNS: Columns<AttachmentRow> = [
   {
@@ -49,7 +49,7 @@ export default function DocumentsPage() {
     withCount(call("list_attachments", { query, stretch }), call("count_attachments", { query })),
   );
   const open = useOpened(query.ver, uid => call("attachment", { uid })).item;
-  const seesAll = Object.values(KINDS).every(([, right]) => can(right));
+  const seesAll = Object.values(RECORD_RIGHTS).every(right => can(right as Right));
   const attach = can("documentos.subir") && (
     <Button icon={Paperclip} onClick={() => setAttaching(true)}>
       Adjuntar documento
