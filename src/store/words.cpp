@@ -47,8 +47,10 @@ void define_test(Database& db, const char* name) {
 }  // namespace
 
 const vector<vector<string>>& outside_accounts() {
-    static const vector<vector<string>> accounts = {
-        {"Retiros del dueño", "Retiros de la dueña"}, {"Sueldos e impuestos"}, {"Proveedores del exterior"}};
+    static const vector<vector<string>> accounts = {{"Retiros del dueño", "Retiros de la dueña"},
+                                                    {"Sueldos e impuestos"},
+                                                    {"Proveedores del exterior"},
+                                                    {"Préstamos recibidos"}};
     return accounts;
 }
 

@@ -273,6 +273,23 @@ TEST(BankLine, RecordsWhatIsMissingWithTheRightsOfMoneyAlone) {
         "2025-03-12 1900 pagado Desde la cartola: Del banco");
 }
 
+TEST(BankLine, AFeeNotesRetentionLeavesTheBankOnlyWithItsTax) {
+    Bank shop;
+    shop.upload({line("2025-03-11", -152'550, "Honorarios"), line("2025-03-14", -27'450, "Impuestos")});
+    shop.act(-152'550,
+             {{"kind", "gasto"}, {"category_id", sundries}, {"total_minor", 180'000}, {"due_date", "2025-04-20"}});
+    shop.act(-27'450, {{"kind", "traspaso"}, {"target_uid", "Sueldos e impuestos"}});
+    auto fee = shop.ask("expense", {{"uid", shop.last("expenses")}});
+    EXPECT_EQ(show(fee, {"total_minor", "paid_minor", "due_date"}), "180000 152550 2025-04-20");
+    auto paid = shop.ask("pay_expense", {{"uid", fee.at("uid")},
+                                         {"amountMinor", 27'450},
+                                         {"method", "Transferencia"},
+                                         {"date", "2025-03-14"},
+                                         {"accountUid", "Sueldos e impuestos"}});
+    EXPECT_EQ(at(paid, "/payment_state"), "pagado");
+    EXPECT_EQ(shop.balances(), "Caja 0 | Banco 820000 | Sueldos e impuestos 0");
+}
+
 TEST(BankLine, ARefusedActionRecordsNothing) {
     Bank shop;
     shop.upload({line("2025-03-10", 500), line("2025-03-10", -500), line("2025-03-10", -500), line("2025-03-10", 7)});
@@ -304,8 +321,7 @@ TEST(BankLine, ARefusedActionRecordsNothing) {
              {-500, "pagar_gasto", small, "El monto debe ser mayor que cero y no superar el saldo"},
              {500, "gasto", "", "Solo un cargo puede registrarse como gasto"},
              {-500, "gasto", "", "Elige la categoría del gasto"},
-             {500, "ignorar", "",
-              "Escribe por qué se ignora (ej. aporte del dueño, préstamo, movimiento de otra empresa)"},
+             {500, "ignorar", "", "Escribe por qué se ignora (ej. un cargo que el banco reversó)"},
          })
         EXPECT_EQ(shop.denied("reconcile_bank_line", shop.acting(amount, {{"kind", kind}, {"target_uid", target}})),
                   refusal);

@@ -43,6 +43,8 @@ TEST(Expenses, ARefusedOneLeavesNothing) {
              {{{"due_date", "2025-03-09"}}, "El vencimiento no puede ser anterior al gasto"},
              {{{"notes", repeated("a", 1001)}}, "Las notas admite hasta 1000 caracteres"},
              {{{"paid_method", "Efectivo"}, {"paid_account_uid", "ninguna"}}, "No se encontró la cuenta de dinero"},
+             {{{"paid_method", "Efectivo"}, {"paid_minor", 10'001}},
+              "Lo pagado debe ser mayor que cero y no superar el total del gasto"},
          })
         EXPECT_EQ(shop.denied("register_expense", shop.spending(input)), refusal);
     auto first =

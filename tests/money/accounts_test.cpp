@@ -97,7 +97,11 @@ TEST(MoneyAccounts, MoneyMovesBetweenThem) {
     EXPECT_EQ(business.refused("transfer_money", business.transfer(bank, "Proveedores del exterior", 0)),
               "El monto debe ser mayor que cero");
     for (int i : {1, 2}) business.call("transfer_money", business.transfer(bank, "Sueldos e impuestos", i));
-    EXPECT_EQ(business.balances(), "Banco 977, Retiros de la dueña 20, Sueldos e impuestos 3, Billetera 0, Caja* 0");
+    business.call("transfer_money", business.transfer("Préstamos recibidos", bank, 500));
+    business.call("transfer_money", business.transfer(bank, "Préstamos recibidos", 200));
+    EXPECT_EQ(business.balances(),
+              "Banco 1277, Retiros de la dueña 20, Sueldos e impuestos 3, Préstamos recibidos -300, Billetera 0,"
+              " Caja* 0");
 
     auto update = [&](int64_t opening) {
         business.call("update_money_account",
@@ -107,7 +111,7 @@ TEST(MoneyAccounts, MoneyMovesBetweenThem) {
     };
     EXPECT_EQ(update(1000), "cuenta.editar: Cuenta Banco Uno modificada");
     EXPECT_EQ(update(-5), "cuenta.editar: Cuenta Banco Uno modificada (saldo inicial 1000 → -5)");
-    EXPECT_THAT(business.balances(), testing::StartsWith("Banco Uno -28, "));
+    EXPECT_THAT(business.balances(), testing::StartsWith("Banco Uno 272, "));
 }
 
 TEST(MoneyAccounts, ALedgerTellsWhatEachMovementWasFor) {

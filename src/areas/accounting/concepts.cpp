@@ -16,6 +16,7 @@ const vector<AccountingConcept> accounting_concepts = {
     {Concept::iva_debito, "2.1.03", "IVA de ventas"},
     {Concept::rem_por_pagar, "2.1.04", "Sueldos por pagar y pagos de «Sueldos e impuestos»"},
     {Concept::retenciones, "2.1.05", "Imposiciones e impuestos retenidos"},
+    {Concept::prestamos, "2.1.06", "Lo que entra de «Préstamos recibidos» y no has devuelto"},
     {Concept::capital, "3.1.01", "Saldos iniciales de caja, bancos y stock"},
     {Concept::aportes, "3.1.02", "Stock agregado sin compra («Agregar stock»)"},
     {Concept::retiros, "3.1.04", "Lo que sacas a «Retiros del dueño»"},
@@ -30,7 +31,8 @@ const vector<AccountingConcept> accounting_concepts = {
 
 // Wages, contributions and taxes are all paid out of one account, so one debt stands for theirs. The price of imported
 // goods is credited to the imports when they are received.
-const vector<Concept> outside_concepts = {Concept::retiros, Concept::rem_por_pagar, Concept::importaciones};
+const vector<Concept> outside_concepts = {Concept::retiros, Concept::rem_por_pagar, Concept::importaciones,
+                                          Concept::prestamos};
 
 const map<string, string> expense_group_defaults = {
     {"Vehículo y transporte", "5.2.02"},

@@ -74,10 +74,12 @@ int64_t new_expense(Change& change, const BankLine& line, const ReconcileAction&
                          .supplier_uid = action.supplier_uid,
                          .date = line.date,
                          .description = trimmed(action.description).value_or(first_chars(line.description, 120)),
-                         .total_minor = line.size_minor(),
+                         .total_minor = action.total_minor.value_or(line.size_minor()),
                          .tax_included = action.tax_included.value_or(false),
+                         .due_date = action.due_date,
                          .paid_method = method,
                          .paid_account_uid = line.account_uid,
+                         .paid_minor = line.size_minor(),
                          .recurring_id = action.recurring_id,
                          .notes = "Desde la cartola: " + line.description};
     return *record_expense(change, expense).payment_id;
@@ -85,7 +87,7 @@ int64_t new_expense(Change& change, const BankLine& line, const ReconcileAction&
 
 string reason_to_ignore(const ReconcileAction& action) {
     string note = first_chars(trim(action.note.value_or("")), 300);
-    if (note.empty()) refuse("escribe por qué se ignora (ej. aporte del dueño, préstamo, movimiento de otra empresa)");
+    if (note.empty()) refuse("escribe por qué se ignora (ej. un cargo que el banco reversó)");
     return note;
 }
 

@@ -78,10 +78,13 @@ RecordedExpense record_expense(Change& change, const ExpenseInput& input) {
     int64_t payable = open_payable(change, {"GAS", id, expense.supplier_id, expense.due_date, total});
     change.note("gasto.registrar", "gasto", uid,
                 fmt::format("{} registrado · {} · {}", number, expense.category, expense.description));
-    if (input.paid_method)
-        return {uid, pay(change, uid, "Pagado",
-                         {NewPayment::payable, payable, expense.supplier_id, total, *input.paid_method, expense.date,
+    if (input.paid_method) {
+        int64_t paid = input.paid_minor.value_or(total);
+        if (!within(paid, 1, total)) refuse("lo pagado debe ser mayor que cero y no superar el total del gasto");
+        return {uid, pay(change, uid, paid == total ? "Pagado" : "Abono",
+                         {NewPayment::payable, payable, expense.supplier_id, paid, *input.paid_method, expense.date,
                           input.paid_account_uid})};
+    }
     change.note("gasto.registrar", "gasto", uid, fmt::format("Queda en Dinero que debes (vence {})", expense.due_date));
     return {uid};
 }

@@ -49,8 +49,18 @@ string add_account(Change& change, const AccountInput& input) {
     return uid;
 }
 
-// An account outside the business may be given by its name: it is made when money first moves there.
-AccountRef account_of_transfer(Change& change, const string& uid, string_view thing) {
+}  // namespace
+
+int64_t require_amount(Wide amount_minor) {
+    if (amount_minor < 1 || amount_minor > most_money) refuse("el monto debe ser mayor que cero");
+    return int64_t(amount_minor);
+}
+
+AccountRef find_account(const View& view, const string& uid, string_view thing) {
+    return found(view.row<AccountRef>(select_refs + " WHERE uid = ?1", uid), thing);
+}
+
+AccountRef account_to_use(Change& change, const string& uid, string_view thing) {
     auto outside = outside_account(uid);
     if (!outside) return find_account(change, uid, thing);
     for (auto& account : change.rows<AccountRef>(select_refs + " WHERE is_outside(name)"
@@ -61,17 +71,6 @@ AccountRef account_of_transfer(Change& change, const string& uid, string_view th
             return account;
         }
     return find_account(change, add_account(change, {"banco", outside_accounts()[*outside].front()}));
-}
-
-}  // namespace
-
-int64_t require_amount(Wide amount_minor) {
-    if (amount_minor < 1 || amount_minor > most_money) refuse("el monto debe ser mayor que cero");
-    return int64_t(amount_minor);
-}
-
-AccountRef find_account(const View& view, const string& uid, string_view thing) {
-    return found(view.row<AccountRef>(select_refs + " WHERE uid = ?1", uid), thing);
 }
 
 vector<MoneyAccount> money_accounts(View& view) {
@@ -150,8 +149,8 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid) {
 }
 
 int64_t transfer_between_accounts(Change& change, const MoneyTransferInput& input) {
-    AccountRef from = account_of_transfer(change, input.from_uid, "la cuenta de origen");
-    AccountRef to = account_of_transfer(change, input.to_uid, "la cuenta de destino");
+    AccountRef from = account_to_use(change, input.from_uid, "la cuenta de origen");
+    AccountRef to = account_to_use(change, input.to_uid, "la cuenta de destino");
     if (from.id == to.id) refuse("elige cuentas distintas");
     if (from.archived || to.archived) refuse("una de las cuentas está archivada");
     require_amount(input.amount_minor);

@@ -62,6 +62,9 @@ struct AccountRef {  // an account without its balance, which takes a sum over a
 
 AccountRef find_account(const View& view, const string& uid, string_view thing = "la cuenta");  // archived ones too
 
+// One outside the business may be given by its name: it is made when money first moves there.
+AccountRef account_to_use(Change& change, const string& uid, string_view thing);
+
 void reopen_account(Change& change, int64_t id);  // if it is archived: for whatever takes back a movement of its money
 
 MoneyAccount money_account(const View& view, int64_t id);

@@ -17,7 +17,7 @@ const map<string, string, std::less<>> method_labels = {
 // The account that the user chose, or the one that fits the method. A business without any gets its first cash box.
 int64_t resolve_money_account(Change& change, const optional<string>& account_uid, string_view method) {
     if (given(account_uid)) {
-        AccountRef account = find_account(change, *account_uid, "la cuenta de dinero");
+        AccountRef account = account_to_use(change, *account_uid, "la cuenta de dinero");
         if (account.archived) refuse("la cuenta {} está archivada", account.name);
         return account.id;
     }

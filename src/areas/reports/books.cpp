@@ -13,9 +13,10 @@ namespace {
 using enum ColumnKind;
 
 constexpr const char* read_from_transfers =
-    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño y el precio de lo importado se toman de los"
-    " traspasos a «Sueldos e impuestos», «Retiros del dueño» y «Proveedores del exterior»: no los repitas como asientos"
-    " manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar».";
+    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado y los préstamos se"
+    " toman de los traspasos con «Sueldos e impuestos», «Retiros del dueño», «Proveedores del exterior» y «Préstamos"
+    " recibidos»: no los repitas como asientos manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por"
+    " pagar».";
 
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
 string account_label(const string& code, const string& name) { return code + " " + name; }

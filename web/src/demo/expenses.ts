@@ -185,8 +185,16 @@ export const expenseOperations = {
     };
     spending.expenses.push(expense);
     tell(expense, `${expense.number} registrado · ${category.name} · ${description}`);
-    const paid = input.paid_method && pay(expense, total_minor, input.paid_method, date, input.paid_account_uid);
-    tell(expense, paid ? `Pagado (${paid.method}) · ${paid.number}` : `Queda en Dinero que debes (vence ${due_date})`);
+    const paid_minor = input.paid_minor ?? total_minor;
+    if (paid_minor <= 0 || paid_minor > total_minor)
+      refuse("Lo pagado debe ser mayor que cero y no superar el total del gasto.", "monto");
+    const paid = input.paid_method && pay(expense, paid_minor, input.paid_method, date, input.paid_account_uid);
+    tell(
+      expense,
+      paid
+        ? `${paid_minor === total_minor ? "Pagado" : "Abono"} (${paid.method}) · ${paid.number}`
+        : `Queda en Dinero que debes (vence ${due_date})`,
+    );
     return expenseDetail(expense);
   }),
   pay_expense: change("gasto.pagar", ({ uid, amountMinor, method, date, accountUid }) => {

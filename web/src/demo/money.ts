@@ -113,12 +113,12 @@ function addAccount(input: AccountInput) {
 
 /** The chosen account, or the one that fits the method. */
 function accountFor(uid: string | null | undefined, method: string) {
-  if (uid) return byUid(activeAccounts(), uid) ?? refuse("Elige una cuenta activa.", "cuenta");
+  if (uid) return byUid(activeAccounts(), accountToUse(uid)) ?? refuse("Elige una cuenta activa.", "cuenta");
   return automaticAccount(accountRows(), method) ?? addAccount({ kind: "caja", name: "Caja", opening_minor: 0 });
 }
 
 /** One outside the business may be given by its name: it is made when money first moves there. */
-function accountOfTransfer(uid: string) {
+function accountToUse(uid: string) {
   const place = outsidePlace({ name: uid });
   if (place < 0) return uid;
   const there = money.accounts.filter(account => outsidePlace(account) === place);
@@ -200,7 +200,7 @@ export const moneyOperations = {
       .slice(0, 500)
       .map(({ key: _, ...entry }) => entry),
   transfer_money: change("dinero.traspaso", ({ input }) => {
-    const [from_uid, to_uid] = [accountOfTransfer(input.from_uid), accountOfTransfer(input.to_uid)];
+    const [from_uid, to_uid] = [accountToUse(input.from_uid), accountToUse(input.to_uid)];
     if (from_uid === to_uid) refuse("Elige dos cuentas distintas.");
     if (![from_uid, to_uid].every(uid => byUid(activeAccounts(), uid))) refuse("Elige cuentas activas.", "cuenta");
     checkPayment(input.amount_minor, Infinity);

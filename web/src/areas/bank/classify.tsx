@@ -3,9 +3,21 @@ import { formatDate, formatMoney } from "../../base";
 import type { MatchSuggestion, MoneyAccount, ReconcileActionInput, ReconcileKind, StatementLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Button, Checkbox, Drawer, Row, SelectField, TextArea, TextField, TwoLines, useLoad } from "../../ui";
+import {
+  Button,
+  Checkbox,
+  Drawer,
+  MoneyField,
+  Row,
+  SelectField,
+  TextArea,
+  TextField,
+  TwoLines,
+  useLoad,
+} from "../../ui";
+import { feeDue, isFee } from "../expenses/parts";
 import { RecurringField } from "../expenses/recurring-field";
-import { OWNERS_MONEY, transferAccounts, transferOption, WAGES_PAID } from "../money/accounts";
+import { accountOption, allAccounts, LOANS, OWNERS_MONEY, WAGES_PAID } from "../money/accounts";
 
 export type Action = ReconcileActionInput & { kind: ReconcileKind };
 
@@ -108,12 +120,22 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
   const [recurring_id, setRecurring] = useState(best?.recurring_id ?? null);
   const [description, setDescription] = useState([...line.description].slice(0, 120).join(""));
   const [tax_included, setTaxIncluded] = useState(false);
+  const paid = Math.abs(line.amount_minor);
+  const [gross, setGross] = useState<number | null>(paid);
+  const fee = isFee(categories.find(({ id }) => String(id) === category)?.name);
   const options = categories
     .map(({ id, name, group_name }) => ({ value: String(id), label: name, group: group_name }))
     .sort((a, b) => Number(a.group > b.group) - Number(a.group < b.group));
   const register = () =>
     onSettle(
-      { kind: "gasto", category_id: Number(category), recurring_id, description, tax_included },
+      {
+        kind: "gasto",
+        category_id: Number(category),
+        recurring_id,
+        description,
+        tax_included,
+        ...(fee && { total_minor: gross, due_date: feeDue(line.date) }),
+      },
       "Gasto registrado y conciliado.",
     );
   return (
@@ -132,6 +154,15 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
         value={category}
         onChange={setCategory}
       />
+      {fee && (
+        <MoneyField
+          label="Total bruto de la boleta"
+          hint="Si le retuviste impuesto, es más que lo pagado. Lo retenido queda por pagar con el F29."
+          error={gross && gross < paid ? "Es menos que lo pagado" : undefined}
+          value={gross}
+          onChange={setGross}
+        />
+      )}
       <TextField label="Descripción" maxLength={120} value={description} onChange={setDescription} />
       <Checkbox
         label="El monto incluye IVA"
@@ -139,7 +170,7 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
         value={tax_included}
         onChange={setTaxIncluded}
       />
-      <Button disabled={!category || busy} onClick={register}>
+      <Button disabled={!category || (fee && !(gross && gross >= paid)) || busy} onClick={register}>
         Registrar gasto
       </Button>
     </Way>
@@ -150,12 +181,15 @@ function AsTransfer({ line, others, busy, onSettle }: WayProps) {
   const best = suggested(line, "traspaso");
   const [target_uid, setTarget] = useState(best?.target_uid ?? "");
   return (
-    <Way title={`Traspaso ${line.amount_minor < 0 ? "a" : "desde"} otra cuenta tuya`}>
+    <Way title={`Traspaso ${line.amount_minor < 0 ? "a" : "desde"} otra cuenta tuya, o fuera del negocio`}>
+      <p className="muted">
+        {LOANS} {OWNERS_MONEY}
+      </p>
       <SelectField
         label="Cuenta"
         options={[
           { value: "", label: "Elige una cuenta…" },
-          ...transferAccounts(others).map(account => transferOption(account)),
+          ...allAccounts(others).map(account => accountOption(account)),
         ]}
         value={target_uid}
         onChange={setTarget}
@@ -176,8 +210,8 @@ function Ignore({ line, busy, onSettle }: WayProps) {
   return (
     <Way title="No corresponde registrarlo">
       <p className="muted">
-        Por ejemplo: un préstamo, o un movimiento de otra empresa. Queda anotado con tu nota, y el saldo en ORVANE no
-        cambia.
+        Por ejemplo: un movimiento que el banco reversó. Queda anotado con tu nota, y el saldo en ORVANE no cambia: si
+        el dinero entró o salió de verdad, elige una de las opciones de arriba.
       </p>
       {line.amount_minor > 0 && (
         <p className="muted">
@@ -186,10 +220,9 @@ function Ignore({ line, busy, onSettle }: WayProps) {
           esta cuenta: así el saldo cuadra.
         </p>
       )}
-      <p className="muted">{OWNERS_MONEY}</p>
       <TextArea
         label="Nota"
-        placeholder="Ej. movimiento de otra empresa"
+        placeholder="Ej. cargo reversado al otro día"
         rows={2}
         maxLength={300}
         value={note}

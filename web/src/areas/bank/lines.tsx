@@ -105,11 +105,12 @@ function Choices({ line, onSettle, onOpen }: LineProps) {
         Elegir qué es
       </WriteButton>
     );
-  const { action: kind, target_uid, category_id, recurring_id } = best;
-  const apply = () => onSettle({ kind, target_uid, category_id, recurring_id }, "Movimiento conciliado.");
+  const { action: kind, target_uid } = best;
+  const apply = () => onSettle({ kind, target_uid }, "Movimiento conciliado.");
   return (
     <>
-      <WriteButton size="sm" onClick={kind === "gasto" && !category_id ? onOpen : apply}>
+      {/* Only the user knows whether an expense bears VAT. */}
+      <WriteButton size="sm" onClick={kind === "gasto" ? onOpen : apply}>
         {actionLabel(best)}
       </WriteButton>
       <WriteButton size="sm" variant="secondary" onClick={onOpen}>

@@ -223,7 +223,7 @@ function Standing({ view, filter, onFilter }: StandingProps) {
       label: "Por revisar",
       count: view.pending,
       tone: open ? "warning" : "success",
-      hint: open ? "Movimientos del banco sin conciliar" : "Todo conciliado",
+      hint: open ? "Movimientos del banco sin conciliar" : view.ignored ? "Todo revisado" : "Todo conciliado",
     },
     { value: "conciliado", label: "Conciliados", count: view.reconciled },
     { value: "ignorado", label: "Ignorados", count: view.ignored, hint: "Con su nota" },

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, choices, formatMoney, mulDiv, normalizeText, proposedDate, todayIso } from "../../base";
+import { addDays, choices, formatMoney, mulDiv, proposedDate, todayIso } from "../../base";
 import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -20,9 +20,9 @@ import {
   useToast,
 } from "../../ui";
 import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
-import { isWages, WagesNotice } from "../money/wages-notice";
+import { countedHint, WagesNotice } from "../money/wages-notice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
-import { quantityText } from "./parts";
+import { feeDue, isFee, quantityText } from "./parts";
 import { RecurringField } from "./recurring-field";
 
 const blank = () => ({
@@ -54,7 +54,8 @@ interface ExpenseFormProps {
   onClose(): void;
 }
 
-const dueOf = ({ due, date }: Draft) => proposedDate(due, date, 30);
+const dueOf = ({ due, date }: Draft, fee: boolean) =>
+  fee && date && due === undefined ? feeDue(date) : proposedDate(due, date, 30);
 
 export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormProps) {
   const toast = useToast();
@@ -79,7 +80,9 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
       unit_minor: unit,
       recurring_id: draft.recurring?.id,
       notes: draft.notes,
-      ...(paid ? { paid_method: method, paid_account_uid: account } : { due_date: dueOf(draft) ?? addDays(date!, 30) }),
+      ...(paid
+        ? { paid_method: method, paid_account_uid: account }
+        : { due_date: dueOf(draft, isFee(category?.name)) ?? addDays(date!, 30) }),
     };
     const { uid, number, payment_state } = await call("register_expense", { input });
     toast(
@@ -126,11 +129,11 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
           onAdded={categories.set}
         />
         <DateField label="Fecha del gasto" {...field(draft, change, "date")} />
-        {isWages(category) && <WagesNotice />}
+        <WagesNotice category={category} />
       </div>
       <Amount draft={draft} change={change} total={total} />
       <SupplierPicker optional supplier={draft.supplier} onChange={supplier => change({ supplier })} />
-      <Payment draft={draft} change={change} fee={isFee(category)} />
+      <Payment draft={draft} change={change} fee={isFee(category?.name)} />
       <TextArea label="Notas" optional rows={2} maxLength={1000} {...field(draft, change, "notes")} />
     </FormPanel>
   );
@@ -148,8 +151,6 @@ function RecurringChoice({ draft, change }: Fields) {
     });
   return <RecurringField value={draft.recurring?.id ?? null} onChange={choose} />;
 }
-
-const isFee = (category?: ExpenseCategory) => normalizeText(category?.name ?? "").includes("honorario");
 
 interface CategoryFieldProps {
   categories: ExpenseCategory[];
@@ -173,13 +174,12 @@ function CategoryField({ categories, category, onChoose, onAdded }: CategoryFiel
       label="Categoría"
       autoFocus={creating === false}
       hint={
-        isFee(category)
+        isFee(category?.name)
           ? "Anota el total bruto de la boleta. Lo que le retuviste va en el F29, código 151."
-          : isWages(category)
-            ? "Aquí va un finiquito, o un sueldo que no tiene liquidación."
-            : category?.behavior === "fijo"
+          : (countedHint({ category }) ??
+            (category?.behavior === "fijo"
               ? "Gasto fijo. Te lo recuerda si está en «Gastos fijos»."
-              : "Gasto variable"
+              : "Gasto variable"))
       }
       value={String(category?.id ?? "")}
       onChange={id => (id === "nueva" ? setCreating(true) : onChoose(Number(id)))}
@@ -234,7 +234,8 @@ const Payment = ({ draft, change, fee }: Fields & { fee: boolean }) => (
     />
     {fee && (
       <p className="small muted">
-        Si le retuviste impuesto, déjalo por pagar: abona el líquido hoy, y lo retenido cuando pagues el F29.
+        Si le retuviste impuesto, déjalo por pagar: abona el líquido hoy, y lo retenido cuando pagues el F29. Lo
+        retenido sale de «Sueldos e impuestos», adonde traspasas el F29.
       </p>
     )}
     {draft.paid ? (
@@ -245,7 +246,7 @@ const Payment = ({ draft, change, fee }: Fields & { fee: boolean }) => (
       <DateField
         label="Vence"
         hint="Aparece en Dinero que debes y en el calendario de pagos."
-        value={dueOf(draft)}
+        value={dueOf(draft, fee)}
         onChange={due => change({ due })}
       />
     )}

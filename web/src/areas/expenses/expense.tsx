@@ -8,7 +8,14 @@ import { AttachmentsPanel } from "../documents/attach";
 import { PaymentsMade } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { WriteButton } from "../money/write-button";
-import { balanceOf, ExpenseBadge, quantityText } from "./parts";
+import { balanceOf, ExpenseBadge, owesRetention, quantityText } from "./parts";
+
+const RETENTION = {
+  account: "Sueldos e impuestos",
+  reason:
+    "Es la retención de la boleta, que pagas con el F29. Como ese pago se anota hacia «Sueldos e impuestos», " +
+    "esto sale de ahí y no otra vez de tu banco.",
+};
 
 export default function ExpensePage({ uid }: { uid: string }) {
   const expense = useLoad(() => call("expense", { uid }), [uid]);
@@ -61,7 +68,15 @@ function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expen
         <AttachmentsPanel entity="gasto" uid={uid} />
         <History entries={expense.timeline} />
       </RecordPage>
-      {dialog === "pay" && <PaymentDialog title={`Pagar ${number}`} due={balance} onPay={pay} onClose={close} />}
+      {dialog === "pay" && (
+        <PaymentDialog
+          title={`Pagar ${number}`}
+          due={balance}
+          from={owesRetention(expense) ? RETENTION : undefined}
+          onPay={pay}
+          onClose={close}
+        />
+      )}
       {dialog === "void" && (
         <ReasonToVoid
           booked={[expense.date, ...expense.payments.map(payment => payment.date)]}

@@ -1,4 +1,4 @@
-import { formatMoney, formatQty, todayIso } from "../../base";
+import { addMonths, formatMoney, formatQty, normalizeText, todayIso } from "../../base";
 import type { ExpenseInsights, ExpensePaymentState, ExpenseSummary } from "../../base/api";
 import { Badge, Meter, type Tone } from "../../ui";
 
@@ -11,6 +11,15 @@ const STATES: Record<ExpensePaymentState, [string, Tone]> = {
 
 export const balanceOf = (expense: ExpenseSummary) =>
   expense.status === "registrado" ? expense.total_minor - expense.paid_minor : 0;
+
+export const isFee = (category: string | undefined) => normalizeText(category ?? "").includes("honorario");
+
+/** What a fee note keeps back is paid with the month's F29. */
+export const feeDue = (date: string) => `${addMonths(date.slice(0, 7), 1)}-20`;
+
+/** What is still owed of a fee note is its retention, which has always been less than a fifth. */
+export const owesRetention = (expense: ExpenseSummary) =>
+  isFee(expense.category) && balanceOf(expense) > 0 && balanceOf(expense) * 5 < expense.total_minor;
 
 export function ExpenseBadge({ expense }: { expense: ExpenseSummary }) {
   const [text, tone] = STATES[expense.payment_state];

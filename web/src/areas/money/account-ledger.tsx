@@ -6,7 +6,7 @@ import { linkPath } from "../../core/paths";
 import { Link, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Button, classes, Drawer, LimitNote, Loaded, Totals, useAction, useFirst, useLoad } from "../../ui";
-import { ACCOUNT_KINDS, accountName } from "./accounts";
+import { ACCOUNT_KINDS, accountName, balanceText, isOutside, isOverdrawn } from "./accounts";
 import { Flow } from "./amounts";
 
 interface AccountLedgerProps {
@@ -22,9 +22,9 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
   const ledger = useLoad(() => call("account_ledger", { uid: account.uid }), [account.uid, account.balance_minor]);
   const balance = {
     label: "Saldo actual",
-    value: formatMoney(account.balance_minor),
+    value: balanceText(account),
     strong: true,
-    tone: account.balance_minor < 0 ? ("danger" as const) : undefined,
+    tone: isOverdrawn(account) ? ("danger" as const) : undefined,
   };
   return (
     <Drawer
@@ -32,9 +32,9 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
       title={accountName(account)}
       subtitle={joined(
         " · ",
-        ACCOUNT_KINDS[account.kind].label,
+        isOutside(account) ? "Fuera del negocio" : ACCOUNT_KINDS[account.kind].label,
         account.bank_name,
-        `saldo ${formatMoney(account.balance_minor)}`,
+        isOutside(account) ? balanceText(account) : `saldo ${formatMoney(account.balance_minor)}`,
       )}
       footer={
         can("dinero.registrar") &&

@@ -8,7 +8,7 @@ import { useSession } from "../../core/session";
 import { Badge, Button, Checkbox, classes, EmptyState, Loaded, useLoad } from "../../ui";
 import { AccountForm } from "./account-form";
 import { AccountLedger } from "./account-ledger";
-import { ACCOUNT_KINDS, activeAccounts, isOutside, ownAccounts } from "./accounts";
+import { ACCOUNT_KINDS, activeAccounts, balanceText, isOutside, isOverdrawn, ownAccounts } from "./accounts";
 import { TransferDialog } from "./transfer-dialog";
 import "./money.css";
 
@@ -105,9 +105,7 @@ function AccountCard({ account, onOpen }: { account: MoneyAccount; onOpen(): voi
             : joined(" · ", label, account.bank_name, account.account_label)}
         </small>
       </span>
-      <span className={classes("account-balance", account.balance_minor < 0 && "text-danger")}>
-        {formatMoney(account.balance_minor)}
-      </span>
+      <span className={classes("account-balance", isOverdrawn(account) && "text-danger")}>{balanceText(account)}</span>
     </button>
   );
 }

@@ -1,5 +1,5 @@
 import { Banknote, Landmark, type LucideIcon, Wallet } from "lucide-react";
-import { joined, normalizeText } from "../../base";
+import { formatMoney, joined, normalizeText } from "../../base";
 import type { AccountKind, MoneyAccount } from "../../base/api";
 import { OUTSIDE_ACCOUNTS } from "../../base/tables";
 
@@ -16,6 +16,9 @@ export const PAYMENT_METHODS = ["Efectivo", "Transferencia", "Tarjeta de débito
 export const OWNERS_MONEY =
   "Lo que retiras o aportas como dueño no es gasto ni venta: es un traspaso hacia «Retiros del dueño», o desde ahí. " +
   "«Disponible» no lo suma, y los libros lo anotan como retiro.";
+export const LOANS =
+  "Un préstamo entra desde «Préstamos recibidos» y se devuelve hacia ahí: los libros lo anotan como deuda. " +
+  "Los intereses sí son gasto.";
 export const WAGES_PAID =
   "El sueldo de una liquidación, Previred y el F29 no van en Gastos: ya están descontados de tu utilidad. " +
   "Anota su pago como traspaso hacia «Sueldos e impuestos»: «Disponible» no lo suma, y los libros lo " +
@@ -28,15 +31,37 @@ export const outsidePlace = ({ name }: Named) =>
   OUTSIDE_ACCOUNTS.findIndex(names => names.some(outside => normalizeText(outside) === normalizeText(name)));
 export const isOutside = (account: Named) => outsidePlace(account) >= 0;
 
+/** The account that stands for this place outside the business, whatever it is called. */
+export const accountOutside = <Account extends Named>(accounts: readonly Account[], name: string) =>
+  accounts.find(account => isOutside(account) && outsidePlace(account) === outsidePlace({ name }));
+
+/** In the order of those places: what is there, and what came from there when that was more. */
+const OUTSIDE_SUMS = [
+  ["Retirado", "Aportado"],
+  ["Pagado", "Recibido"],
+  ["Pagado", "Recibido"],
+  ["Devuelto de más", "Por devolver"],
+] as const;
+
+/** "$85.000"; outside the business, where less than nothing is no overdraft, "Aportado $10.000". */
+export function balanceText(account: Pick<MoneyAccount, "name" | "balance_minor">) {
+  const { balance_minor: balance } = account;
+  const sums = OUTSIDE_SUMS[outsidePlace(account)];
+  return sums && balance !== 0
+    ? `${sums[balance > 0 ? 0 : 1]} ${formatMoney(Math.abs(balance))}`
+    : formatMoney(balance);
+}
+export const isOverdrawn = (account: MoneyAccount) => account.balance_minor < 0 && !isOutside(account);
+
 /** Those whose money the business has. */
 export const ownAccounts = (accounts: readonly MoneyAccount[]) =>
   activeAccounts(accounts).filter(account => !isOutside(account));
 
 /**
- * Where a transfer may lead. Those outside the business stand last, the missing ones too: the program makes them when
- * a transfer names them.
+ * Where money may go to or come from. Those outside the business stand last, the missing ones too: the program makes
+ * them when a transfer or a payment names them.
  */
-export function transferAccounts(accounts: readonly MoneyAccount[]): MoneyAccount[] {
+export function allAccounts(accounts: readonly MoneyAccount[]): MoneyAccount[] {
   const missing = OUTSIDE_ACCOUNTS.filter((_, place) => !accounts.some(account => outsidePlace(account) === place));
   return [
     ...ownAccounts(accounts),
@@ -48,10 +73,10 @@ export function transferAccounts(accounts: readonly MoneyAccount[]): MoneyAccoun
     })),
   ];
 }
-export const transferOption = (account: MoneyAccount, label = account.name) => ({
+export const accountOption = (account: MoneyAccount, label = account.name) => ({
   value: account.uid,
   label,
-  ...(isOutside(account) && { group: "Sale del negocio" }),
+  ...(isOutside(account) && { group: "Fuera del negocio" }),
 });
 
 export const activeAccounts = (accounts: readonly MoneyAccount[]) => accounts.filter(account => !account.archived);

@@ -21,14 +21,14 @@ export const Balance = ({ amount }: { amount: number }) => (
 
 /** What was paid for a document, below its totals. */
 export const PaymentsMade = ({ payments }: { payments: readonly DocPayment[] }) =>
-  payments.map(({ number, date, method, amount_minor }) => (
+  payments.map(({ number, date, method, account, amount_minor }) => (
     <div key={number} className="payment-made">
       <div className="line">
         <span>{method}</span>
         <strong className="push">{formatMoney(amount_minor)}</strong>
       </div>
       <small className="muted">
-        {number} · {formatDate(date)}
+        {number} · {formatDate(date)} · {account}
       </small>
     </div>
   ));

@@ -16,16 +16,18 @@ interface PaymentDialogProps {
   due: number;
   /** The number of the sale that is being paid; left out, the business is the one that pays. */
   sale?: string;
+  /** The account that is proposed, and why. */
+  from?: { account: string; reason: string };
   /** Records the payment and answers what to tell about it. */
   onPay(payment: Payment): Promise<string>;
   onClose(): void;
 }
 
 /** Money for an open balance, whole or in part. */
-export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialogProps) {
+export function PaymentDialog({ title, due, sale, from, onPay, onClose }: PaymentDialogProps) {
   const toast = useToast();
   const [amount, setAmount] = useState<number | null>(due);
-  const [paid, setPaid] = useState(USUAL_PAYMENT);
+  const [paid, setPaid] = useState({ ...USUAL_PAYMENT, account: from?.account ?? null });
   const [date, setDate] = useState<string | null>(todayIso());
 
   return (
@@ -54,6 +56,7 @@ export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialo
           Saldo pendiente <strong className="push">{formatMoney(due)}</strong>
         </div>
       )}
+      {from && <p>{from.reason}</p>}
       <div className="columns">
         <MoneyField
           label={sale ? "Monto recibido" : "Monto"}

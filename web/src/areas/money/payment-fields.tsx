@@ -4,11 +4,23 @@ import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { SelectField, useLoad } from "../../ui";
-import { accountName, activeAccounts, automaticAccount, FIRST_ACCOUNT, isCash, PAYMENT_METHODS } from "./accounts";
+import {
+  accountName,
+  accountOption,
+  accountOutside,
+  activeAccounts,
+  allAccounts,
+  automaticAccount,
+  FIRST_ACCOUNT,
+  isCash,
+  isOutside,
+  ownAccounts,
+  PAYMENT_METHODS,
+} from "./accounts";
 
 export interface PaidWith {
   method: string;
-  /** The uid of the chosen account; null leaves the choice to the program. */
+  /** The uid of the chosen account, or the name of one outside the business; null leaves the choice to the program. */
   account: string | null;
 }
 
@@ -53,15 +65,17 @@ export function openingHint(account: MoneyAccount | undefined, date: string | nu
   );
 }
 
+const OWN_CARD = "¿Es tu tarjeta personal? Elige «Retiros del dueño»: la plata no salió del negocio.";
+
 /** Also names the only one, so that nobody takes it for another. */
 function AccountField({ value: { method, account }, onChange, date, incoming }: PaymentFieldsProps) {
   const all = useLoad(() => call("money_accounts", {}), []).data;
   if (!all) return null;
-  const accounts = activeAccounts(all);
+  const accounts = allAccounts(activeAccounts(all));
   const fitting = automaticAccount(accounts, method);
   const automatic = fitting ?? FIRST_ACCOUNT;
-  const taken = account ? accounts.find(each => each.uid === account) : fitting;
-  const only = accounts.length <= 1;
+  const chosen = account ? (accounts.find(each => each.uid === account) ?? accountOutside(accounts, account)) : null;
+  const only = ownAccounts(accounts).length <= 1;
   const intoTill = !account && automatic.kind === "caja" && !isCash(method);
   return (
     <SelectField
@@ -69,13 +83,16 @@ function AccountField({ value: { method, account }, onChange, date, incoming }: 
       hint={
         intoTill
           ? "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas."
-          : openingHint(taken, date, incoming)
+          : openingHint(chosen ?? fitting, date, incoming) ||
+            (!account && !incoming && /cr[eé]dito/i.test(method) && OWN_CARD)
       }
-      value={account ?? ""}
+      value={chosen?.uid ?? ""}
       onChange={uid => onChange({ method, account: uid || null })}
       options={[
         { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
-        ...(only ? [] : accounts.map(account => ({ value: account.uid, label: accountName(account) }))),
+        ...accounts
+          .filter(each => !only || isOutside(each))
+          .map(account => accountOption(account, accountName(account))),
       ]}
     />
   );

@@ -16,7 +16,7 @@ import {
   WholeField,
 } from "../../ui";
 import { FREQUENCIES } from "./schedules";
-import { isWages, WagesNotice } from "./wages-notice";
+import { WagesNotice } from "./wages-notice";
 
 interface RecurringFormProps {
   /** Left out for a new one. */
@@ -122,7 +122,7 @@ function Category({ form, set, item }: PartProps & { item?: RecurringItem }) {
         value={String(form.category_id ?? "")}
         onChange={id => set({ category_id: id ? Number(id) : null })}
       />
-      {isWages(categories.find(({ id }) => id === form.category_id)) && <WagesNotice />}
+      <WagesNotice category={categories.find(({ id }) => id === form.category_id)} />
     </>
   );
 }

@@ -5,13 +5,15 @@ import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, useToast } from "../../ui";
 import {
+  accountOption,
+  accountOutside,
+  allAccounts,
   automaticAccount,
+  balanceText,
   isOutside,
+  LOANS,
   OWNERS_MONEY,
-  outsidePlace,
   ownAccounts,
-  transferAccounts,
-  transferOption,
 } from "./accounts";
 import { openingHint } from "./payment-fields";
 
@@ -39,8 +41,8 @@ function NeedsAccount({ onClose }: { onClose(): void }) {
 
 function Transfer({ accounts, outside, onSaved, onClose }: TransferDialogProps) {
   const toast = useToast();
-  const all = transferAccounts(accounts);
-  const leaves = all.find(account => isOutside(account) && outsidePlace(account) === outsidePlace({ name: outside }));
+  const all = allAccounts(accounts);
+  const leaves = accountOutside(all, outside);
   const [from, setFrom] = useState(automaticAccount(accounts, leaves ? "Transferencia" : "Efectivo")!);
   const others = all.filter(account => account.uid !== from.uid);
   const [chosen, setTo] = useState(leaves ?? ownAccounts(others).find(account => account.kind === "banco"));
@@ -68,7 +70,7 @@ function Transfer({ accounts, outside, onSaved, onClose }: TransferDialogProps) 
       onClose={onClose}
     >
       <p className="muted">
-        Mueve dinero entre tus cuentas: no es venta ni gasto, solo cambia dónde está. {OWNERS_MONEY}
+        Mueve dinero entre tus cuentas: no es venta ni gasto, solo cambia dónde está. {OWNERS_MONEY} {LOANS}
       </p>
       <div className="columns">
         <SelectField
@@ -76,22 +78,20 @@ function Transfer({ accounts, outside, onSaved, onClose }: TransferDialogProps) 
           value={from.uid}
           onChange={uid => setFrom(byUid(uid))}
           hint={openingHint(from, date)}
-          options={all.map(account =>
-            transferOption(account, `${account.name} (${formatMoney(account.balance_minor)})`),
-          )}
+          options={all.map(account => accountOption(account, `${account.name} (${balanceText(account)})`))}
         />
         <SelectField
           label="Hacia"
           value={to.uid}
           onChange={uid => setTo(byUid(uid))}
           hint={openingHint(to, date, true)}
-          options={others.map(account => transferOption(account))}
+          options={others.map(account => accountOption(account))}
         />
         <MoneyField
           label="Monto"
           value={amount}
           onChange={setAmount}
-          hint={`Saldo en ${from.name}: ${formatMoney(from.balance_minor)}`}
+          hint={!isOutside(from) && `Saldo en ${from.name}: ${formatMoney(from.balance_minor)}`}
           autoFocus
         />
         <DateField label="Fecha" value={date} onChange={setDate} />

@@ -29,9 +29,10 @@ const verdict = (table: Table, label: string, amount: number, good = amount === 
   table.figure(label, amount, "money", good ? "success" : "danger");
 
 const READ_FROM_TRANSFERS =
-  "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño y el precio de lo importado se toman de los " +
-  "traspasos a «Sueldos e impuestos», «Retiros del dueño» y «Proveedores del exterior»: no los repitas como asientos " +
-  "manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar».";
+  "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado y los préstamos " +
+  "se toman de los traspasos con «Sueldos e impuestos», «Retiros del dueño», «Proveedores del exterior» y " +
+  "«Préstamos recibidos»: no los repitas como asientos manuales. Todo lo de «Sueldos e impuestos» rebaja " +
+  "«Remuneraciones por pagar».";
 
 /**
  * What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
