@@ -46,6 +46,7 @@ private:
     vector<string> goods_, services_, customers_, suppliers_, accounts_, warehouses_;
     vector<int64_t> workers_, categories_, payslips_;
     vector<Debt> debts_;
+    string counted_;
 
     int64_t between(int64_t least, int64_t most) { return least + int64_t(dice_() % uint64_t(most - least + 1)); }
     bool chance(int percent) { return between(1, 100) <= percent; }
@@ -316,8 +317,9 @@ private:
     }
 
     void count_stock() {
+        counted_ = std::max(counted_, date());  // none is older than the last
         give("adjust_stock", {{"warehouse_uid", one_of(warehouses_)},
-                              {"date", date()},
+                              {"date", counted_},
                               {"kind", "conteo"},
                               {"reason", "Conteo del mes"},
                               {"lines", stock_lines(50'000)}});

@@ -191,6 +191,34 @@ TEST_F(Inventory, ACountIsComparedWithTheStockOfItsDay) {
               "Lo contado coincide con el stock registrado: no hay nada que ajustar");
     business.call("adjust_stock", adjustment("conteo", line(diary, 32'000)));
     EXPECT_EQ(on("2025-03-12") + " " + on(""), "32000 31000");
+
+    // An older slip that turns up later changes nothing: the newer count saw what was there.
+    EXPECT_EQ(business.refused("adjust_stock", adjustment("conteo", line(diary, 30'000), "merma", "2025-03-11")),
+              "Agenda se contó de nuevo el 12-03-2025: vale ese inventario");
+    EXPECT_EQ(on("2025-03-11") + " " + on(""), "34000 31000");
+    business.call("adjust_stock", adjustment("conteo", line(diary, 30'000), "merma", "2025-03-13"));
+    EXPECT_EQ(on(""), "30000");
+    EXPECT_EQ(business.refused("adjust_stock", adjustment("conteo", line(diary, 1'000), "merma", "9999-01-01")),
+              "No se puede anotar el inventario de un día que aún no llega");
+}
+
+TEST_F(Inventory, ACountIsToldWhatAVoidBroughtBackAfterItsDay) {
+    auto moved = [&](int64_t qty_milli, const char* date, const char* kind, int64_t sale) {
+        business.program.change([&](Change& change) {
+            move_stock(change, {1, 1, qty_milli, date, kind, "VEN", sale});
+        });
+    };
+    auto undone = [&](string_view date) {
+        return at(business.call("warehouse_stock",
+                                fmt::format(R"({{"warehouseUid":"{}","date":"{}","query":"silla"}})", main, date)),
+                  "/0/undone_later_milli");
+    };
+    moved(-1'000, "2025-03-10", "salida", 7);
+    moved(-2'000, "2025-03-12", "salida", 8);
+    moved(1'000, "2025-03-14", "ajuste", 7);
+    moved(2'000, "2025-03-14", "ajuste", 8);
+    EXPECT_EQ(undone("2025-03-09") + " " + undone("2025-03-11") + " " + undone("2025-03-13") + " " + undone(""),
+              "0 1000 3000 0");
 }
 
 TEST_F(Inventory, TheKardexExplainsEveryBalance) {

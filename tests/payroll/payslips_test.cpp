@@ -255,6 +255,8 @@ TEST(Severance, TakesTheIndicatorsOfTheMonthBeforeAndTheirUf) {
     business.indicators("2025-02", R"({"severance":{"uf_e2":3900000}})");
     EXPECT_EQ(settled(), "2025-02: 4150000: 4000000: 0: 3510000: true");
     EXPECT_EQ(rules_of(), "La UF y las reglas de este finiquito son las de febrero 2025.");
+    business.indicators("2025-04", R"({"severance":{"holidays":["2025-04-18"]}})");
+    EXPECT_EQ(at(business.call("severance", args("{}")), "/input/rules/holidays"), R"(["2025-04-18"])");
 
     EXPECT_EQ(business.refused("severance", args(R"({"cause":null})")), "Elige la causal de término");
     EXPECT_EQ(business.refused("severance", args(R"({"pending_vacation_days_e2":100001})")),

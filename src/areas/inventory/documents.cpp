@@ -139,18 +139,23 @@ StockDocumentResult adjust_stock(Change& change, const AdjustmentInput& input) {
     auto products = require_products(change, input.lines);
     if (counted && std::ranges::any_of(input.lines, [](auto& line) { return line.qty_milli < 0; }))
         refuse("una cantidad contada no puede ser negativa");
+    if (counted && date > change.today) refuse("no se puede anotar el inventario de un día que aún no llega");
 
     string number = change.number("AJU"), uid = change.new_uid();
     int64_t id = change.insert(
         "INSERT INTO stock_adjustments (uid, number, warehouse_id, adjust_date, kind, reason, created_by, created_at)"
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
         uid, number, warehouse.id, date, input.kind, reason, change.user().id, change.now);
-    std::unordered_map<int64_t, int64_t> expected;
+    std::unordered_map<int64_t, DayStock> expected;
     if (counted) expected = stock_at_end_of(change, warehouse.id, date);
     int64_t moved = 0;
     for (size_t i = 0; i < products.size(); ++i) {
-        int64_t difference = input.lines[i].qty_milli - expected[products[i].id];
+        auto& there = expected[products[i].id];
+        int64_t difference = input.lines[i].qty_milli - there.on_hand_milli;
         if (difference == 0) continue;
+        if (there.counted_later)
+            refuse("{} se contó de nuevo el {}: vale ese inventario", products[i].name,
+                   dmy_date_text(*there.counted_later));
         move_stock(change, {products[i].id, warehouse.id, difference, date, "ajuste", "AJU", id, {}, reason});
         ++moved;
     }

@@ -7,6 +7,8 @@
 #include "base/limits.hpp"
 #include "base/text.hpp"
 
+#include <algorithm>
+
 namespace orvane {
 namespace {
 
@@ -57,21 +59,35 @@ vector<KardexEntry> kardex(const View& view, int64_t product_id, const optional<
 }
 
 struct Share {
-    int64_t product_id, qty_milli;
-    RECORD(product_id, qty_milli)
+    int64_t product_id, on_hand_milli;
+    optional<string> counted_later;
+    int64_t undone_later_milli;
+    RECORD(product_id, on_hand_milli, counted_later, undone_later_milli)
 };
+
+// What is there now, and back from it each later movement.
+constexpr string_view day_stock_sql =
+    "SELECT product_id, on_hand_milli, NULL, 0 FROM stock_balances WHERE warehouse_id = ?1"
+    " UNION ALL SELECT product_id, -qty_milli,"
+    " CASE source_type WHEN 'AJU' THEN"
+    "  (SELECT adjust_date FROM stock_adjustments WHERE id = m.source_id AND kind = 'conteo') END,"
+    " CASE WHEN kind = 'ajuste' AND source_type <> 'AJU' AND EXISTS (SELECT 1 FROM stock_movements WHERE"
+    "  source_type = m.source_type AND source_id = m.source_id AND kind <> 'ajuste' AND movement_date <= ?2)"
+    "  THEN qty_milli ELSE 0 END"
+    " FROM stock_movements m WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind <> 'inicial'";
 
 }  // namespace
 
-std::unordered_map<int64_t, int64_t> stock_at_end_of(const View& view, int64_t warehouse_id,
-                                                     const optional<string>& date) {
-    std::unordered_map<int64_t, int64_t> on_hand;
-    for (auto& share : view.rows<Share>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1"
-                                        " UNION ALL SELECT product_id, -qty_milli FROM stock_movements"
-                                        " WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind <> 'inicial'",
-                                        warehouse_id, date))
-        on_hand[share.product_id] += share.qty_milli;
-    return on_hand;
+std::unordered_map<int64_t, DayStock> stock_at_end_of(const View& view, int64_t warehouse_id,
+                                                      const optional<string>& date) {
+    std::unordered_map<int64_t, DayStock> stock;
+    for (auto& share : view.rows<Share>(day_stock_sql, warehouse_id, date)) {
+        auto& product = stock[share.product_id];
+        product.on_hand_milli += share.on_hand_milli;
+        product.counted_later = std::max(product.counted_later, share.counted_later);
+        product.undone_later_milli += share.undone_later_milli;
+    }
+    return stock;
 }
 
 ProductInventory product_inventory(const View& view, const string& uid, const optional<string>& warehouse_uid) {
@@ -118,11 +134,11 @@ ProductInventory update_reorder_settings(Change& change, const string& uid, cons
 
 vector<WarehouseStock> warehouse_stock(View& view, const string& uid, const optional<string>& date,
                                        const optional<string>& query, const optional<Stretch>& stretch) {
-    auto on_hand = stock_at_end_of(view, require_warehouse(view, uid).id, optional_date("la fecha", date));
+    auto there = stock_at_end_of(view, require_warehouse(view, uid).id, optional_date("la fecha", date));
     vector<WarehouseStock> stock;
     for (auto& product : goods(view, query.value_or(""), stretch)) {
-        int64_t here = on_hand[product.id];
-        stock.push_back({std::move(product), here});
+        auto& here = there[product.id];
+        stock.push_back({std::move(product), here.on_hand_milli, here.counted_later, here.undone_later_milli});
     }
     return stock;
 }

@@ -7,8 +7,10 @@ namespace orvane {
 
 struct WarehouseStock {
     ProductSummary product;
-    int64_t on_hand_milli;  // in this warehouse; the product's own is everywhere
-    RECORD(product, on_hand_milli)
+    int64_t on_hand_milli;           // in this warehouse; the product's own is everywhere
+    optional<string> counted_later;  // the day of a newer count, which holds
+    int64_t undone_later_milli;      // brought back since, by voiding what had moved it by then
+    RECORD(product, on_hand_milli, counted_later, undone_later_milli)
 };
 
 // --- What moves stock without buying or selling ---

@@ -142,7 +142,7 @@ struct LreLine {
             cells[1103] = dmy_date_text(*worker.end_date, '/');
             if (auto cause = terms.end_cause.and_then(lre_cause)) cells[1104] = std::to_string(*cause);
             else if (terms.end_cause) warn("terminó por el art. 160: completa a mano su causal (columna 1104).");
-            else warn("terminó este mes; falta la causal de término." + cure);
+            else warn("terminó este mes; falta la causal de término. Elígela en su ficha.");
             warn("terminó este mes: completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.");
         }
         if (int64_t days = slip.input.days; days < 30 && days_in_service(worker, period) == 30)

@@ -1,18 +1,19 @@
-import { formatQty, joined, mulDiv, sumOf } from "../base";
+import { formatDate, formatQty, joined, mulDiv, sumOf } from "../base";
 import type { ProductInventory, StockDocument, StockStatus } from "../base/api";
 import { productView } from "./catalog";
 import { supplierOf } from "./customers";
 import { byUid, change, finds, found, type Operations, refuse, required, sorted, stretchOf, text } from "./operation";
-import { newUid, nextNumber, part } from "./state";
+import { clock, newUid, nextNumber, part } from "./state";
 import {
   activeReservations,
   goodOf,
   goods,
   goodsByName,
+  type Movement,
   movementsOf,
   moveStock,
   onHand,
-  onHandAtEndOf,
+  type Product,
   productOf,
   reserved,
   stock,
@@ -109,6 +110,21 @@ const goodsFound = (query: string | null | undefined) =>
     .map(productView)
     .filter(({ name, sku, category }) => finds(query, name, sku, category));
 
+/** What it began with was there on every day. */
+function stockAtEndOf(day: string | null | undefined, product: Product, warehouse: string) {
+  const moved = movementsOf(product, warehouse);
+  const later = day ? moved.filter(one => one.date > day && one.kind !== "inicial") : [];
+  const counts = later.filter(one => byUid(inventory.documents, one.source_uid)?.kind === "conteo");
+  const stoodThen = ({ source_uid }: Movement) =>
+    moved.some(one => one.source_uid === source_uid && one.kind !== "ajuste" && one.date <= day!);
+  const undone = later.filter(one => one.kind === "ajuste" && one.source_type !== "AJU" && stoodThen(one));
+  return {
+    on_hand_milli: onHand(product, warehouse) - sumOf(later, one => one.qty_milli),
+    counted_later: sorted(counts, one => one.date).at(-1)?.date ?? null,
+    undone_later_milli: sumOf(undone, one => one.qty_milli),
+  };
+}
+
 export const inventoryOperations = {
   inventory_overview({ filter, stretch }) {
     const rows = goodsByName().map(seenStockRow);
@@ -198,12 +214,16 @@ export const inventoryOperations = {
     const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
     const counting = input.kind === "conteo";
     if (counting && input.lines.some(line => line.qty_milli < 0)) refuse("Una cantidad contada no puede ser negativa.");
+    if (counting && input.date > clock.today) refuse("No se puede anotar el inventario de un día que aún no llega.");
     const { document, source } = begin("AJU", counting ? "conteo" : "ajuste", input, `${name} · ${reason}`);
     document.lines = 0;
     for (const line of input.lines) {
       const good = goodOf(line.product_uid);
-      const difference = good && line.qty_milli - (counting ? onHandAtEndOf(input.date, good, warehouse_uid) : 0);
+      const there = counting && good && stockAtEndOf(input.date, good, warehouse_uid);
+      const difference = good && line.qty_milli - (there ? there.on_hand_milli : 0);
       if (!difference) continue;
+      if (there && there.counted_later)
+        refuse(`${good.name} se contó de nuevo el ${formatDate(there.counted_later)}: vale ese inventario.`, "contado");
       moveStock(good, "ajuste", difference, { ...source, warehouse_uid, reason });
       document.lines++;
     }
@@ -246,7 +266,7 @@ export const inventoryOperations = {
   warehouse_stock: ({ warehouseUid, date, query, stretch }) =>
     stretchOf(goodsFound(query), stretch).map(product => ({
       product,
-      on_hand_milli: onHandAtEndOf(date, product, warehouseUid),
+      ...stockAtEndOf(date, productOf(product.uid), warehouseUid),
     })),
   count_goods: ({ query }) => goodsFound(query).length,
   inventory_settings: () => ({ allow_negative: stock.allow_negative }),

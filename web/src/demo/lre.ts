@@ -8,7 +8,7 @@ import { business } from "./business";
 import { download, type Operations, refuse, required } from "./operation";
 import { emittedPayslips } from "./payslips";
 import { checkedPeriod } from "./periods";
-import { daysInService, staff } from "./workers";
+import { daysInService, staff, workerOf } from "./workers";
 
 type Cells = Record<number, string | number | null>;
 type Amounts = Record<number, number>;
@@ -92,14 +92,16 @@ function institutionsOf(slip: PayslipView, warnings: string[]): Cells {
 function personOf(slip: PayslipView, warnings: string[]): Cells {
   const { rut, start_date, end_date, terms } = slip.worker;
   const ended = end_date?.startsWith(slip.period) ? end_date : null;
-  const cause = terms.end_cause && LRE_CAUSES[terms.end_cause];
+  const now = workerOf(slip.worker.id); // the cause moves no figure, and is often known only after the last payslip
+  const { end_cause } = now.end_date === end_date ? now.terms : terms;
+  const cause = end_cause && LRE_CAUSES[end_cause];
   const warn = warnerOf(slip, warnings);
   const institutions = institutionsOf(slip, warnings);
   if (ended && !cause)
     warn(
-      terms.end_cause
+      end_cause
         ? "terminó por el art. 160: completa a mano su causal (columna 1104)."
-        : `terminó este mes; falta la causal de término. ${CURE}`,
+        : `terminó este mes; falta la causal de término. Elígela en su ficha.`,
       null,
     );
   if (ended) warn("terminó este mes: completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.", null);

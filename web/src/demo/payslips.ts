@@ -30,6 +30,7 @@ import {
   checkFigures,
   daysInService,
   fundName,
+  holidaysSince,
   indicatorsOf,
   isOwedPayslip,
   workerOf,
@@ -272,7 +273,12 @@ export const payslipOperations = {
     const { indicators, saved, period: indicators_period } = used;
     const pay = monthlyPay(worker, used);
     const suggested_base = totalOf(pay);
-    const rules = { ...indicators.severance, uf_e2: indicators.severance.uf_e2 || indicators.params.uf_e2 };
+    const rulesOf = used.from_period ?? indicators_period;
+    const rules = {
+      ...indicators.severance,
+      uf_e2: indicators.severance.uf_e2 || indicators.params.uf_e2,
+      holidays: holidaysSince(rulesOf),
+    };
     const input = severanceInput(worker, rules, form, cause, suggested_base);
     const result = calculateSeverance(input);
     if (form.base_172 === null) {
@@ -287,7 +293,6 @@ export const payslipOperations = {
             "ingresa el ingreso mínimo y su regla en los indicadores del mes.",
         );
     }
-    const rulesOf = used.from_period ?? indicators_period;
     if (rulesOf !== period)
       addNote(result, "info", `La UF y las reglas de este finiquito son las de ${formatMonth(rulesOf)}.`);
     if (worker.is_owner)

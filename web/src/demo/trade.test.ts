@@ -102,7 +102,9 @@ test("goods are ordered, received, paid, moved and counted as in the program", (
     await call("adjust_stock", { input: count });
     await expect(call("adjust_stock", { input: count })).rejects.toThrow();
     await call("warehouse_stock", { warehouseUid: from!.uid, date: "2026-03-12" });
-    await call("adjust_stock", { input: { ...count, date: "2026-03-12" } });
+    const older = { ...count, date: "2026-03-12" };
+    await expect(call("adjust_stock", { input: older })).rejects.toThrow("se contó de nuevo");
+    await call("adjust_stock", { input: { ...older, warehouse_uid: to!.uid } });
     await call("stock_documents", {});
     await call("supplier", { uid: supplier_uid });
     await call("price_history", { productUid: drill.uid });

@@ -29,6 +29,12 @@ export const staff = part(() => ({
 /** "AFP Habitat" is Habitat. */
 export const fundName = (name: string | null | undefined) => text(name?.replace(/^\s*afp /i, ""));
 
+/** Whichever month's indicators name them. */
+export const holidaysSince = (first: string) => {
+  const months = Object.entries(staff.indicators).filter(([period]) => period >= first);
+  return [...new Set(months.flatMap(([, { indicators }]) => indicators.severance.holidays))].sort();
+};
+
 export const workerOf = (id: number) => found(staff.workers[id - 1], "esa persona");
 export const allWorkers = () =>
   sorted(staff.workers, one => `${Number(!one.active)}${Number(!one.is_owner)}${one.name}`);

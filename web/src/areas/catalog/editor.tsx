@@ -30,9 +30,9 @@ import {
 
 const USUAL_UNIT = { producto: "un", servicio: "sv" };
 
-const formOf = (product: ProductSummary | undefined, firstCategory: string | undefined) => ({
+const formOf = (product: ProductSummary | undefined, name: string, firstCategory: string | undefined) => ({
   kind: product?.kind ?? ("producto" as ProductKind),
-  name: product?.name ?? "",
+  name: product?.name ?? name,
   sku: product?.sku ?? "",
   unit: product?.unit ?? "un",
   /** The main one first. */
@@ -85,29 +85,32 @@ function patchOf(form: ProductForm, product: ProductSummary, costs: boolean) {
 interface ProductEditorProps {
   /** Left out for a new one. */
   product?: ProductSummary;
+  /** What a new one was called where it was missed. */
+  name?: string;
   categories: CategoryRow[];
   firstCategory?: string;
   rate: number | null;
-  onManage(): void;
-  onSaved(): void;
+  onManage?(): void;
+  onSaved(product: ProductSummary): void;
   onClose(): void;
 }
 
 export function ProductEditor(props: ProductEditorProps) {
-  const { product, categories, firstCategory, rate, onManage, onSaved, onClose } = props;
+  const { product, name = "", categories, firstCategory, rate, onManage, onSaved, onClose } = props;
   const { can } = useSession();
   const toast = useToast();
   const known = categories.some(category => category.uid === firstCategory);
-  const [form, change] = useFields(() => formOf(product, known ? firstCategory : undefined));
+  const [form, change] = useFields(() => formOf(product, name, known ? firstCategory : undefined));
   const goods = form.kind === "producto";
   const costs = !product || can("costos.ver");
   const cost = form.sheet && isUsed(form.sheet) ? costSheetTotals(form.sheet, rate).unit_cost_clp : form.cost;
 
   async function save() {
-    if (product) await call("update_product", { uid: product.uid, patch: patchOf(form, product, costs) });
-    else await call("add_product", { input: newProduct(form) });
-    toast("success", product ? "Producto actualizado." : `${form.name.trim()} agregado.`);
-    onSaved();
+    const saved = product
+      ? await call("update_product", { uid: product.uid, patch: patchOf(form, product, costs) })
+      : await call("add_product", { input: newProduct(form) });
+    toast("success", product ? "Producto actualizado." : `${saved.name} agregado.`);
+    onSaved(saved);
   }
 
   return (

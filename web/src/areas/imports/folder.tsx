@@ -220,7 +220,7 @@ function ArrivalTile({ folder, onEdit }: { folder: ImportDetail; onEdit?(): void
         <>
           {reception_date ? "Recibida" : "Llegada estimada"}
           {onEdit && (
-            <button type="button" className="comex-link push" onClick={onEdit}>
+            <button type="button" className="link-button push" onClick={onEdit}>
               {eta ? "Cambiar" : "Indicar"}
             </button>
           )}

@@ -26,7 +26,7 @@ export function ProductChoice({ text, onPick }: { text: string; onPick(product: 
   };
   return (
     <>
-      <button type="button" className="comex-link" onClick={writes(() => setOpen(true))}>
+      <button type="button" className="link-button" onClick={writes(() => setOpen(true))}>
         Elegir producto
       </button>
       {open && (

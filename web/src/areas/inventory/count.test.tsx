@@ -11,6 +11,8 @@ import StockCountPage from "./count";
 const product = (name: string) =>
   ({ product: { uid: name, name, sku: `SKU-${name}`, unit: "un" }, on_hand_milli: 10_000 }) as WarehouseStock;
 
+const countedLater = ({ product }: WarehouseStock) => (product.name === "Clavo 1005" ? "2026-12-27" : null);
+
 async function countAThousand() {
   const shelf = Array.from({ length: 1000 }, (_, index) => product(`Clavo ${1000 + index}`));
   const found = (query?: string | null) => shelf.filter(({ product }) => product.name.includes(query ?? ""));
@@ -19,7 +21,9 @@ async function countAThousand() {
     warehouse_stock: ({ date, query, stretch }) =>
       found(query)
         .slice(stretch?.from ?? 0, stretch ? stretch.from + stretch.count : undefined)
-        .map(stock => (date! < todayIso() ? { ...stock, on_hand_milli: 11_000 } : stock)),
+        .map(stock =>
+          date! < todayIso() ? { ...stock, on_hand_milli: 11_000, counted_later: countedLater(stock) } : stock,
+        ),
     count_goods: ({ query }) => found(query).length,
     adjust_stock: ({ input }) => ({ number: "AJU-000001", moved_lines: input.lines.length }),
   });
@@ -79,9 +83,12 @@ test("a count is compared with the stock of its day, also when the day is chosen
   const { saved } = await countAThousand();
   await type(counted("Clavo 1003"), "10");
   await type(counted("Clavo 1004"), "11");
+  await type(counted("Clavo 1005"), "7");
   await type(labelled("Fecha"), formatDate(addDays(todayIso(), -3)));
   await settle();
   expect(counted("Clavo 1003").closest("[role=row]")!.textContent).toContain("10 un −1");
+  expect(counted("Clavo 1005")).toBeNull();
+  expect(document.body.textContent).toContain("SKU-Clavo 1005 · se contó de nuevo el 27-12-2026 y vale ese inventario");
   await click("Actualizar inventario completo");
   expect(saved()).toEqual(["Clavo 1003: 10"]);
 });

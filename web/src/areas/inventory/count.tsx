@@ -59,7 +59,9 @@ export default function StockCountPage() {
         />
         <DateField
           label="Fecha"
-          hint={past && "Se compara con lo que había al terminar ese día."}
+          hint={
+            past && "Se compara con lo que había al terminar ese día. La diferencia corrige también el stock de hoy."
+          }
           value={date}
           onChange={setDate}
         />
@@ -98,17 +100,17 @@ interface Note {
 
 interface Row extends Note {
   uid: string;
-  /** Null while nothing readable is typed. */
+  /** Null while nothing readable is typed, and where a newer count holds. */
   counted: number | null;
   difference: number;
 }
 
 const LINES_PER_DOCUMENT = 500; // a first inventory has more
 
-const isWrong = (row: Row) => row.text !== "" && row.counted === null;
+const isWrong = ({ text, stock, counted }: Row) => text !== "" && !stock.counted_later && counted === null;
 
 function rowOf(note: Note): Row {
-  const counted = parseQty(note.text);
+  const counted = note.stock.counted_later ? null : parseQty(note.text);
   const difference = counted === null ? 0 : counted - note.stock.on_hand_milli;
   return { ...note, uid: note.stock.product.uid, counted, difference };
 }
@@ -209,6 +211,7 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
     const found = await call("warehouse_stock", { warehouseUid: warehouse, date, query: code });
     const stock = found.find(({ product }) => product.sku.toLowerCase() === code.toLowerCase());
     if (!stock) throw new Error(`No hay ningún producto con el código ${code} en esta bodega.`);
+    if (stock.counted_later) throw new Error(`${stock.product.name}: ${countedLater(stock.counted_later)}.`);
     let oneMore = 0;
     const addOne = (text: string) => {
       oneMore = (parseQty(text) ?? 0) + 1000;
@@ -229,6 +232,21 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
 
 type Counting = ReturnType<typeof useCount>;
 
+const countedLater = (date: string) => `se contó de nuevo el ${formatDate(date)} y vale ese inventario`;
+
+/** What came to pass after a past day and changes what a count of it means. */
+function Since({ stock: { counted_later, undone_later_milli: undone } }: { stock: WarehouseStock }) {
+  if (counted_later) return <span className="text-warning"> · {countedLater(counted_later)}</span>;
+  if (!undone) return null;
+  return (
+    <>
+      {" · "}
+      <Moved qty_milli={undone} /> por una anulación posterior:{" "}
+      {undone > 0 ? "si ya estaba ahí, no lo cuentes" : "si ya no estaba ahí, cuéntalo igual"}
+    </>
+  );
+}
+
 const copyLabel = (past: boolean) => (past ? "Copiar stock de ese día" : "Copiar stock actual");
 
 const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
@@ -236,7 +254,17 @@ const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
     key: "product",
     header: "Producto",
     width: "minmax(12rem, 1fr)",
-    render: ({ stock: { product } }) => <TwoLines main={product.name} sub={product.sku} />,
+    render: ({ stock }) => (
+      <TwoLines
+        main={stock.product.name}
+        sub={
+          <>
+            {stock.product.sku}
+            <Since stock={stock} />
+          </>
+        }
+      />
+    ),
   },
   {
     key: "stock",
@@ -249,17 +277,18 @@ const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
     key: "counted",
     header: "Inventario",
     width: "8.5rem",
-    render: row => (
-      <TextField
-        aria-label={`Inventario de ${row.stock.product.name}`}
-        className={classes("number-field", isWrong(row) && "wrong")}
-        inputMode="decimal"
-        placeholder="—"
-        value={row.text}
-        onChange={text => note([row.stock], () => text)}
-        onKeyDown={goToNextRow}
-      />
-    ),
+    render: row =>
+      !row.stock.counted_later && (
+        <TextField
+          aria-label={`Inventario de ${row.stock.product.name}`}
+          className={classes("number-field", isWrong(row) && "wrong")}
+          inputMode="decimal"
+          placeholder="—"
+          value={row.text}
+          onChange={text => note([row.stock], () => text)}
+          onKeyDown={goToNextRow}
+        />
+      ),
   },
   {
     key: "now",
@@ -393,7 +422,8 @@ function StockAfter({ row: { counted, difference, stock } }: { row: Row }) {
 function goToNextRow(event: KeyboardEvent<HTMLInputElement>) {
   if (event.key !== "Enter") return;
   event.preventDefault();
-  const next = event.currentTarget.closest("[role=row]")?.nextElementSibling?.querySelector("input");
+  const fields = [...event.currentTarget.closest("[role=grid]")!.querySelectorAll("input")];
+  const next = fields[fields.indexOf(event.currentTarget) + 1];
   next?.focus();
   next?.select();
 }

@@ -244,8 +244,8 @@ function DeadlinesCard({
         />
         <TextArea
           className="wide"
-          label="Feriados nacionales del año"
-          hint="Una fecha por línea (AAAA-MM-DD), para convertir el feriado del finiquito a días corridos"
+          label="Feriados nacionales"
+          hint="De este año y del próximo, una fecha por línea (AAAA-MM-DD): alargan el feriado de los finiquitos"
           value={typed ?? rules.holidays.join("\n")}
           onChange={type}
           onBlur={() => setTyped(null)}

@@ -126,6 +126,7 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
         supplierUid={form.supplier?.uid}
         rate_ppm={rate_ppm}
         boleta={boleta}
+        stocks={mayReceive && atOnce.receives}
         above={earlier.length > 0 && <Earlier documents={earlier} />}
       />
       <Card>

@@ -133,3 +133,28 @@ test("whoever may not receive goods registers the document without them", async 
     [false, null],
   ]);
 });
+
+test("what has no product is said not to enter the stock, until its product is created", async () => {
+  const warning = () => document.body.textContent!.includes("Sin producto: no entrará a bodega.");
+  const tick = () =>
+    act(async () =>
+      [...document.querySelectorAll("label")].find(label => label.textContent!.startsWith("Ingresar la"))!.click(),
+    );
+  answers.product_categories = () => [];
+  answers.add_product = () => ({ uid: "p9", name: "Tablón de pino" });
+  answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
+  await open("#/compras/doc/nueva?proveedor=s1", <DocumentEditorPage />, ["compras.recibir", "productos.editar"]);
+  await addFreeLine("Tablón de pino");
+  expect(warning()).toBe(true);
+  await tick();
+  expect(warning()).toBe(false);
+  await tick();
+  await click("Crear producto");
+  await settle();
+  expect(labelled("Nombre").value).toBe("Tablón de pino");
+  await click("Guardar");
+  await settle();
+  expect(warning()).toBe(false);
+  await click("Registrar documento");
+  expect(written()[0]![1].input.lines).toMatchObject([{ product_uid: "p9", description: "Tablón de pino" }]);
+});

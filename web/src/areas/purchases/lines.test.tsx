@@ -17,7 +17,7 @@ test("the supplier's last price is not lost when it arrives between two keys", a
   });
   function Purchase() {
     const [lines, setLines] = useState<Line[]>([]);
-    return <LinesCard lines={lines} setLines={setLines} supplierUid="s1" rate_ppm={null} />;
+    return <LinesCard lines={lines} setLines={setLines} supplierUid="s1" rate_ppm={null} stocks />;
   }
   await draw(<Purchase />, ["compras.ver"]);
   await type(field("Agregar producto o servicio"), "tala");

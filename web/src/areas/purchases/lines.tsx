@@ -1,4 +1,4 @@
-import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useRef } from "react";
+import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useMemo, useRef, useState } from "react";
 import {
   atRate,
   counted,
@@ -23,8 +23,11 @@ import {
   LineEditor,
   type LineEditorHandle,
   type Total,
+  useLoad,
+  writes,
 } from "../../ui";
 import { type DocumentLine, withPicked } from "../catalog/document-lines";
+import { ProductEditor } from "../catalog/editor";
 import { pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { isBoleta } from "../documents/kinds";
@@ -86,8 +89,25 @@ const VAT: LineColumn<Line> = {
     <Checkbox label={<span className="sr-only">Afecto a IVA</span>} {...field(line, change, "taxable")} />
   ),
 };
-const COLUMNS: LineColumn<Line>[] = [
-  { kind: "text", field: "description", header: "Descripción", hint: line => line.hint },
+/** `create` is for whoever may. */
+const NoProduct = ({ create }: { create: false | (() => void) }) => (
+  <>
+    <span className="text-warning">Sin producto: no entrará a bodega.</span>{" "}
+    {create && (
+      <button type="button" className="link-button" onClick={writes(create)}>
+        Crear producto
+      </button>
+    )}
+  </>
+);
+
+const columnsFor = (boleta: boolean, noProduct: (line: Line) => ReactNode): LineColumn<Line>[] => [
+  {
+    kind: "text",
+    field: "description",
+    header: "Descripción",
+    hint: line => (line.product_uid ? line.hint : noProduct(line)),
+  },
   {
     kind: "qty",
     field: "qty_milli",
@@ -97,7 +117,7 @@ const COLUMNS: LineColumn<Line>[] = [
     wrong: line => line.qty_milli <= 0,
   },
   { kind: "money", field: "unit_price_minor", header: "Costo unitario", width: "7.5rem", finishes: true },
-  VAT,
+  ...(boleta ? [] : [VAT]),
   { key: "total", header: "Total", width: "5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
 
@@ -108,12 +128,20 @@ interface LinesCardProps {
   supplierUid: string | undefined;
   rate_ppm: number | null;
   boleta?: boolean;
+  /** What is bought enters the stock, at once or when it arrives. */
+  stocks: boolean;
   above?: ReactNode;
 }
 
-export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = false, above }: LinesCardProps) {
+export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = false, stocks, above }: LinesCardProps) {
   const rate = rate_ppm ?? 0;
   const { can } = useSession();
+  const [missed, setMissed] = useState<Line | null>(null);
+  const creates = can("productos.editar");
+  const columns = useMemo(
+    () => columnsFor(boleta, line => stocks && <NoProduct create={creates && (() => setMissed(line))} />),
+    [boleta, stocks, creates],
+  );
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
 
@@ -151,7 +179,7 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
       <LineEditor
         ref={editor}
         label="Productos y servicios"
-        columns={boleta ? COLUMNS.filter(column => column !== VAT) : COLUMNS}
+        columns={columns}
         lines={lines}
         onChange={setLines}
         lineName={line => line.description}
@@ -160,7 +188,38 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
       >
         <ProductPicker ref={picker} onPick={add} autoFocus={!!supplierUid && lines.length === 0} />
       </LineEditor>
+      {missed && (
+        <MissedProduct
+          name={missed.description}
+          rate_ppm={rate_ppm}
+          onSaved={({ uid, name }) =>
+            completeLine<Line>(setLines, missed.key, () => ({ product_uid: uid, description: name }))
+          }
+          onClose={() => setMissed(null)}
+        />
+      )}
     </Card>
+  );
+}
+
+interface MissedProductProps {
+  name: string;
+  rate_ppm: number | null;
+  onSaved(product: ProductSummary): void;
+  onClose(): void;
+}
+
+/** Creates the product of a line that was written before there was one: the line keeps its quantity and price. */
+function MissedProduct({ name, rate_ppm, onSaved, onClose }: MissedProductProps) {
+  const categories = useLoad(() => call("product_categories"), []);
+  const saved = (product: ProductSummary) => {
+    onSaved(product);
+    onClose();
+  };
+  return (
+    categories.data && (
+      <ProductEditor name={name} categories={categories.data} rate={rate_ppm} onSaved={saved} onClose={onClose} />
+    )
   );
 }
 

@@ -74,7 +74,7 @@ function OrderEditor({ order, supplier: known }: Opened) {
           </div>
         </div>
       </Card>
-      <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} rate_ppm={rate_ppm} />
+      <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} rate_ppm={rate_ppm} stocks />
       <Card>
         <TextArea
           label="Observaciones"
