@@ -3,7 +3,7 @@
 namespace orvane {
 namespace {
 
-using testing::ElementsAre, testing::Contains;
+using testing::ElementsAre, testing::Contains, testing::HasSubstr;
 
 struct AccountingJournal : testing::Test, Books {
     string give(string_view command, string_view input, string_view pointer = "/uid") {
@@ -258,8 +258,14 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
     sub_account("1.1.07");
     EXPECT_EQ(journal(), frozen);
     EXPECT_EQ(json::serialize(period("2025-02")),
-              R"({"period":"2025-02","status":"cerrado","entries":3,"debit_minor":1428,"changed":true,)"
-              R"("current_debit_minor":238,"closed_at":"2025-03-14T18:00:00Z","closed_by":"Dueño"})");
+              R"({"period":"2025-02","status":"cerrado","entries":3,"debit_minor":1428,"changed":true,"changes":[)"
+              R"({"account":"Clientes","amount_minor":-1190},{"account":"IVA débito fiscal","amount_minor":-190},)"
+              R"({"account":"Ventas","amount_minor":-1000}],)"
+              R"("closed_at":"2025-03-14T18:00:00Z","closed_by":"Dueño"})");
+
+    EXPECT_THAT(
+        at(call("report", R"({"params":{"id":"balance_general","from":"2025-03-01","to":"2025-03-14"}})"), "/notes"),
+        HasSubstr("No incluye lo que cambió en febrero 2025 después de cerrar ese mes: Clientes −$1.190, "));
 
     call("reopen_period", month("2025-02"));
     EXPECT_EQ(last_note(), "Mes 2025-02 reabierto (3 asientos guardados quedan sin efecto)");
@@ -277,7 +283,7 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
     annul(sale);
     sell_on("2025-02-28");
     auto row = period("2025-02");
-    EXPECT_EQ(at(row, "/debit_minor"), at(row, "/current_debit_minor"));
+    EXPECT_EQ(at(row, "/changes"), "[]");
     EXPECT_EQ(at(row, "/changed"), "true");
 
     // So is money that turns out to have left the business, except where an earlier version closed the month.

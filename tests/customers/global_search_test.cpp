@@ -17,6 +17,10 @@ TEST(GlobalSearch, FindsEveryKindThatTheUserMaySee) {
         " VALUES ('v', 'VEN', 'VEN-000012', '2025-03-01', '');"
         "INSERT INTO purchase_orders (uid, number, supplier_id, order_date, created_at)"
         " VALUES ('o', 'OC-000012', 1, '2025-03-01', '');"
+        "INSERT INTO purchases (uid, number, supplier_id, issue_date, created_at)"
+        " VALUES ('f', 'COM-000012', 1, '2025-03-01', '');"
+        "INSERT INTO expenses (uid, number, category_id, expense_date, description, net_minor, total_minor, created_at)"
+        " VALUES ('g', 'GAS-000012', 1, '2025-03-01', 'Arriendo', 1, 1, '');"
         "INSERT INTO attachments (uid, sha256, file_name, mime_type, size_bytes, created_at)"
         " VALUES ('d', hex(zeroblob(32)), 'foto sol.png', '', 1, '')");
     auto search = [&](string_view query) {
@@ -32,15 +36,15 @@ TEST(GlobalSearch, FindsEveryKindThatTheUserMaySee) {
               "producto: Sol de papel (S-1)\ndocumento: foto sol.png (Documento adjunto)\n");
     string numbers =
         "cotizacion: COT-000012 · Eva ()\nventa: VEN-000012 · Cliente ocasional ()\norden_compra:"
-        " OC-000012 · Molinos del Sol ()\n";
+        " OC-000012 · Molinos del Sol ()\ncompra: COM-000012 · Molinos del Sol ()\ngasto: GAS-000012 · Arriendo ()\n";
     EXPECT_EQ(search("0000 12"), numbers);
     EXPECT_EQ(search("ven-0"), "venta: VEN-000012 · Cliente ocasional ()\n");
     EXPECT_EQ(search("12.345.678-5"), "cliente: Sol Naciente (RUT 12345678-5)\n");
     EXPECT_EQ(search("  ") + search("12 "),
               "cliente: Sol Naciente (RUT 12345678-5)\n");  // two digits are no document number
 
-    business.forbid("ventas.ver");
-    EXPECT_EQ(search("00012"), "orden_compra: OC-000012 · Molinos del Sol ()\n");
+    for (auto right : {"ventas.ver", "compras.ver"}) business.forbid(right);
+    EXPECT_EQ(search("00012"), "gasto: GAS-000012 · Arriendo ()\n");
 }
 
 }  // namespace

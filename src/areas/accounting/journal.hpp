@@ -33,6 +33,7 @@ JournalEntry add_manual_entry(Change& change, const ManualEntryInput& input);
 JournalEntry reverse_manual_entry(Change& change, const string& uid, const string& reason);
 
 vector<AccountingPeriod> accounting_periods(View& view);
+vector<AccountingPeriod> changed_periods(const View& view, const string& from, const string& to);  // the closed ones
 vector<AccountingPeriod> close_period(Change& change, const string& period);
 vector<AccountingPeriod> reopen_period(Change& change, const string& period, const string& reason);
 

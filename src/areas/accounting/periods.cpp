@@ -51,30 +51,63 @@ Tallies tally(const View& view, const string& from, const string& to, decltype(e
     return months;
 }
 
-// Compares a closed month with its documents. One that an earlier version closed is compared without what that version
-// left out of the books.
-bool has_changed(const View& view, const string& period, Tallies& once_unbooked, Tally& now) {
+struct Comparison {
+    Tallies now, once_unbooked;  // the second is what earlier versions left out
+};
+
+Comparison compare(const View& view, const string& from, const string& to) {
+    return {tally(view, from, to, each_automatic_posting), tally(view, from, to, each_transfer_once_unbooked)};
+}
+
+vector<AccountChange> changes_since_closing(const View& view, const ClosedMonth& month, bool by_earlier_version) {
+    Chart chart(view);
+    map<string, Wide> changes;
+    auto add = [&](int sign) {
+        return [&, sign](string_view, int64_t, span<const PostedLine> lines) {
+            for (auto& line : lines) changes[line.account->code] += sign * (line.debit_minor - line.credit_minor);
+        };
+    };
+    auto [first, last] = period_bounds(month.period);
+    each_automatic_posting(view, chart, first, last, add(1));
+    if (by_earlier_version) each_transfer_once_unbooked(view, chart, first, last, add(-1));
+    for (auto& sum : frozen_sums(view, month)) changes[sum.code] -= sum.debit_minor - sum.credit_minor;
+
+    vector<AccountChange> told;
+    for (auto& [code, amount] : changes) {
+        auto* account = chart.find(code);
+        if (amount == 0 || !account) continue;
+        bool debtor = account->nature == AccountNature::activo || account->nature == AccountNature::gasto;
+        told.push_back({account->name, capped(debtor ? amount : -amount)});
+    }
+    return told;
+}
+
+// As it was stored, and compared with its documents. One that an earlier version closed is compared without what that
+// version left out of the books.
+AccountingPeriod closed_period(const View& view, const ClosedMonth& month, Comparison& documents) {
     auto& db = view.company.db;
-    auto marks = meta(db, marks_key(period));
-    if (!marks) {
-        auto& unbooked = once_unbooked[period];
+    Tally now = documents.now[month.period];
+    auto marks = meta(db, marks_key(month.period));
+    bool by_earlier_version = !marks;
+    if (by_earlier_version) {
+        auto& unbooked = documents.once_unbooked[month.period];
         now.entries -= unbooked.entries;
         now.debit_minor -= unbooked.debit_minor;
         now.marks -= unbooked.marks;
-        marks = meta(db, "closed_marks." + period);  // the first ones have none
+        marks = meta(db, "closed_marks." + month.period);  // the first ones have none
     }
-    return marks && *marks != std::to_string(now.marks);
-}
-
-void show_closed(const View& view, const ClosedMonth& month, bool changed, AccountingPeriod& row) {
     int64_t stored_minor = 0;
     for (auto& sum : frozen_sums(view, month)) stored_minor += sum.debit_minor;
-    row.status = AccountingPeriodStatus::cerrado;
-    row.changed = changed || row.entries != month.entries() || row.debit_minor != stored_minor;
-    row.entries = month.entries();
-    row.debit_minor = stored_minor;
-    row.closed_at = month.closed_at;
-    row.closed_by = month.closed_by;
+    bool changed = (marks && *marks != std::to_string(now.marks)) || now.entries != month.entries() ||
+                   now.debit_minor != stored_minor;
+    return {.period = month.period,
+            .status = AccountingPeriodStatus::cerrado,
+            .entries = month.entries(),
+            .debit_minor = stored_minor,
+            .changed = changed,
+            .changes = changed ? changes_since_closing(view, month, by_earlier_version) : vector<AccountChange>(),
+            .closed_at = month.closed_at,
+            .closed_by = month.closed_by};
 }
 
 }  // namespace
@@ -91,21 +124,32 @@ vector<AccountingPeriod> accounting_periods(View& view) {
     // A clock that was put back can leave closed months ahead of today.
     string to = period_bounds(always.back()).last;
 
-    auto months = tally(view, from, to, each_automatic_posting);
-    auto once_unbooked = tally(view, from, to, each_transfer_once_unbooked);
-    for (auto& period : always) months.try_emplace(period);
+    auto documents = compare(view, from, to);
+    for (auto& period : always) documents.now.try_emplace(period);
     auto closed = closed_months(view, from, to);
     vector<AccountingPeriod> periods;
-    for (auto& [period, now] : months) {
+    for (auto& [period, now] : documents.now) {
         if (period < recent && !std::ranges::binary_search(always, period)) continue;
         auto month = std::ranges::find(closed, period, &ClosedMonth::period);
-        bool changed = month != closed.end() && has_changed(view, period, once_unbooked, now);
-        int64_t debit = capped(now.debit_minor);
-        periods.push_back({period, AccountingPeriodStatus::abierto, now.entries, debit, false, debit});
-        if (month != closed.end()) show_closed(view, *month, changed, periods.back());
+        periods.push_back(month != closed.end() ? closed_period(view, *month, documents)
+                                                : AccountingPeriod{.period = period,
+                                                                   .status = AccountingPeriodStatus::abierto,
+                                                                   .entries = now.entries,
+                                                                   .debit_minor = capped(now.debit_minor)});
     }
     std::ranges::reverse(periods);
     return periods;
+}
+
+vector<AccountingPeriod> changed_periods(const View& view, const string& from, const string& to) {
+    vector<AccountingPeriod> changed;
+    auto touched = closed_months(view, from, to);
+    if (touched.empty()) return changed;
+    string first = touched.front().period + "-01", last = period_bounds(touched.back().period).last;
+    auto documents = compare(view, first, last);
+    for (auto& month : closed_months(view, first, last))
+        if (auto period = closed_period(view, month, documents); period.changed) changed.push_back(std::move(period));
+    return changed;
 }
 
 vector<AccountingPeriod> close_period(Change& change, const string& period) {

@@ -46,6 +46,13 @@ constexpr Search numbers[] = {
      "SELECT 'orden_compra', o.uid, o.number || ' · ' || p.name, ''"
      " FROM purchase_orders o JOIN suppliers p ON p.id = o.supplier_id"
      " WHERE o.id IN (SELECT id FROM purchase_orders WHERE finds(?1, number)) ORDER BY o.id DESC LIMIT 8"},
+    {"compras.ver",
+     "SELECT 'compra', c.uid, c.number || ' · ' || p.name, ''"
+     " FROM purchases c JOIN suppliers p ON p.id = c.supplier_id"
+     " WHERE c.id IN (SELECT id FROM purchases WHERE finds(?1, number)) ORDER BY c.id DESC LIMIT 8"},
+    {"dinero.ver",
+     "SELECT 'gasto', uid, number || ' · ' || description, '' FROM expenses"
+     " WHERE id IN (SELECT id FROM expenses WHERE finds(?1, number)) ORDER BY id DESC LIMIT 8"},
 };
 
 // What could be a part of an internal number such as VEN-000012.

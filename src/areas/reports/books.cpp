@@ -13,10 +13,11 @@ namespace {
 using enum ColumnKind;
 
 constexpr const char* read_from_transfers =
-    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado y los préstamos se"
-    " toman de los traspasos con «Sueldos e impuestos», «Retiros del dueño», «Proveedores del exterior» y «Préstamos"
-    " recibidos»: no los repitas como asientos manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por"
-    " pagar».";
+    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado y los"
+    " préstamos se toman de los traspasos con «Sueldos e impuestos», «Retiros del dueño», «Proveedores del"
+    " exterior» y «Préstamos recibidos»: no los repitas como asientos manuales. Todo lo de «Sueldos e impuestos»"
+    " rebaja «Remuneraciones por pagar»: si esa cuenta sale negativa, léela junto con «Retenciones y leyes"
+    " sociales por pagar» e «IVA débito fiscal», que no bajan con esos pagos.";
 
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
 string account_label(const string& code, const string& name) { return code + " " + name; }
@@ -110,6 +111,20 @@ void tell_missing_costs(const ReportRequest& request, const string& first_day, R
         report.notes.push_back(
             fmt::format("No incluye {} de liquidaciones ya emitidas, porque su fecha de pago es posterior al {}.",
                         format_pesos(later), dmy_date_text(request.to)));
+}
+
+// What is dated in a closed month and came after its closing. The page tells the same, in `changesText`.
+void tell_changed_months(const ReportRequest& request, const string& first_day, ReportResult& report) {
+    for (auto& month : changed_periods(request.view, first_day, request.to)) {
+        vector<string> changes;
+        for (auto& [account, amount] : month.changes)
+            changes.push_back(fmt::format("{} {}", account, format_pesos(amount)));
+        if (changes.empty()) continue;
+        report.notes.push_back(
+            fmt::format("No incluye lo que cambió en {} después de cerrar ese mes: {}. Para incluirlo, reabre el mes en"
+                        " Cierre de meses y ciérralo de nuevo.",
+                        month_name(month.period), join(changes, ", ")));
+    }
 }
 
 Wide add_account_section(ReportResult& report, const vector<AccountSum>& sums, AccountNature nature, int sign) {
@@ -232,6 +247,7 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
         " y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período."
         " Para el balance del año, elige «Este año».",
         read_from_transfers};
+    tell_changed_months(request, first_day_ever, report);
     tell_missing_costs(request, request.from, report);
 }
 
@@ -265,6 +281,7 @@ void income_statement(const ReportRequest& request, ReportResult& report) {
     report.notes = {
         "Desde los asientos: ventas netas, costo de lo vendido al costo promedio,"
         " gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta."};
+    tell_changed_months(request, request.from, report);
     tell_missing_costs(request, request.from, report);
 }
 
@@ -290,6 +307,7 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
                                 " (por ejemplo, ventas aún no facturadas por el proveedor).",
                                 dmy_date_text(day)),
                     read_from_transfers};
+    tell_changed_months(request, first_day_ever, report);
     tell_missing_costs(request, first_day_ever, report);
 }
 

@@ -76,6 +76,13 @@ test("what people type into the palette finds its place", () => {
     usuarios: "/config/usuarios",
     stock: "/inventario?tab=existencias",
     bodega: "/inventario?tab=bodegas",
+    retiro: "/dinero?tab=cuentas&traspaso=Retiros%20del%20dueño",
+    "sacar plata": "/dinero?tab=cuentas&traspaso=Retiros%20del%20dueño",
+    préstamo: "/dinero?tab=cuentas&traspaso=Préstamos%20recibidos",
+    "pagar impuestos": "/dinero?tab=cuentas&traspaso=Sueldos%20e%20impuestos",
+    honorarios: "/gastos?tab=registro&nuevo=1",
+    devolución: "/ventas",
+    "agregar trabajador": "/remuneraciones?tab=personas&nueva=trabajador",
   }))
     expect(found(typed), typed).toContain(path);
   expect(found("utilidad")).toEqual([]);

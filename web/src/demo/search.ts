@@ -1,7 +1,8 @@
 import { formatDate, formatQty, formatRut } from "../base";
 import type { SearchHit } from "../base/api";
-import { customers, searchParties, suppliers } from "./customers";
+import { customers, searchParties, supplierOf, suppliers } from "./customers";
 import { liveFiles } from "./documents";
+import { spending } from "./expenses";
 import { finds, type Operations } from "./operation";
 import { buying, orderRow } from "./purchases";
 import { quoteRow, saleRow, selling } from "./sales";
@@ -28,6 +29,12 @@ function globalSearch(query: string): SearchHit[] {
     ...documents("venta", selling.sales.map(saleRow), row => row.customer_name),
     ...documents("cotizacion", selling.quotes.map(quoteRow), row => row.customer_name),
     ...documents("orden_compra", buying.orders.map(orderRow), row => row.supplier_name),
+    ...documents("compra", buying.purchases, row => supplierOf(row.supplier_uid).name),
+    ...documents(
+      "gasto",
+      spending.expenses.map(one => ({ ...one, issue_date: one.date })),
+      row => row.description,
+    ),
     ...searchParties(suppliers.all, query).map(({ uid, name, rut }) =>
       hit("proveedor", uid, name, rut ? formatRut(rut) : "Proveedor"),
     ),

@@ -16,6 +16,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
+import { changesText } from "./entries";
 
 const closed = (month: AccountingPeriod) => month.status === "cerrado";
 
@@ -92,11 +93,8 @@ const Status = ({ month, current }: { month: AccountingPeriod; current: boolean 
     ) : (
       <Badge tone={current ? "info" : "neutral"}>{current ? "En curso" : "Abierto"}</Badge>
     )}
-    {month.changed && (
-      <Badge tone="danger">
-        Cambió después del cierre ({formatMoney(month.current_debit_minor - month.debit_minor)})
-      </Badge>
-    )}
+    {month.changed && <Badge tone="danger">Cambió después del cierre</Badge>}
+    {month.changes.length > 0 && <small className="muted">Falta: {changesText(month.changes)}</small>}
   </span>
 );
 

@@ -1,8 +1,9 @@
 import { BookOpen, ChevronRight } from "lucide-react";
-import { currentMonth, formatMoney, monthName } from "../../base";
+import { currentMonth, formatMoney, formatMonth, monthName } from "../../base";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { Card, Loaded, Notice, Row, StatTile, TwoLines, useLoad } from "../../ui";
+import { changesText } from "./entries";
 
 const BOOKS = [
   ["libro_diario", "Libro diario", "Cada asiento con su debe y haber, día a día."],
@@ -29,6 +30,7 @@ async function readFigures() {
 
 export function Summary() {
   const figures = useLoad(readFigures, []);
+  const changed = useLoad(() => call("accounting_periods"), []).data?.filter(month => month.changed) ?? [];
   return (
     <>
       <Loaded from={figures}>
@@ -44,7 +46,7 @@ export function Summary() {
               <StatTile
                 label="Margen bruto del mes"
                 value={formatMoney(margin)}
-                hint="Ventas − costo de lo vendido"
+                hint="Ventas − costo de lo vendido y mermas"
                 onClick={open("estado_resultados")}
               />
               <StatTile
@@ -68,6 +70,17 @@ export function Summary() {
           </>
         )}
       </Loaded>
+      {changed.length > 0 && (
+        <Notice tone="warning" title="Los libros no tienen todo lo anotado">
+          {changed.map(({ period, changes }) => (
+            <p key={period}>
+              {formatMonth(period)} cambió después de cerrarlo{changes.length > 0 && `. Falta: ${changesText(changes)}`}
+              .
+            </p>
+          ))}
+          Para incluirlo, reabre el mes en «Cierre de meses» y ciérralo de nuevo.
+        </Notice>
+      )}
       <Card
         flush
         title="Libros contables"

@@ -1,11 +1,10 @@
 import { useState } from "react";
 import { formatDate, joined } from "../../base";
 import type { MoneyAccount, StatementLine } from "../../base/api";
-import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link } from "../../core/router";
 import { Badge, Card, Row, ShowMore, useAction } from "../../ui";
-import { closedBooks } from "../business/reason-to-void";
+import { closedNote } from "../business/reason-to-void";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
 import { type Action, actionLabel, Classify, isSure, RECORDS_NOTHING, useMayApply } from "./classify";
@@ -25,11 +24,10 @@ export function Lines({ lines, count, empty, others, onMore, onSettle }: LinesPr
   const [open, setOpen] = useState<StatementLine | null>(null);
   const settle = useAction(
     async (line: StatementLine, action: Action, told: string) => {
-      const booked = RECORDS_NOTHING.includes(action.kind) ? [] : [line.date];
-      const { closed } = await call("settled_months", { booked, taxed: [] });
+      const note = await closedNote(RECORDS_NOTHING.includes(action.kind) ? [] : [line.date]);
       await onSettle(line.uid, action);
       setOpen(null);
-      return joined(" ", told, closedBooks(closed));
+      return joined(" ", told, note);
     },
     { done: told => told, errorAsToast: true },
   );

@@ -10,6 +10,11 @@ const months = (periods: string[]) => periods.map(formatMonth).join(", ");
 export const closedBooks = (periods: string[]) =>
   periods.length > 0 && `Los libros de ${months(periods)} están cerrados y conservan sus cifras hasta que los reabras.`;
 
+/** The same for what is about to be saved, on the days on which it will stand in the books. */
+export async function closedNote(booked: Some<string>) {
+  return closedBooks((await call("settled_months", { booked: present(booked), taxed: [] })).closed);
+}
+
 const REMEDIES: Record<TaxDirection, string> = {
   venta:
     "emite en el SII una nota de crédito con fecha de hoy, que rebaja el IVA de este mes, " +

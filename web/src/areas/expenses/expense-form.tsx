@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, choices, formatMoney, mulDiv, proposedDate, todayIso } from "../../base";
+import { addDays, choices, formatMoney, joined, mulDiv, proposedDate, todayIso } from "../../base";
 import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -19,6 +19,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
+import { closedNote } from "../business/reason-to-void";
 import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { countedHint, WagesNotice } from "../money/wages-notice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
@@ -84,10 +85,15 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
         ? { paid_method: method, paid_account_uid: account }
         : { due_date: dueOf(draft, isFee(category?.name)) ?? addDays(date!, 30) }),
     };
+    const note = await closedNote([date]);
     const { uid, number, payment_state } = await call("register_expense", { input });
     toast(
       "success",
-      `${number} registrado${payment_state === "pagado" ? " y pagado" : ": queda en Dinero que debes"}.`,
+      joined(
+        " ",
+        `${number} registrado${payment_state === "pagado" ? " y pagado" : ": queda en Dinero que debes"}.`,
+        note,
+      ),
     );
     return uid;
   }

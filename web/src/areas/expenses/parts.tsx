@@ -30,9 +30,9 @@ export function ExpenseBadge({ expense }: { expense: ExpenseSummary }) {
 /** In place of what follows from the sales, for whoever may not see them. */
 export const NEEDS_SALES = "Falta el permiso para ver ventas y costos";
 
-/** Beside the monthly result, which is without them. */
-export const withoutMaterials = ({ avg_materials_minor: materials }: ExpenseInsights) =>
-  materials > 0 && `sin contar ${formatMoney(materials)} en materiales y servicios comprados`;
+/** Beside the monthly result: what it does not count. */
+export const leftOut = ({ avg_materials_minor: materials }: ExpenseInsights) =>
+  `sin contar ${materials > 0 ? `${formatMoney(materials)} en materiales y servicios comprados, ni ` : ""}mermas`;
 
 /** "2,5 × $1.990"; null for one unit. */
 export const quantityText = (quantity: number, unit: number) =>

@@ -18,7 +18,7 @@ import {
   TwoLines,
   WholeField,
 } from "../../ui";
-import { GoalMeter, NEEDS_SALES, withoutMaterials } from "./parts";
+import { GoalMeter, leftOut, NEEDS_SALES } from "./parts";
 import { type BreakEvenPlan, DEFAULT_PLAN, type PlanFigures, planFigures } from "./plan";
 
 const SPANS = [
@@ -305,7 +305,7 @@ const Split = ({ insights, kept, profit, split }: Planning) => (
     ) : (
       <div className="stack tight">
         <p>
-          Utilidad estimada: <strong>{formatMoney(profit)}</strong> {joined(", ", "al mes", withoutMaterials(insights))}
+          Utilidad estimada: <strong>{formatMoney(profit)}</strong> {joined(", ", "al mes", leftOut(insights))}
         </p>
         <div>
           {split.parts.map(({ key, label, hint, amount }) => (

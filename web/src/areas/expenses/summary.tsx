@@ -4,7 +4,7 @@ import type { CategorySpend, ExpenseInsights, MonthResult } from "../../base/api
 import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { BarChart, Button, Card, EmptyState, Notice, Shares, StatTile } from "../../ui";
-import { NEEDS_SALES, SpendingMeter, withoutMaterials } from "./parts";
+import { leftOut, NEEDS_SALES, SpendingMeter } from "./parts";
 
 const QUICK = [
   ["Combustible", "Bencina"],
@@ -104,7 +104,7 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
           label={profit < 0 ? "Pierdes al mes" : "Te queda al mes"}
           value={formatMoney(Math.abs(profit))}
           tone={profit < 0 ? "danger" : "success"}
-          hint={joined(" · ", `Ventas − costo − gastos (${period})`, withoutMaterials(insights))}
+          hint={joined(" · ", `Ventas − costo − gastos (${period})`, leftOut(insights))}
         />
       ) : (
         <StatTile label="Te queda al mes" value="—" hint={NEEDS_SALES} />

@@ -31,6 +31,24 @@ export default {
       path: "/dinero?tab=cuentas&traspaso=1",
       right: "dinero.registrar",
     },
+    {
+      title: "Retirar o aportar dinero como dueño",
+      words: "retiro sacar plata poner aporte dueña sueldo empresarial",
+      path: "/dinero?tab=cuentas&traspaso=Retiros%20del%20dueño",
+      right: "dinero.registrar",
+    },
+    {
+      title: "Anotar el pago de sueldos, Previred o el F29",
+      words: "pagar impuestos iva imposiciones cotizaciones remuneraciones liquidacion tesoreria sii",
+      path: "/dinero?tab=cuentas&traspaso=Sueldos%20e%20impuestos",
+      right: "dinero.registrar",
+    },
+    {
+      title: "Anotar un préstamo",
+      words: "prestamos credito deuda banco recibir devolver pagar cuota",
+      path: "/dinero?tab=cuentas&traspaso=Préstamos%20recibidos",
+      right: "dinero.registrar",
+    },
   ],
   screens: {
     dinero: {

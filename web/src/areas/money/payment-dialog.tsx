@@ -1,6 +1,7 @@
 import { useState } from "react";
-import { formatMoney, todayIso } from "../../base";
+import { formatMoney, joined, todayIso } from "../../base";
 import { DateField, FormDialog, MoneyField, useToast } from "../../ui";
+import { closedNote } from "../business/reason-to-void";
 import { PaymentFields, USUAL_PAYMENT } from "./payment-fields";
 
 /** As every command that pays takes it. */
@@ -38,10 +39,9 @@ export function PaymentDialog({ title, due, sale, from, onPay, onClose }: Paymen
       disabled={!amount || !date}
       onClose={onClose}
       onSave={async () => {
-        toast(
-          "success",
-          await onPay({ amountMinor: amount!, method: paid.method, date: date!, accountUid: paid.account }),
-        );
+        const note = await closedNote([date]);
+        const told = await onPay({ amountMinor: amount!, method: paid.method, date: date!, accountUid: paid.account });
+        toast("success", joined(" ", told, note));
         onClose();
       }}
     >

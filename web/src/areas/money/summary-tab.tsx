@@ -8,6 +8,7 @@ import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, T
 import { accountName, ownAccounts } from "./accounts";
 import { Balance, Flow, LEFT_OUT } from "./amounts";
 import { DAYS_AHEAD } from "./schedules";
+import { WriteButton } from "./write-button";
 
 const toTab = (tab: string) => () => navigate(`/dinero?tab=${tab}`, true);
 const redBelowZero = (amount: number) => (amount < 0 ? "danger" : undefined);
@@ -169,9 +170,15 @@ function AccountBalances({ accounts }: MoneyOverview) {
             sub={accountName(each)}
           />
         ))}
-        <Button size="sm" variant="secondary" onClick={toTab("cuentas")}>
-          {own.length > 0 ? "Ver movimientos" : "Crear una cuenta"}
-        </Button>
+        {own.length > 0 ? (
+          <Button size="sm" variant="secondary" onClick={toTab("cuentas")}>
+            Ver movimientos
+          </Button>
+        ) : (
+          <WriteButton size="sm" variant="secondary" to="/dinero?tab=cuentas&nueva=1">
+            Crear una cuenta
+          </WriteButton>
+        )}
       </div>
     </Card>
   );

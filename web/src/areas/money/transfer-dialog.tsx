@@ -1,9 +1,10 @@
 import { useState } from "react";
-import { formatMoney, todayIso } from "../../base";
+import { formatMoney, joined, todayIso } from "../../base";
 import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, useToast } from "../../ui";
+import { closedNote } from "../business/reason-to-void";
 import {
   accountOption,
   accountOutside,
@@ -43,9 +44,14 @@ function Transfer({ accounts, outside, onSaved, onClose }: TransferDialogProps) 
   const toast = useToast();
   const all = allAccounts(accounts);
   const leaves = accountOutside(all, outside);
-  const [from, setFrom] = useState(automaticAccount(accounts, leaves ? "Transferencia" : "Efectivo")!);
+  const own = automaticAccount(accounts, leaves ? "Transferencia" : "Efectivo")!;
+  // A loan is received before it is paid back.
+  const comes = leaves && leaves === accountOutside(all, "Préstamos recibidos") && leaves.balance_minor >= 0;
+  const [from, setFrom] = useState(comes ? leaves : own);
   const others = all.filter(account => account.uid !== from.uid);
-  const [chosen, setTo] = useState(leaves ?? ownAccounts(others).find(account => account.kind === "banco"));
+  const [chosen, setTo] = useState(
+    comes ? own : (leaves ?? ownAccounts(others).find(account => account.kind === "banco")),
+  );
   const to = others.find(account => account.uid === chosen?.uid) ?? others[0]!;
   const [amount, setAmount] = useState<number | null>(null);
   const [date, setDate] = useState<string | null>(todayIso());
@@ -53,12 +59,13 @@ function Transfer({ accounts, outside, onSaved, onClose }: TransferDialogProps) 
   const byUid = (uid: string) => all.find(account => account.uid === uid)!;
 
   const save = async () => {
+    const note = await closedNote([date]);
     onSaved(
       await call("transfer_money", {
         input: { from_uid: from.uid, to_uid: to.uid, date: date!, amount_minor: amount!, notes: notes.trim() || null },
       }),
     );
-    toast("success", `Traspaso de ${formatMoney(amount!)} registrado.`);
+    toast("success", joined(" ", `Traspaso de ${formatMoney(amount!)} registrado.`, note));
     onClose();
   };
   return (

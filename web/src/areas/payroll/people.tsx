@@ -18,9 +18,8 @@ function People({ workers, onSaved }: { workers: Worker[]; onSaved(): void }) {
   const editable = useSession().can("remuneraciones.editar");
   const [query, setQuery] = useQuery();
   const noOwner = !workers.some(worker => worker.is_owner);
-  const [person, setPerson] = useState<Person | null>(
-    editable && query.nueva ? newPerson(query.nueva === "dueno") : null,
-  );
+  const [chosen, setPerson] = useState<Person | null>(null);
+  const person = chosen ?? (editable && query.nueva ? newPerson(query.nueva === "dueno") : null);
   const close = () => {
     setPerson(null);
     setQuery({ nueva: null });

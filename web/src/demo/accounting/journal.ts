@@ -1,7 +1,7 @@
 // The journal: computed entries in open months, their kept copies in closed ones, and manual entries in any.
 import { reversible, sideTotal } from "../../areas/accounting/entries";
 import { addDays, formatPesos, groupBy, sumOf } from "../../base";
-import type { AccountingPeriod, JournalEntry, JournalLine, ManualLineInput } from "../../base/api";
+import type { AccountChange, AccountingPeriod, JournalEntry, JournalLine, ManualLineInput } from "../../base/api";
 import { change, found, type Operations, refuse, required, text } from "../operation";
 import { f29Months } from "../periods";
 import { clock, newUid, now, part } from "../state";
@@ -43,7 +43,21 @@ const marksOf = (entries: readonly JournalEntry[]) =>
     .sort()
     .join("|");
 
-function periods(): AccountingPeriod[] {
+/** What the second entries would add to the accounts of the first. */
+function changesBetween(stored: JournalEntry[], current: JournalEntry[]): AccountChange[] {
+  const balance = (entries: JournalEntry[], code: string) =>
+    sumOf(entries, ({ lines }) =>
+      sumOf(lines, line => (line.account_code === code ? line.debit_minor - line.credit_minor : 0)),
+    );
+  return chart.accounts
+    .map(({ code, name, nature }) => {
+      const sign = nature === "activo" || nature === "gasto" ? 1 : -1;
+      return { account: name, amount_minor: sign * (balance(current, code) - balance(stored, code)) };
+    })
+    .filter(change => change.amount_minor !== 0);
+}
+
+export function periods(): AccountingPeriod[] {
   const months = groupBy(automaticEntries(), entry => monthOf(entry.date));
   const [first, last] = [monthOf(addDays(clock.today, -LISTED_DAYS)), monthOf(clock.today)];
   const recent = [...months.keys()].filter(month => month >= first && month <= last);
@@ -52,13 +66,14 @@ function periods(): AccountingPeriod[] {
     const current = months.get(period) ?? [];
     const closing = closingOf(period);
     const entries = closing?.entries ?? current;
+    const changed = marksOf(entries) !== marksOf(current);
     return {
       period,
       status: closing ? "cerrado" : "abierto",
       entries: entries.length,
       debit_minor: debitsOf(entries),
-      changed: marksOf(entries) !== marksOf(current),
-      current_debit_minor: debitsOf(current),
+      changed,
+      changes: changed ? changesBetween(entries, current) : [],
       closed_at: closing?.closed_at ?? null,
       closed_by: closing?.closed_by ?? null,
     };

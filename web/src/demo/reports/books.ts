@@ -1,9 +1,9 @@
 // The five reports that are read from the books, not from the documents.
-import { sideTotal } from "../../areas/accounting/entries";
-import { addDays, formatDate, formatMoney, sumOf } from "../../base";
+import { changesText, sideTotal } from "../../areas/accounting/entries";
+import { addDays, formatDate, formatMoney, formatMonth, sumOf } from "../../base";
 import type { AccountNature, JournalLine } from "../../base/api";
 import { chart } from "../accounting/chart";
-import { journal } from "../accounting/journal";
+import { journal, periods } from "../accounting/journal";
 import { emittedPayslips } from "../payslips";
 import { uncostedNotes } from "./facts";
 import { type Builders, ratioPpm, type Table } from "./table";
@@ -29,10 +29,11 @@ const verdict = (table: Table, label: string, amount: number, good = amount === 
   table.figure(label, amount, "money", good ? "success" : "danger");
 
 const READ_FROM_TRANSFERS =
-  "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado y los préstamos " +
-  "se toman de los traspasos con «Sueldos e impuestos», «Retiros del dueño», «Proveedores del exterior» y " +
-  "«Préstamos recibidos»: no los repitas como asientos manuales. Todo lo de «Sueldos e impuestos» rebaja " +
-  "«Remuneraciones por pagar».";
+  "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado y los " +
+  "préstamos se toman de los traspasos con «Sueldos e impuestos», «Retiros del dueño», «Proveedores del " +
+  "exterior» y «Préstamos recibidos»: no los repitas como asientos manuales. Todo lo de «Sueldos e impuestos» " +
+  "rebaja «Remuneraciones por pagar»: si esa cuenta sale negativa, léela junto con «Retenciones y leyes " +
+  "sociales por pagar» e «IVA débito fiscal», que no bajan con esos pagos.";
 
 /**
  * What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
@@ -47,6 +48,17 @@ function missingCosts(from: string, to: string) {
     `porque su fecha de pago es posterior al ${formatDate(to)}.`;
   return [...uncostedNotes(from, to), ...(later > 0 ? [text] : [])];
 }
+
+/** What is dated in a closed month and came after its closing. */
+const changedMonths = (from: string, to: string) =>
+  periods()
+    .filter(({ period, changes }) => changes.length > 0 && period >= from.slice(0, 7) && period <= to.slice(0, 7))
+    .reverse()
+    .map(
+      ({ period, changes }) =>
+        `No incluye lo que cambió en ${formatMonth(period)} después de cerrar ese mes: ${changesText(changes)}. ` +
+        "Para incluirlo, reabre el mes en Cierre de meses y ciérralo de nuevo.",
+    );
 
 export const bookReports: Builders = {
   libro_diario(table, { from, to }) {
@@ -126,6 +138,7 @@ export const bookReports: Builders = {
         "y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período. " +
         "Para el balance del año, elige «Este año».",
       READ_FROM_TRANSFERS,
+      ...changedMonths("", to),
       ...missingCosts(from, to),
     ];
   },
@@ -153,6 +166,7 @@ export const bookReports: Builders = {
     table.notes = [
       "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, " +
         "gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta.",
+      ...changedMonths(from, to),
       ...missingCosts(from, to),
     ];
   },
@@ -183,6 +197,7 @@ export const bookReports: Builders = {
         "Los montos negativos indican una cuenta con saldo contrario a su naturaleza " +
         "(por ejemplo, ventas aún no facturadas por el proveedor).",
       READ_FROM_TRANSFERS,
+      ...changedMonths("", request.to),
       ...missingCosts("", request.to),
     ];
   },
