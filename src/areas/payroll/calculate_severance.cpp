@@ -112,8 +112,8 @@ struct SeveranceCalculation {
         }
         if (!unlisted.empty())
             result.aviso(
-                format("No hay feriados nacionales de {} en los indicadores: solo se sumaron sábados, domingos"
-                       " y el 1 de enero al convertir el feriado a días corridos.",
+                format("No hay feriados nacionales de {} en los indicadores: agrégalos. Solo se sumaron sábados,"
+                       " domingos y el 1 de enero al convertir el feriado a días corridos.",
                        join(unlisted, " ni de ")));
         result.vacation_business_days_e2 = owed;
         result.vacation_calendar_days_e2 = calendar;

@@ -88,7 +88,7 @@ test("a count is compared with the stock of its day, also when the day is chosen
   await settle();
   expect(counted("Clavo 1003").closest("[role=row]")!.textContent).toContain("10 un −1");
   expect(counted("Clavo 1005")).toBeNull();
-  expect(document.body.textContent).toContain("SKU-Clavo 1005 · se contó de nuevo el 27-12-2026 y vale ese inventario");
+  expect(document.body.textContent).toContain("SKU-Clavo 1005 · vale el inventario del 27-12-2026");
   await click("Actualizar inventario completo");
   expect(saved()).toEqual(["Clavo 1003: 10"]);
 });

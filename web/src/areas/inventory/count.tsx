@@ -59,9 +59,7 @@ export default function StockCountPage() {
         />
         <DateField
           label="Fecha"
-          hint={
-            past && "Se compara con lo que había al terminar ese día. La diferencia corrige también el stock de hoy."
-          }
+          hint={past && "Se compara con lo que había al terminar ese día. Corrige también el stock de hoy."}
           value={date}
           onChange={setDate}
         />
@@ -232,18 +230,18 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
 
 type Counting = ReturnType<typeof useCount>;
 
-const countedLater = (date: string) => `se contó de nuevo el ${formatDate(date)} y vale ese inventario`;
+const countedLater = (date: string) => `vale el inventario del ${formatDate(date)}`;
 
 /** What came to pass after a past day and changes what a count of it means. */
 function Since({ stock: { counted_later, undone_later_milli: undone } }: { stock: WarehouseStock }) {
   if (counted_later) return <span className="text-warning"> · {countedLater(counted_later)}</span>;
   if (!undone) return null;
   return (
-    <>
+    <span className="text-warning">
       {" · "}
-      <Moved qty_milli={undone} /> por una anulación posterior:{" "}
-      {undone > 0 ? "si ya estaba ahí, no lo cuentes" : "si ya no estaba ahí, cuéntalo igual"}
-    </>
+      <Moved qty_milli={undone} /> después, al anular una{" "}
+      {undone > 0 ? "venta: si ya estaba ahí, réstalo" : "compra: si ya no estaba ahí, súmalo"}
+    </span>
   );
 }
 

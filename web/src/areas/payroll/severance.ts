@@ -103,8 +103,8 @@ function vacation(input: SeveranceInput, end: Date, result: SeveranceResult) {
     addNote(
       result,
       "aviso",
-      `No hay feriados nacionales de ${[...unlisted].join(" ni de ")} en los indicadores: solo se sumaron sábados, ` +
-        "domingos y el 1 de enero al convertir el feriado a días corridos.",
+      `No hay feriados nacionales de ${[...unlisted].join(" ni de ")} en los indicadores: agrégalos. Solo se sumaron ` +
+        "sábados, domingos y el 1 de enero al convertir el feriado a días corridos.",
     );
   result.vacation_business_days_e2 = owed;
   result.vacation_calendar_days_e2 = calendar;

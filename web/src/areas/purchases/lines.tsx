@@ -1,4 +1,5 @@
 import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useMemo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import {
   atRate,
   counted,
@@ -192,9 +193,11 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
         <MissedProduct
           name={missed.description}
           rate_ppm={rate_ppm}
-          onSaved={({ uid, name }) =>
-            completeLine<Line>(setLines, missed.key, () => ({ product_uid: uid, description: name }))
-          }
+          onSaved={({ uid, name }) => {
+            flushSync(() => setMissed(null)); // while its panel is open, nothing behind it takes the focus
+            completeLine<Line>(setLines, missed.key, () => ({ product_uid: uid, description: name }));
+            editor.current?.focus(missed.key, "qty_milli");
+          }}
           onClose={() => setMissed(null)}
         />
       )}
@@ -210,17 +213,9 @@ interface MissedProductProps {
 }
 
 /** Creates the product of a line that was written before there was one: the line keeps its quantity and price. */
-function MissedProduct({ name, rate_ppm, onSaved, onClose }: MissedProductProps) {
+function MissedProduct({ rate_ppm, ...editor }: MissedProductProps) {
   const categories = useLoad(() => call("product_categories"), []);
-  const saved = (product: ProductSummary) => {
-    onSaved(product);
-    onClose();
-  };
-  return (
-    categories.data && (
-      <ProductEditor name={name} categories={categories.data} rate={rate_ppm} onSaved={saved} onClose={onClose} />
-    )
-  );
+  return categories.data && <ProductEditor categories={categories.data} rate={rate_ppm} {...editor} />;
 }
 
 export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_ppm: number | null }) {
