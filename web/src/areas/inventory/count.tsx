@@ -48,7 +48,10 @@ export default function StockCountPage() {
       <PageHeader
         above={<BackLink onClick={() => goToList("/inventario")}>Inventario</BackLink>}
         title="Realizar inventario"
-        subtitle="Anota lo que hay en bodega. Lo que cambie queda en el kárdex y en la auditoría. Nada se borra."
+        subtitle={
+          "Anota lo que hay en bodega. Lo que cambie queda en el kárdex y en la auditoría. Nada se borra. " +
+          "Registra antes las compras y ventas que falten: las que anotes después moverán el stock otra vez."
+        }
       />
       <div className="count-head">
         <SelectField
@@ -59,7 +62,7 @@ export default function StockCountPage() {
         />
         <DateField
           label="Fecha"
-          hint={past && "Se compara con lo que había al terminar ese día. Corrige también el stock de hoy."}
+          hint={past && "Se compara con lo que había al terminar ese día. También corrige lo de hoy."}
           value={date}
           onChange={setDate}
         />
@@ -239,8 +242,8 @@ function Since({ stock: { counted_later, undone_later_milli: undone } }: { stock
   return (
     <span className="text-warning">
       {" · "}
-      <Moved qty_milli={undone} /> después, al anular una{" "}
-      {undone > 0 ? "venta: si ya estaba ahí, réstalo" : "compra: si ya no estaba ahí, súmalo"}
+      <Moved qty_milli={undone} /> después{" "}
+      {undone > 0 ? "(venta anulada): si ya estaba, réstalo" : "(compra anulada): si ya no estaba, súmalo"}
     </span>
   );
 }
