@@ -38,17 +38,15 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
                             StartsWith("aviso 1 venta(s) del mes con IVA por $9.520"), own_data));
     EXPECT_THAT(documents(shop.f29("2025-02")), ElementsAre("orvane venta 33 570 VEN-000003"));
 
-    // The voided one comes back with both its documents, or not at all.
-    auto type_in = [&](int type) {
-        return shop.call("add_tax_document",
-                         shop.march(fmt::format(R"("input":{{"direction":"venta","sii_type":{},"net_minor":5000,)"
-                                                R"("tax_minor":950}})",
-                                                type)));
-    };
-    EXPECT_THAT(checks(type_in(61)), Contains(HasSubstr("se anularon y agregaste solo su nota de crédito")));
-    march = type_in(33);
-    EXPECT_THAT(checks(march), Not(Contains(HasSubstr("se anularon"))));
-    EXPECT_EQ(at(march, "/result/codes/538"), "570");
+    // The voided one comes back with its credit note, unless both its documents are typed in.
+    for (int type : {61, 33}) {
+        string document = fmt::format(R"("input":{{"direction":"venta","sii_type":{},"net_minor":5000,)"
+                                      R"("tax_minor":950}})",
+                                      type);
+        march = shop.call("add_tax_document", shop.march(document));
+        EXPECT_THAT(checks(march), Not(Contains(HasSubstr("se anularon"))));
+        EXPECT_EQ(at(march, "/result/codes/538") + " " + at(march, "/result/codes/502"), "570 1140");
+    }
 }
 
 TEST(F29, PurchasesAndExpensesGiveTheirCredit) {
@@ -291,9 +289,82 @@ TEST(F29, TheRemnantIsReadjustedByTheMonthsInWhichItWasDeclared) {
         return shop.call("save_f29_inputs", shop.of_month("2024-11", fmt::format(R"("inputs":{{{}}})", inputs)));
     };
     EXPECT_THAT(listed(november(R"("remnant_amount":10000000,"utm_prev":66628)").at("result").at("notes"), {"text"}),
-                ElementsAre("Falta la UTM de noviembre 2024 o la de diciembre 2024 para reajustar el remanente."));
+                ElementsAre("Falta la UTM de diciembre 2024 para reajustar el remanente."));
     EXPECT_EQ(at(november(R"("remnant_amount":10000000,"utm_prev":66628,"utm_cur":67294)"), "/result/codes/504"),
               "10099958");
+}
+
+TEST(F29, AUtmIsTypedOnce) {
+    Taxpayer shop;
+    shop.call("save_payroll_indicators", R"({"period":"2024-11","indicators":{"params":{"utm":66628}},"source":null})");
+    shop.call("save_f29_inputs", shop.of_month("2024-12", R"("inputs":{"utm_prev":67294,"utm_cur":67429})"));
+    auto november = shop.call("save_f29_inputs", shop.of_month("2024-11", R"("inputs":{"remnant_amount":10000000})"));
+    EXPECT_EQ(at(november, "/result/codes/504") + " " + at(november, "/utm_own") + " " + at(november, "/utm_next"),
+              "10099958 66628 67294");
+    EXPECT_EQ(at(shop.f29("2025-01"), "/utm_own") + " " + at(shop.f29("2025-01"), "/utm_next"), "67429 null");
+}
+
+TEST(F29, WhatComesAfterItsMonthWasDeclaredCountsOnce) {
+    Taxpayer shop;
+    auto typed_in_march = [](string_view document) {
+        return Taxpayer::march(fmt::format(R"("input":{{{}}})", document));
+    };
+    auto credit = [&](const char* period) { return at(shop.f29(period), "/result/codes/77"); };
+    shop.buy(10'000, "Factura", "2025-02-10", "11");
+    string sale = shop.document(shop.sell(3000, "2025-02-20"), "Factura");
+    shop.call("mark_f29_declared", shop.of_month("2025-02", R"("declared77":1330,"declared91":0,"folio":"88")"));
+    stop_clock(*parse_time("2025-03-15T15:00:00Z"));
+    EXPECT_THAT(checks(shop.f29()), ElementsAre(own_data));
+    shop.buy(2000, "Factura", "2025-02-28", "12");
+    shop.annul(sale);
+    shop.document(shop.sell(100, "2025-02-28"), "Factura");
+
+    const auto late = Contains(HasSubstr("después de declarar febrero 2025: COM-000002, con $380 de IVA"));
+    EXPECT_THAT(checks(shop.f29()), late);
+    EXPECT_THAT(checks(shop.f29("2025-04")), Not(late));
+    EXPECT_THAT(checks(shop.f29("2025-02")),
+                IsSupersetOf({HasSubstr("COM-000002, con $380 de IVA. Ese crédito no está en lo que declaraste."
+                                        " No reabras este mes: agrégalo a mano en el F29 de marzo 2025."),
+                              HasSubstr("Documentaste después de declarar: VEN-000002, con $19 de IVA")}));
+
+    // Typed in where they belong, neither counts in February once more.
+    string invoice = R"("direction":"compra","sii_type":33,"net_minor":2000,"tax_minor":380)";
+    shop.call("add_tax_document", typed_in_march(invoice + R"(,"folio":"12","issue_date":"2025-02-28")"));
+    shop.call("add_tax_document",
+              typed_in_march(R"("direction":"venta","sii_type":61,"net_minor":3000,"tax_minor":570)"));
+    EXPECT_THAT(checks(shop.f29()), Not(late));
+    EXPECT_EQ(credit("2025-03") + " " + credit("2025-02"), "950 1311");
+    auto february = shop.call("reopen_f29", shop.of_month("2025-02", R"("reason":"me equivoqué")"));
+    EXPECT_EQ(at(february, "/result/codes/77") + " " + at(february, "/filed_before"),
+              R"(1311 {"declared_77":1330,"declared_91":0,"folio":"88"})");
+    EXPECT_THAT(checks(february), Contains(HasSubstr("en el F29 de marzo 2025 lo que ORVANE tiene como COM-000002")));
+
+    // What another month has is not typed in.
+    for (auto [document, month] :
+         {std::pair(invoice + R"(,"folio":"12")", "marzo 2025"),
+          {invoice + R"(,"issue_date":"2025-02-28")", "marzo 2025"},
+          {R"("direction":"compra","sii_type":33,"tax_minor":1900,"folio":"11")", "febrero 2025 (COM-000001)"}})
+        EXPECT_THAT(shop.refused("add_tax_document", typed_in_march(document)),
+                    StartsWith(fmt::format("Ese documento ya está en el F29 de {}", month)));
+}
+
+TEST(F29, WhatWasSavedWithoutARateIsNamed) {
+    Taxpayer shop;
+    auto set_rate = [&](int rate_ppm) {
+        shop.call("update_business", fmt::format(R"({{"patch":{{"tax_rate_user_ppm":{}}}}})", rate_ppm));
+    };
+    set_rate(0);
+    shop.document(shop.sell(119'000), "Boleta");
+    shop.document(shop.sell(5000), "Factura exenta");
+    shop.buy(499'600);
+    shop.buy(700, "Factura exenta");
+    set_rate(190'000);
+    EXPECT_THAT(checks(shop.f29()),
+                ElementsAre(StartsWith("aviso 1 venta(s) del mes por $119.000 se guardaron sin IVA, cuando aún no"
+                                       " tenías una tasa: VEN-000001."),
+                            StartsWith("aviso 1 compra(s) del mes por $499.600 se guardaron sin IVA"), own_data));
+    shop.call("update_business", R"({"patch":{"tax_enabled":false}})");
+    EXPECT_THAT(checks(shop.f29()), ElementsAre(own_data));
 }
 
 TEST(F29, WhatNoRegisterHoldsIsAskedFor) {

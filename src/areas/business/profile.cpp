@@ -91,6 +91,8 @@ BusinessProfile load_business_profile(View& view) {
     return profile;
 }
 
+bool calculates_vat(const View& view) { return profile_without_logo(view).tax_enabled; }
+
 bool lacks_vat_rate(const View& view) {
     BusinessProfile profile = profile_without_logo(view);
     return profile.tax_enabled && !profile.tax_rate_ppm;

@@ -34,7 +34,8 @@ extern const vector<string> accents;  // the first is the default
 
 BusinessProfile load_business_profile(View& view);
 optional<int64_t> vat_rate_ppm(View& view);  // none when the business calculates no VAT
-bool lacks_vat_rate(const View& view);       // it wants to, and nobody has typed the rate yet
+bool calculates_vat(const View& view);       // it wants to, also while nobody has typed the rate yet
+bool lacks_vat_rate(const View& view);
 
 BusinessProfile update_business(Program& program, const BusinessPatch& patch);
 // A picture as a data URL; none removes it.

@@ -105,6 +105,7 @@ struct SaleDetail {
     DocTotals totals;
     int64_t cost_minor;
     optional<string> payment_method, notes, quote_uid, quote_number;
+    optional<int64_t> quote_total_minor;
     vector<DocPayment> payments;
     optional<ExternalRef> external_ref;
     optional<string> void_reason;
@@ -113,7 +114,8 @@ struct SaleDetail {
     optional<SaleTerms> terms;
     vector<DispatchRow> dispatch;
     RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, cost_minor, payment_method, notes,
-           quote_uid, quote_number, payments, external_ref, void_reason, chain, timeline, terms, dispatch)
+           quote_uid, quote_number, quote_total_minor, payments, external_ref, void_reason, chain, timeline, terms,
+           dispatch)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)

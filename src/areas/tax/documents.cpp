@@ -33,10 +33,8 @@ void delete_register(Change& change, const string& period, const string& directi
     change.run("DELETE FROM tax_import_batches WHERE period = ?1 AND direction = ?2", period, direction);
 }
 
-string key_of(uint32_t sii_type, string_view folio, string_view rut) {
-    string key = fmt::format("{} {} ", sii_type, folio);
-    std::ranges::copy_if(upper(rut), std::back_inserter(key), [](char one) { return is_digit(one) || one == 'K'; });
-    return key;
+string key_of(uint32_t sii_type, string_view folio, const string& rut) {
+    return fmt::format("{} {} {}", sii_type, folio, plain_code(rut));
 }
 
 // A credit counts once: what another month's F29 has is left out of this one's register.
@@ -66,9 +64,48 @@ vector<CountedElsewhere> leave_out_counted(const View& view, const string& perio
     return left_out;
 }
 
+// A purchase's VAT is a credit until the second month after it, so a document may stand in the F29 of any of these.
+void ensure_counted_nowhere(const View& view, const string& period, const F29DocView& given) {
+    for (int away = -2; away <= 2; ++away) {
+        F29View month = f29_view(view, add_months(period, away));
+        for (auto& line : month.docs)
+            if (is_same_document(line, given) && !came_late(month, line))
+                refuse("ese documento ya está en el F29 de {}{}: si es otro, revisa su folio y su RUT",
+                       month_name(month.period), line.reference ? " (" + *line.reference + ")" : "");
+    }
+}
+
 string_view register_name(const string& direction) { return direction == "venta" ? "ventas" : "compras"; }
 
 }  // namespace
+
+string plain_code(const optional<string>& text) {
+    string code;
+    std::ranges::copy_if(upper(text.value_or("")), std::back_inserter(code),
+                         [](char one) { return is_digit(one) || one == 'K'; });
+    return code;
+}
+
+// Whoever types one in may leave out its folio or the RUT. Sales of one day may well be alike.
+bool is_same_document(const F29DocView& one, const F29DocView& other) {
+    auto &doc = one.doc, &other_doc = other.doc;
+    if (doc.direction != other_doc.direction || doc.sii_type != other_doc.sii_type) return false;
+    string rut = plain_code(one.rut), other_rut = plain_code(other.rut);
+    bool has_ruts = !rut.empty() && !other_rut.empty();
+    if (has_ruts && rut != other_rut) return false;
+    bool same_amount =
+        doc.tax_minor == other_doc.tax_minor &&
+        (doc.tax_minor != 0 || doc.exempt_minor + doc.net_minor == other_doc.exempt_minor + other_doc.net_minor);
+    string folio = plain_code(one.folio), other_folio = plain_code(other.folio);
+    if (!folio.empty() && !other_folio.empty()) return folio == other_folio && (has_ruts || same_amount);
+    return doc.direction == TaxDirection::compra && one.issue_date && one.issue_date == other.issue_date && same_amount;
+}
+
+string some_of(const vector<string>& numbers) {
+    constexpr size_t most = 8;
+    string first = join({numbers.begin(), numbers.begin() + std::min(numbers.size(), most)}, ", ");
+    return numbers.size() > most ? fmt::format("{} y {} más", first, numbers.size() - most) : first;
+}
 
 F29View add_tax_document(Change& change, const string& month, const TaxDocInput& input) {
     string period = open_month(change, month);
@@ -89,6 +126,15 @@ F29View add_tax_document(Change& change, const string& month, const TaxDocInput&
     auto rut = optional_text(input.counterpart_rut, 12, "el RUT");
     auto name = optional_text(input.counterpart_name, 100, "la razón social");
     auto note = optional_text(input.note, 300, "la nota");
+    ensure_counted_nowhere(change, period,
+                           {.folio = folio,
+                            .issue_date = issue_date,
+                            .doc = {.direction = *find_text<TaxDirection>(input.direction),
+                                    .sii_type = input.sii_type,
+                                    .exempt_minor = input.exempt_minor,
+                                    .net_minor = input.net_minor,
+                                    .tax_minor = input.tax_minor},
+                            .rut = rut});
 
     change.run(
         "INSERT INTO tax_documents (period, direction, sii_type, folio, issue_date, counterpart_rut, counterpart_name,"

@@ -89,11 +89,16 @@ struct Draft {
     }
 
     void add_remnant(const F29Remnant& remnant) {
-        if (auto pesos = readjusted(remnant)) box[504] = *pesos;
-        else
-            result.said.falta(fmt::format("Falta la UTM de {} o la de {} para reajustar el remanente.",
-                                          month_name(remnant.period), month_name(add_months(remnant.period, 1))),
-                              504);
+        if (auto pesos = readjusted(remnant)) {
+            box[504] = *pesos;
+            return;
+        }
+        string own = month_name(remnant.period), next = month_name(add_months(remnant.period, 1));
+        bool has_own = remnant.utm_prev > 0, has_next = remnant.utm_cur > 0;
+        string utm = has_own == has_next
+                         ? fmt::format("{} la UTM de {} y la de {}", has_own ? "Revisa" : "Faltan", own, next)
+                         : fmt::format("Falta la UTM de {}", has_own ? next : own);
+        result.said.falta(utm + " para reajustar el remanente.", 504);
     }
 
     void settle_vat() {

@@ -1,6 +1,7 @@
 #include "base/month.hpp"
 #include "areas/business/profile.hpp"
 #include "areas/business/settled_months.hpp"
+#include "areas/payroll/payroll.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/text.hpp"
 #include "store/words.hpp"
@@ -35,6 +36,11 @@ optional<F29Declared> declaration_of(const View& view, const string& period) {
     return declared;
 }
 
+F29Inputs inputs_of(const View& view, const string& period) {
+    return stored_or_default<F29Inputs>(
+        view.row<string>("SELECT inputs_json FROM f29_periods WHERE period = ?1", period));
+}
+
 // Months that were declared before their profile was kept tell its rate alone.
 void keep_profile(F29View& month) {
     auto& kept = month.inputs.kept_profile;
@@ -58,23 +64,21 @@ F29Source source_of(const View& view, const string& period, TaxDirection directi
 void check_exempt(F29View& month) {
     vector<string> numbers;
     Wide tax = 0;
-    for (auto& [origin, id, folio, date, counterpart, doc, reference] : month.docs)
-        if (origin == TaxOrigin::orvane && doc.tax_minor > 0 && is_exempt_type(doc.sii_type))
-            numbers.push_back(reference.value_or("")), tax += doc.tax_minor;
+    for (auto& line : month.docs)
+        if (line.origin == TaxOrigin::orvane && line.doc.tax_minor > 0 && is_exempt_type(line.doc.sii_type))
+            numbers.push_back(line.reference.value_or("")), tax += line.doc.tax_minor;
     if (!numbers.empty())
         month.checks.push_back({nullopt, aviso,
                                 fmt::format("{} documento(s) exento(s) con IVA por {}, que no entra al borrador:"
                                             " corrige su tipo ({}).",
-                                            numbers.size(), format_pesos(capped(tax)), join(numbers, ", "))});
+                                            numbers.size(), format_pesos(capped(tax)), some_of(numbers))});
 }
 
 void gather_documents(const View& view, F29View& month) {
-    month.docs = view.rows<F29DocView>(
-        "SELECT origin, id, folio, issue_date, coalesce(counterpart_name, counterpart_rut), direction, sii_type,"
-        " doc_count, exempt_minor, net_minor, tax_minor, tax_non_rec_minor, common_use_tax_minor, purchase_kind,"
-        " not_of_business, NULL"
-        " FROM tax_documents WHERE period = ?1 ORDER BY direction DESC, issue_date, sii_type, folio, id",
-        month.period);
+    month.docs = view.rows<F29DocView>(fmt::format("SELECT {} FROM tax_documents WHERE period = ?1"
+                                                   " ORDER BY direction DESC, issue_date, sii_type, folio, id",
+                                                   document_columns),
+                                       month.period);
     month.sources = {source_of(view, month.period, TaxDirection::venta),
                      source_of(view, month.period, TaxDirection::compra)};
     bool own_sales = month.sources[0].source == TaxOrigin::orvane,
@@ -132,6 +136,18 @@ void check_fees(const View& view, F29View& month, const Codes& manual) {
                          fees.count, format_pesos(fees.total_minor))});
 }
 
+// Payroll needs each month's UTM too, and so do the F29 of two months.
+void find_utm(const View& view, F29View& month) {
+    auto noted = [&](const string& period, const string& neighbour, auto typed) -> optional<int64_t> {
+        auto payroll = load_indicators(view, period);
+        if (payroll.saved && payroll.indicators.params.utm > 0) return payroll.indicators.params.utm;
+        return inputs_of(view, neighbour).*typed;
+    };
+    string next = add_months(month.period, 1);
+    month.utm_own = noted(month.period, add_months(month.period, -1), &F29Inputs::utm_cur);
+    month.utm_next = noted(next, next, &F29Inputs::utm_prev);
+}
+
 F29CalcInput calc_input(const F29View& month) {
     auto& typed = month.inputs;
     auto& profile = month.profile;
@@ -140,7 +156,8 @@ F29CalcInput calc_input(const F29View& month) {
     for (auto& line : month.docs) input.docs.push_back(line.doc);
     input.ppm = {profile.ppm_rate_ppm, typed.ppm_base_override, typed.ppm_credit, typed.ppm_loss};
     input.remnant = {month.period, typed.remnant_amount.value_or(month.remnant_suggested.value_or(0)),
-                     typed.utm_prev.value_or(0), typed.utm_cur.value_or(0), profile.utm_decimals};
+                     typed.utm_prev.value_or(month.utm_own.value_or(0)),
+                     typed.utm_cur.value_or(month.utm_next.value_or(0)), profile.utm_decimals};
     return input;
 }
 
@@ -168,8 +185,7 @@ void store_inputs(Change& change, const string& period, const F29Inputs& inputs)
 
 F29View draft_of(const View& view, const string& period) {
     F29View month{.period = period, .profile = tax_profile(view)};
-    auto typed = view.row<string>("SELECT inputs_json FROM f29_periods WHERE period = ?1", month.period);
-    month.inputs = stored_or_default<F29Inputs>(typed);
+    month.inputs = inputs_of(view, month.period);
     month.declared = declaration_of(view, month.period);
     month.status = month.declared ? TaxFormStatus::declarado : TaxFormStatus::borrador;
     month.due_date = day_of_next_month(month.profile.due_day, month.period);
@@ -181,6 +197,11 @@ F29View draft_of(const View& view, const string& period) {
         month.remnant_suggested = before->declared_77;
         month.remnant_from = previous;
     }
+    month.filed_before = view.row<F29Filed>(
+        "SELECT declared_77, declared_91, declared_folio FROM f29_periods"
+        " WHERE period = ?1 AND status = 'borrador' AND declared_77 IS NOT NULL AND declared_91 IS NOT NULL",
+        month.period);
+    find_utm(view, month);
     gather_documents(view, month);
     F29CalcInput input = calc_input(month);
     add_payroll_tax(view, month, input.manual);
@@ -210,11 +231,63 @@ void look_for_waiting_remnant(const View& view, F29View& month) {
     }
 }
 
+struct Late {
+    vector<string> numbers = {};
+    Wide tax = 0;
+
+    Late(const F29View& month, TaxDirection direction) {
+        for (auto& line : month.docs)
+            if (line.doc.direction == direction && line.doc.tax_minor > 0 && came_late(month, line) &&
+                !std::ranges::count(f29_form().credit_notes, line.doc.sii_type))
+                numbers.push_back(line.reference.value_or("")), tax += line.doc.tax_minor;
+    }
+    string text() const { return fmt::format("{}, con {} de IVA", some_of(numbers), format_pesos(capped(tax))); }
+};
+
+constexpr int months_of_credit = 2;  // that follow a purchase's own
+
+// What was noted after its month was declared stands in no declaration.
+void check_late_documents(const View& view, F29View& month) {
+    auto tell = [&](const string& text) { month.checks.push_back({nullopt, aviso, text}); };
+    if (!month.declared) {
+        for (int back = 1; back <= months_of_credit; ++back) {
+            F29View before = draft_of(view, add_months(month.period, -back));
+            if (!before.declared) return;
+            Late bought(before, TaxDirection::compra);
+            if (!bought.numbers.empty())
+                tell(
+                    fmt::format("Anotaste después de declarar {}: {}. Para no perder ese crédito, agrégalo aquí:"
+                                " «Compras y ventas del mes» → Compras → «Agregar a mano», con su folio y su fecha.",
+                                month_name(before.period), bought.text()));
+        }
+        return;
+    }
+    Late sold(month, TaxDirection::venta), bought(month, TaxDirection::compra);
+    if (!sold.numbers.empty() && month.declared->codes[538] != month.result.codes[538])
+        tell(
+            fmt::format("Documentaste después de declarar: {}. Si no iba en lo que declaraste, rectifica el F29 en"
+                        " sii.cl y reábrelo aquí.",
+                        sold.text()));
+    if (bought.numbers.empty()) return;
+    string open = month.period;
+    do open = add_months(open, 1);
+    while (declaration_of(view, open));
+    tell(fmt::format("Anotaste después de declarar: {}. Ese crédito no está en lo que declaraste. {}", bought.text(),
+                     open <= add_months(month.period, months_of_credit)
+                         ? fmt::format("No reabras este mes: agrégalo a mano en el F29 de {}.", month_name(open))
+                         : "Pregúntale a tu contador cómo recuperarlo."));
+}
+
 }  // namespace
+
+bool came_late(const F29View& month, const F29DocView& line) {
+    return month.declared && month.declared->at && line.noted_at > month.declared->at;
+}
 
 F29View f29_view(const View& view, const string& month_text) {
     F29View month = draft_of(view, parse_period(month_text));
     look_for_waiting_remnant(view, month);
+    check_late_documents(view, month);
     return month;
 }
 

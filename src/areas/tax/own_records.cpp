@@ -1,8 +1,11 @@
+#include "areas/business/profile.hpp"
 #include "areas/imports/worth.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/month.hpp"
 #include "base/text.hpp"
 #include "store/words.hpp"
+
+#include <set>
 
 namespace orvane {
 namespace {
@@ -15,21 +18,28 @@ struct OwnDocument {
     string number;
     optional<string> kind, folio;
     string date;
-    optional<string> counterpart;
+    optional<string> counterpart, rut;
     string currency;
     optional<int64_t> rate_e6;
     int64_t exempt_minor, net_minor, tax_minor, total_minor;
-    RECORD(number, kind, folio, date, counterpart, currency, rate_e6, exempt_minor, net_minor, tax_minor, total_minor)
+    optional<string> noted_at;
+    bool untaxed;  // with goods that bear VAT
+    RECORD(number, kind, folio, date, counterpart, rut, currency, rate_e6, exempt_minor, net_minor, tax_minor,
+           total_minor, noted_at, untaxed)
 
     optional<int64_t> pesos(int64_t amount_minor) const { return amount_in_clp(amount_minor, currency, rate_e6); }
     bool has_type() const { return sii_type_of(kind.value_or(""), tax_minor, exempt_minor).has_value(); }
+    bool lacks_vat() const {
+        constexpr uint32_t taxed[] = {33, 39, 48};
+        return untaxed && std::ranges::count(taxed, sii_type_of(kind.value_or(""), 1, 0)) > 0;
+    }
 };
 
 struct OwnSale {
     OwnDocument document;
     bool returned, voided;
-    string documentation;
-    RECORD(document, returned, voided, documentation)
+    string documentation, changed_in;
+    RECORD(document, returned, voided, documentation, changed_in)
 };
 
 struct ImportVat {
@@ -39,14 +49,19 @@ struct ImportVat {
     optional<string> reference, supplier;
     string date;
     bool estimate, recoverable;
-    RECORD(cost_id, of_customs, import_number, reference, supplier, date, estimate, recoverable)
+    string noted_at;
+    RECORD(cost_id, of_customs, import_number, reference, supplier, date, estimate, recoverable, noted_at)
 };
 
 struct Tally {
-    int64_t count = 0;
+    vector<string> numbers = {};
     Wide total = 0;
 
-    void add(const OwnDocument& own) { ++count, total += own.pesos(own.total_minor).value_or(0); }
+    void add(const OwnDocument& own) {
+        numbers.push_back(own.number);
+        total += own.pesos(own.total_minor).value_or(0);
+    }
+    size_t count() const { return numbers.size(); }
     string pesos() const { return format_pesos(capped(total)); }
 };
 
@@ -61,26 +76,26 @@ void check(F29View& month, NoteSeverity severity, fmt::format_string<Args...> te
     month.checks.emplace_back(nullopt, severity, fmt::format(text, std::forward<Args>(args)...));
 }
 
-// What the user typed in of voided sales. They are no longer in the draft, and need either both their documents or
-// none.
-struct TypedDocuments {
-    vector<F29Doc> docs = {};
+bool is_credit_note(const F29Doc& doc) { return std::ranges::count(f29_form().credit_notes, doc.sii_type) > 0; }
 
-    explicit TypedDocuments(const F29View& month) {
-        for (auto& line : month.docs)
-            if (line.origin == TaxOrigin::manual && line.doc.direction == venta) docs.push_back(line.doc);
-    }
-    bool take(const OwnDocument& sale, bool credit_note) {
-        auto found = std::ranges::find_if(docs, [&](auto& doc) {
-            return doc.tax_minor == sale.pesos(sale.tax_minor) &&
-                   doc.exempt_minor + doc.net_minor + doc.tax_minor == sale.pesos(sale.total_minor) &&
-                   (std::ranges::count(f29_form().credit_notes, doc.sii_type) > 0) == credit_note;
-        });
-        if (found == docs.end()) return false;
-        docs.erase(found);
-        return true;
-    }
-};
+// Documents that the user typed in, in whatever month.
+vector<TypedDocument> typed_documents(const View& view, TaxDirection direction) {
+    return view.rows<TypedDocument>(fmt::format("SELECT period, {} FROM tax_documents"
+                                                " WHERE origin = 'manual' AND direction = ?1 ORDER BY period, id",
+                                                document_columns),
+                                    direction);
+}
+
+bool take(vector<TypedDocument>& typed, const OwnDocument& sale, auto&& fits) {
+    auto found = std::ranges::find_if(typed, [&](auto& one) {
+        auto& doc = one.line.doc;
+        return doc.tax_minor == sale.pesos(sale.tax_minor) &&
+               doc.exempt_minor + doc.net_minor + doc.tax_minor == sale.pesos(sale.total_minor) && fits(one);
+    });
+    if (found == typed.end()) return false;
+    typed.erase(found);
+    return true;
+}
 
 // None for a dispatch guide, and for what cannot be had in pesos.
 optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirection direction, bool returned = false) {
@@ -98,14 +113,19 @@ optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirectio
                       .issue_date = own.date,
                       .counterpart = own.counterpart,
                       .doc = doc,
-                      .reference = own.number};
+                      .reference = own.number,
+                      .rut = own.rut,
+                      .noted_at = own.noted_at};
 }
 
 // A sale belongs to the day of its tax document, and while that has none, to its own.
 constexpr const char* select_sales =
     "SELECT s.number, x.doc_kind, x.external_number, coalesce(x.issue_date, s.issue_date) AS day,"
-    " coalesce(c.name, c.rut), s.currency_code, s.rate_e6, s.exempt_minor, s.net_minor, s.tax_minor, s.total_minor,"
-    " s.doc_type = 'DEV', s.commercial_state = 'anulada', s.documentation_state"
+    " coalesce(c.name, c.rut), c.rut, s.currency_code, s.rate_e6, s.exempt_minor, s.net_minor, s.tax_minor,"
+    " s.total_minor, x.marked_at, s.tax_minor = 0 AND EXISTS"
+    " (SELECT 1 FROM sale_items WHERE sale_id = s.id AND taxable = 1 AND net_minor > 0),"
+    " s.doc_type = 'DEV', s.commercial_state = 'anulada', s.documentation_state,"
+    " strftime('%Y-%m', s.updated_at, 'localtime')"
     " FROM sales s LEFT JOIN external_doc_refs x ON x.sale_id = s.id LEFT JOIN customers c ON c.id = s.customer_id"
     " WHERE {} ORDER BY day, s.number";
 
@@ -131,21 +151,50 @@ vector<OwnSale> declared_sales_voided_in(const View& view, const string& period)
         first, last, period);
 }
 
+// The voided sales whose credit note the user typed in. It lowers the VAT of its month, so the sale counts in its own.
+std::set<string> credited_sales(const View& view) {
+    auto notes = typed_documents(view, venta);
+    std::erase_if(notes, [](auto& typed) { return !is_credit_note(typed.line.doc); });
+    std::set<string> credited;
+    if (notes.empty()) return credited;
+    for (auto& sale : view.rows<OwnSale>(fmt::format(
+             fmt::runtime(select_sales), "s.commercial_state = 'anulada' AND s.documentation_state = 'documentada'"))) {
+        string own_month = period_of(sale.document.date);
+        if (sale.document.has_type() && take(notes, sale.document, [&](auto& note) {
+                return note.period == own_month || (note.period > own_month && sale.changed_in > own_month);
+            }))
+            credited.insert(sale.document.number);
+    }
+    return credited;
+}
+
 void check_undocumented(F29View& month, const Tally& pending, string_view advice) {
-    if (pending.count > 0)
-        check(month, aviso, "{} venta(s) del mes por {} siguen sin documentar: {}.", pending.count, pending.pesos(),
+    if (pending.count() > 0)
+        check(month, aviso, "{} venta(s) del mes por {} siguen sin documentar: {}.", pending.count(), pending.pesos(),
               advice);
+}
+
+void check_untaxed(F29View& month, const Tally& untaxed, string_view what, string_view advice) {
+    if (untaxed.count() > 0)
+        check(month, aviso,
+              "{} {}(s) del mes por {} se guardaron sin IVA, cuando aún no tenías una tasa: {}."
+              " Si su documento lleva IVA, anúlalas y regístralas de nuevo{}.",
+              untaxed.count(), what, untaxed.pesos(), some_of(untaxed.numbers), advice);
 }
 
 void add_purchases(const View& view, F29View& month) {
     auto [first, last] = period_bounds(month.period);
+    Tally untaxed;
     for (auto& own : view.rows<OwnDocument>(
-             "SELECT p.number, p.supplier_doc_kind, p.supplier_doc_number, p.issue_date, s.name,"
-             " p.currency_code, p.rate_e6, p.exempt_minor, p.net_minor, p.tax_minor, p.total_minor"
+             "SELECT p.number, p.supplier_doc_kind, p.supplier_doc_number, p.issue_date, s.name, s.rut,"
+             " p.currency_code, p.rate_e6, p.exempt_minor, p.net_minor, p.tax_minor, p.total_minor, p.created_at,"
+             " p.tax_minor = 0 AND EXISTS"
+             " (SELECT 1 FROM purchase_items WHERE purchase_id = p.id AND taxable = 1 AND net_minor > 0)"
              " FROM counted_purchases p JOIN suppliers s ON s.id = p.supplier_id WHERE p.issue_date BETWEEN ?1 AND ?2"
              " ORDER BY p.issue_date, p.number",
              first, last)) {
         auto line = line_of(month, own, compra);
+        if (own.lacks_vat() && own.currency == "CLP") untaxed.add(own);
         if (line && own.currency == "CLP") month.docs.push_back(*line);
         else if (line)
             check(month, info,
@@ -153,13 +202,14 @@ void add_purchases(const View& view, F29View& month) {
                   " las compras al extranjero no llevan IVA en el F29 salvo la declaración de ingreso.",
                   own.number, own.currency);
     }
+    if (calculates_vat(view)) check_untaxed(month, untaxed, "compra", " para no perder su crédito");
 }
 
 void add_expenses(const View& view, F29View& month) {
     auto [first, last] = period_bounds(month.period);
     auto expenses = view.rows<OwnDocument>(
-        "SELECT e.number, 'factura', NULL, e.expense_date, coalesce(s.name, e.description), e.currency_code, NULL, 0,"
-        " e.net_minor, e.tax_minor, e.total_minor"
+        "SELECT e.number, 'factura', NULL, e.expense_date, coalesce(s.name, e.description), s.rut, e.currency_code,"
+        " NULL, 0, e.net_minor, e.tax_minor, e.total_minor, e.created_at, false"
         " FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id"
         " WHERE e.status = 'registrado' AND e.tax_minor > 0 AND e.currency_code = 'CLP'"
         " AND e.expense_date BETWEEN ?1 AND ?2 ORDER BY e.expense_date, e.number",
@@ -181,7 +231,8 @@ void add_import_vat(const View& view, F29View& month) {
     int estimates = 0;
     for (auto& vat : view.rows<ImportVat>(
              "SELECT c.id, c.kind = 'iva_importacion', i.number, c.document_ref,"
-             " (SELECT name FROM suppliers WHERE id = c.supplier_id), c.day, c.is_estimate, c.recoverable_tax"
+             " (SELECT name FROM suppliers WHERE id = c.supplier_id), c.day, c.is_estimate, c.recoverable_tax,"
+             " c.created_at"
              " FROM import_taxes c JOIN imports i ON i.id = c.import_id"
              " WHERE c.day BETWEEN ?1 AND ?2 ORDER BY c.day, i.number, c.id",
              first, last)) {
@@ -194,7 +245,8 @@ void add_import_vat(const View& view, F29View& month) {
                  .issue_date = vat.date,
                  .counterpart = vat.supplier,
                  .doc = {.direction = compra, .sii_type = 33, .tax_minor = pesos, .kind = PurchaseKind::giro},
-                 .reference = vat.import_number});
+                 .reference = vat.import_number,
+                 .noted_at = vat.noted_at});
             continue;
         }
         if (!vat.reference)
@@ -207,7 +259,8 @@ void add_import_vat(const View& view, F29View& month) {
                           .doc = {.direction = compra,
                                   .sii_type = 914,
                                   .kind = vat.recoverable ? PurchaseKind::giro : PurchaseKind::sin_derecho},
-                          .reference = vat.import_number};
+                          .reference = vat.import_number,
+                          .noted_at = vat.noted_at};
         auto& doc = declarations.try_emplace(vat.reference.value_or(vat.import_number + "·" + vat.date), opened)
                         .first->second.doc;
         int64_t& tax = vat.recoverable ? doc.tax_minor : doc.tax_non_rec_minor;
@@ -222,80 +275,77 @@ void add_import_vat(const View& view, F29View& month) {
               estimates);
 }
 
-string digits_of(const optional<string>& folio) {
-    string digits;
-    std::ranges::copy_if(folio.value_or(""), std::back_inserter(digits), is_digit);
-    return digits;
-}
-
 // Registers and folders write a declaration's number in different ways, and whoever types one in may leave it out.
 bool has_declaration(const View& view, const F29View& month, const F29DocView& own) {
     if (std::ranges::any_of(month.docs, [&](auto& line) {
             return line.doc.sii_type == own.doc.sii_type && line.doc.tax_minor == own.doc.tax_minor;
         }))
         return true;
-    string number = digits_of(own.folio);
+    string number = plain_code(own.folio);
     auto folios = view.rows<optional<string>>(
         "SELECT folio FROM tax_documents WHERE direction = 'compra' AND sii_type = ?1", own.doc.sii_type);
-    return !number.empty() && std::ranges::count(folios, number, digits_of) > 0;
+    return !number.empty() && std::ranges::count(folios, number, plain_code) > 0;
 }
 
 }  // namespace
 
 void add_own_sales(const View& view, F29View& month) {
-    Tally pending, only_guide, voided, lacks_credit_note, lacks_document, without_document;
-    TypedDocuments typed(month);
-    auto to_credit = declared_sales_voided_in(view, month.period);
-    std::erase_if(to_credit, [&](auto& sale) { return !sale.document.has_type() || typed.take(sale.document, true); });
+    Tally pending, only_guide, voided, lacks_credit_note, without_document, untaxed;
+    std::set<string> credited = credited_sales(view);
+    auto typed = typed_documents(view, venta);
+    auto is_typed = [&](const OwnDocument& sale) {
+        return take(typed, sale,
+                    [&](auto& one) { return one.period == month.period && !is_credit_note(one.line.doc); });
+    };
+    auto add = [&](const OwnSale& sale) {
+        if (auto line = line_of(month, sale.document, venta, sale.returned)) month.docs.push_back(*line);
+    };
     for (auto& sale : sales_of(view, month.period)) {
         bool documented = sale.documentation == "documentada";
         if (sale.voided) {
             if (!documented || !sale.document.has_type()) continue;
-            bool has_document = typed.take(sale.document, false), has_credit_note = typed.take(sale.document, true);
-            if (has_document && has_credit_note) continue;
-            (has_document ? lacks_credit_note : has_credit_note ? lacks_document : voided).add(sale.document);
-        } else if (documented && !sale.document.has_type()) {
-            only_guide.add(sale.document);
-        } else if (documented) {
-            if (auto line = line_of(month, sale.document, venta, sale.returned)) month.docs.push_back(*line);
-        } else if (sale.documentation == "pendiente") {
-            pending.add(sale.document);
-        } else if (sale.document.tax_minor > 0) {
-            without_document.add(sale.document);
+            bool has_credit_note = credited.contains(sale.document.number);
+            if (!is_typed(sale.document)) has_credit_note ? add(sale) : voided.add(sale.document);
+            else if (!has_credit_note) lacks_credit_note.add(sale.document);
+            continue;
         }
+        if (sale.document.lacks_vat()) untaxed.add(sale.document);
+        if (documented && !sale.document.has_type()) only_guide.add(sale.document);
+        else if (documented) add(sale);
+        else if (sale.documentation == "pendiente") pending.add(sale.document);
+        else if (sale.document.tax_minor > 0) without_document.add(sale.document);
     }
+    if (calculates_vat(view)) check_untaxed(month, untaxed, "venta", ": sin eso tu F29 paga de menos");
     check_undocumented(month, pending, "no entran al borrador hasta que anotes su factura o boleta");
-    if (only_guide.count > 0)
+    if (only_guide.count() > 0)
         check(month, aviso,
               "{} venta(s) del mes por {} tienen solo guía de despacho:"
               " no entran al borrador hasta que anotes su factura o boleta.",
-              only_guide.count, only_guide.pesos());
-    for (auto& [sale, returned, is_voided, documentation] : to_credit)
-        check(month, aviso,
-              "Anulaste {}, que ya declaraste en el F29 de {}: agrega a mano su nota de crédito (tipo 61, con {} de"
-              " IVA) en el F29 del mes en que la emitas.",
-              sale.number, month_name(period_of(sale.date)), format_pesos(sale.pesos(sale.tax_minor).value_or(0)));
+              only_guide.count(), only_guide.pesos());
+    for (auto& [sale, returned, is_voided, documentation, changed_in] : declared_sales_voided_in(view, month.period))
+        if (sale.has_type() && !credited.contains(sale.number))
+            check(month, aviso,
+                  "Anulaste {}, que ya declaraste en el F29 de {}: agrega a mano su nota de crédito (tipo 61, con {} de"
+                  " IVA) en el F29 del mes en que la emitas.",
+                  sale.number, month_name(period_of(sale.date)), format_pesos(sale.pesos(sale.tax_minor).value_or(0)));
     auto tell_voided = [&](const Tally& sales, string_view advice) {
-        if (sales.count > 0)
-            check(month, aviso, "{} venta(s) documentada(s) por {} se anularon{}", sales.count, sales.pesos(), advice);
+        if (sales.count() > 0)
+            check(month, aviso, "{} venta(s) documentada(s) por {} se anularon{}", sales.count(), sales.pesos(),
+                  advice);
     };
-    tell_voided(voided,
-                month.declared
-                    ? ". Si el F29 que declaraste las incluía, su nota de crédito va en el F29 del mes en que"
-                      " la emitas: agrégala ahí."
-                    : " y quedaron fuera del borrador: su factura o boleta y su nota de crédito se compensan."
-                      " No agregues ninguna, o agrega las dos, cada una en su mes. Con una sola, tu IVA queda mal.");
-    tell_voided(lacks_document,
-                " y agregaste solo su nota de crédito: tu IVA baja de más."
-                " Agrega también su factura o boleta, o quita la nota.");
+    tell_voided(voided, month.declared
+                            ? ". Si el F29 que declaraste las incluía, su nota de crédito va en el F29 del mes en que"
+                              " la emitas: agrégala ahí."
+                            : " y quedaron fuera del borrador: su factura o boleta y su nota de crédito se compensan."
+                              " Si emitiste la nota en otro mes, agrégala a mano en el F29 de ese mes.");
     tell_voided(lacks_credit_note,
                 " y agregaste solo su factura o boleta:"
                 " agrega también su nota de crédito, en el mes en que la emitas.");
-    if (without_document.count > 0)
+    if (without_document.count() > 0)
         check(month, aviso,
               "{} venta(s) del mes con IVA por {} tienen su documentación como «no aplica»: no entran al borrador."
               " Si emitiste factura o boleta, anótala en la venta o importa el registro de ventas del SII.",
-              without_document.count, without_document.pesos());
+              without_document.count(), without_document.pesos());
 }
 
 void check_sales_register(const View& view, F29View& month) {
@@ -325,6 +375,18 @@ void add_own_purchases(const View& view, F29View& month) {
     add_purchases(view, month);
     add_expenses(view, month);
     add_import_vat(view, month);
+    map<string, vector<string>> typed_in;  // by month
+    auto typed = typed_documents(view, compra);
+    std::erase_if(month.docs, [&](auto& own) {
+        if (own.origin != TaxOrigin::orvane || own.doc.direction != compra) return false;
+        auto found = std::ranges::find_if(typed, [&](auto& one) { return is_same_document(one.line, own); });
+        if (found == typed.end()) return false;
+        typed_in[found->period].push_back(own.reference.value_or(""));
+        return true;
+    });
+    for (auto& [period, numbers] : typed_in)
+        check(month, aviso, "Agregaste a mano en el F29 de {} lo que ORVANE tiene como {}: cuenta solo allá.",
+              month_name(period), some_of(numbers));
 }
 
 void check_purchase_register(const View& view, F29View& month) {

@@ -55,8 +55,9 @@ struct F29DocView {
     optional<int64_t> id;  // of a stored document
     optional<string> folio, issue_date, counterpart;
     F29Doc doc;
-    optional<string> reference;  // the business's own number
-    RECORD(origin, id, folio, issue_date, counterpart, (flat, doc), reference)
+    optional<string> reference;      // the business's own number
+    optional<string> rut, noted_at;  // of the counterpart; of an own record
+    RECORD(origin, id, folio, issue_date, counterpart, (flat, doc), reference, (row_only, rut), (row_only, noted_at))
 };
 
 struct F29Declared {
@@ -64,6 +65,13 @@ struct F29Declared {
     optional<string> folio, at;
     Codes codes;  // the draft of that day
     RECORD(declared_77, declared_91, folio, at, codes)
+};
+
+// What the user types as he declares, and what he finds again when he reopens the month.
+struct F29Filed {
+    int64_t declared_77, declared_91;
+    optional<string> folio;
+    RECORD(declared_77, declared_91, folio)
 };
 
 struct F29PeriodSummary {
@@ -92,11 +100,13 @@ struct F29View {
     F29Result result;
     vector<Note> checks;
     optional<F29Declared> declared;
+    optional<F29Filed> filed_before;      // while it is open again
+    optional<int64_t> utm_own, utm_next;  // noted in payroll or in a neighbour's F29
     optional<string> due_date;
     vector<F29PeriodSummary> periods;
     optional<PayrollTax> payroll_tax;
     RECORD(period, status, profile, inputs, remnant_suggested, remnant_from, remnant_waits_in, sources, docs, result,
-           checks, declared, due_date, periods, payroll_tax)
+           checks, declared, filed_before, utm_own, utm_next, due_date, periods, payroll_tax)
 };
 
 struct CountedElsewhere {

@@ -19,6 +19,20 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
 F29View reopen_f29(Change& change, const string& month, const string& reason);
 string open_month(const Change& change, const string& month);  // its period; refuses a declared one
 
+// Of tax_documents, as a row of F29DocView.
+constexpr const char* document_columns =
+    "origin, id, folio, issue_date, coalesce(counterpart_name, counterpart_rut), direction, sii_type, doc_count,"
+    " exempt_minor, net_minor, tax_minor, tax_non_rec_minor, common_use_tax_minor, purchase_kind, not_of_business,"
+    " NULL, counterpart_rut, NULL";
+
+struct TypedDocument {
+    string period;
+    F29DocView line;
+    RECORD(period, line)
+};
+
+bool came_late(const F29View& month, const F29DocView& line);  // after the month had been declared
+
 // own_records.cpp: what stands in for a register that was not imported. They add documents and checks.
 void add_own_sales(const View& view, F29View& month);
 void add_own_purchases(const View& view, F29View& month);
@@ -36,6 +50,9 @@ struct KnownDocument {
 vector<KnownDocument> own_purchases_before(const View& view, const string& period);  // of months without a register
 
 // documents.cpp
+string plain_code(const optional<string>& text);  // folios and RUTs are written in different ways
+bool is_same_document(const F29DocView& one, const F29DocView& other);
+string some_of(const vector<string>& numbers);  // the first ones, and how many more
 F29View add_tax_document(Change& change, const string& month, const TaxDocInput& input);
 F29View delete_tax_document(Change& change, int64_t id);
 F29View set_tax_document_kind(Change& change, int64_t id, const string& kind);

@@ -25,19 +25,25 @@ import {
   addOwnSales,
   checkPurchaseRegister,
   checkSalesRegister,
+  isSameDocument,
+  type Line,
   ownPurchasesBefore,
+  plainCode,
+  someOf,
+  type TypedDocument,
   taxDocument,
 } from "./own-documents";
 import { emittedPayslips } from "./payslips";
 import { checkedPeriod, dueDate, f29Months, openPeriod } from "./periods";
 import { clock, now, part } from "./state";
+import { indicatorsOf } from "./workers";
 
 const DIRECTIONS: TaxDirection[] = ["venta", "compra"];
 const NO_PROFILE = { regime: "14d3", ppm_rate_ppm: null, utm_decimals: null, due_day: null, common_use_ppm: null };
 
 export const taxes = part(() => ({
   profile: { ...NO_PROFILE } as TaxProfile,
-  documents: [] as { period: string; rut: string | null; doc: F29DocView }[],
+  documents: [] as TypedDocument[],
   registers: [] as { period: string; source: F29Source }[],
   lastId: 0,
 }));
@@ -79,9 +85,10 @@ function documentsOf(period: string) {
       severity: "falta",
       text: "Falta tu tasa de IVA (Mi negocio): hasta que la anotes, tus ventas se guardan sin IVA.",
     });
-  if (ownSales) addOwnSales(month);
+  const typed = taxes.documents.filter(one => one.doc.origin === "manual");
+  if (ownSales) addOwnSales(month, typed);
   else checkSalesRegister(month);
-  if (ownPurchases) addOwnPurchases(month);
+  if (ownPurchases) addOwnPurchases(month, typed);
   else
     checkPurchaseRegister(
       month,
@@ -125,29 +132,94 @@ function checkFees(period: string, withheld: number | undefined, checks: Note[])
   checks.push({ ...warning(text), code: 151 });
 }
 
-function f29Of(period: string): F29View {
-  const month = draftOf(checkedPeriod(period));
+const cameLate = ({ declared }: Draft, line: Line) => !!declared?.at && (line.noted_at ?? "") > declared.at;
+
+/** What was noted after its month was declared stands in no declaration. */
+function checkLate(month: Draft) {
+  const MONTHS_OF_CREDIT = 2; // that follow a purchase's own
+  const tell = (text: string) => month.checks.push(warning(text));
+  const late = (of: Draft, direction: TaxDirection) => {
+    const docs = of.docs.filter(
+      doc =>
+        doc.direction === direction &&
+        doc.tax_minor > 0 &&
+        cameLate(of, doc) &&
+        !F29_FORM.credit_notes.includes(doc.sii_type),
+    );
+    const tax = formatPesos(sumOf(docs, doc => doc.tax_minor));
+    return docs.length > 0 && `${someOf(docs.map(doc => doc.reference ?? ""))}, con ${tax} de IVA`;
+  };
+  if (!month.declared) {
+    for (let back = 1; back <= MONTHS_OF_CREDIT; ++back) {
+      const before = draftOf(addMonths(month.period, -back));
+      if (!before.declared) return;
+      const bought = late(before, "compra");
+      if (bought)
+        tell(
+          `Anotaste después de declarar ${formatMonth(before.period)}: ${bought}. Para no perder ese crédito, ` +
+            "agrégalo aquí: «Compras y ventas del mes» → Compras → «Agregar a mano», con su folio y su fecha.",
+        );
+    }
+    return;
+  }
+  const [sold, bought] = [late(month, "venta"), late(month, "compra")];
+  if (sold && month.declared.codes[538] !== month.result.codes[538])
+    tell(
+      `Documentaste después de declarar: ${sold}. ` +
+        "Si no iba en lo que declaraste, rectifica el F29 en sii.cl y reábrelo aquí.",
+    );
+  if (!bought) return;
+  let open = addMonths(month.period, 1);
+  while (monthOf(open).declared) open = addMonths(open, 1);
+  tell(
+    `Anotaste después de declarar: ${bought}. Ese crédito no está en lo que declaraste. ${
+      open <= addMonths(month.period, MONTHS_OF_CREDIT)
+        ? `No reabras este mes: agrégalo a mano en el F29 de ${formatMonth(open)}.`
+        : "Pregúntale a tu contador cómo recuperarlo."
+    }`,
+  );
+}
+
+/** In an earlier month that has one and is still a draft. */
+function remnantWaitsIn(month: Draft) {
   const MOST_MONTHS = 12;
   let before = month;
   for (let back = 1; back <= MOST_MONTHS; ++back) {
     if (before.declared || before.remnant_from || before.inputs.remnant_amount !== null) break;
-    before = draftOf(addMonths(period, -back));
+    before = draftOf(addMonths(month.period, -back));
     const remnant = before.result.codes[77];
     if (!remnant) continue;
     const text =
       `El F29 de ${formatMonth(before.period)} sigue en borrador, con un remanente de ${formatPesos(remnant)}: ` +
       "pasa al mes siguiente cuando lo marques como declarado.";
     month.checks.push({ ...warning(text), code: 504 });
-    return { ...month, remnant_waits_in: before.period };
+    return before.period;
   }
-  return month;
+  return null;
 }
 
-function draftOf(period: string): F29View {
+function f29Of(period: string): F29View {
+  const month = draftOf(checkedPeriod(period));
+  const remnant_waits_in = remnantWaitsIn(month);
+  checkLate(month);
+  return { ...month, remnant_waits_in, docs: month.docs.map(({ rut: _, noted_at: __, ...doc }) => doc) };
+}
+
+type Draft = Omit<F29View, "docs"> & { docs: Line[] };
+
+/** Payroll needs each month's UTM too, and so do the F29 of two months. */
+function utmOf(period: string, neighbour: string, typed: "utm_prev" | "utm_cur") {
+  const { saved, indicators } = indicatorsOf(period);
+  return (saved && indicators.params.utm) || monthOf(neighbour).inputs[typed];
+}
+
+function draftOf(period: string): Draft {
   const [{ inputs }, month] = [monthOf(period), documentsOf(period)];
   const profile = inputs.kept_profile ?? taxes.profile;
   const previous = addMonths(period, -1);
   const remnant_suggested = monthOf(previous).declared?.declared_77 ?? null;
+  const next = addMonths(period, 1);
+  const [utm_own, utm_next] = [utmOf(period, previous, "utm_cur"), utmOf(next, next, "utm_prev")];
   const manual = byCode(inputs.manual);
   const payroll_tax = payrollTax(period, manual[48], month.checks);
   checkFees(period, manual[151], month.checks);
@@ -159,8 +231,8 @@ function draftOf(period: string): F29View {
     remnant: {
       period,
       remnant_amount: inputs.remnant_amount ?? remnant_suggested ?? 0,
-      utm_prev: inputs.utm_prev ?? 0,
-      utm_cur: inputs.utm_cur ?? 0,
+      utm_prev: inputs.utm_prev ?? utm_own ?? 0,
+      utm_cur: inputs.utm_cur ?? utm_next ?? 0,
       utm_decimals: profile.utm_decimals,
     },
   });
@@ -179,6 +251,9 @@ function draftOf(period: string): F29View {
     remnant_from: remnant_suggested === null ? null : previous,
     remnant_waits_in: null,
     result,
+    filed_before: monthOf(period).filed_before ?? null,
+    utm_own,
+    utm_next,
     due_date: dueDate(period, taxes.profile.due_day),
     periods: stored.map(one => summaryOf(one)),
     payroll_tax,
@@ -190,11 +265,24 @@ const directionOf = (given: string) =>
 const kindOf = (given: string) =>
   KIND_OPTIONS.find(one => one.value === given)?.value ?? refuse("Clasificación de compra no válida.");
 
-const store = (period: string, rut: string | null, doc: F29DocView) =>
-  taxes.documents.push({ period, rut, doc: { ...doc, id: ++taxes.lastId } });
+const store = (period: string, doc: Line) => taxes.documents.push({ period, doc: { ...doc, id: ++taxes.lastId } });
 
 const keyOf = (sii_type: number, folio: string | null, rut: string | null) =>
-  folio && rut && `${sii_type} ${folio} ${rut.toUpperCase().replace(/[^\dK]/g, "")}`;
+  folio && rut && `${sii_type} ${folio} ${plainCode(rut)}`;
+
+/** A purchase's VAT is a credit until the second month after it, so a document may stand in the F29 of any of these. */
+function ensureCountedNowhere(period: string, given: Line) {
+  for (const away of [-2, -1, 0, 1, 2]) {
+    const month = draftOf(addMonths(period, away));
+    const same = month.docs.find(line => isSameDocument(line, given) && !cameLate(month, line));
+    const number = same?.reference ? ` (${same.reference})` : "";
+    if (same)
+      refuse(
+        `Ese documento ya está en el F29 de ${formatMonth(month.period)}${number}: ` +
+          "si es otro, revisa su folio y su RUT.",
+      );
+  }
+}
 
 /** A credit counts once: by document, the other month whose F29 has it. */
 function countedElsewhere(period: string, direction: TaxDirection) {
@@ -272,13 +360,17 @@ export const f29Operations = {
       refuse("Revisa los montos declarados.", "monto");
     const { codes } = result;
     const declared = { declared_77: declared77, declared_91: declared91, folio: text(folio), at: now(), codes };
-    f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared };
+    f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared, filed_before: null };
     return f29Of(period);
   }),
   reopen_f29: change("f29.reabrir", ({ period, reason }) => {
     required(reason, "Indica por qué se reabre.", "motivo");
     const month = monthOf(period);
     if (month.inputs.kept_profile?.ppm_rate_ppm === null) month.inputs.kept_profile = null;
+    if (month.declared) {
+      const { declared_77, declared_91, folio } = month.declared;
+      month.filed_before = { declared_77, declared_91, folio };
+    }
     month.declared = null;
     return f29Of(period);
   }),
@@ -299,15 +391,11 @@ export const f29Operations = {
       issue_date: text(input.issue_date),
       counterpart: text(input.counterpart_name) ?? text(input.counterpart_rut),
       kind: input.purchase_kind ? kindOf(input.purchase_kind) : null,
+      rut: text(input.counterpart_rut),
+      ...{ count, exempt_minor, net_minor, tax_minor, not_of_business },
     });
-    store(openPeriod(period), text(input.counterpart_rut), {
-      ...doc,
-      count,
-      exempt_minor,
-      net_minor,
-      tax_minor,
-      not_of_business,
-    });
+    ensureCountedNowhere(openPeriod(period), doc);
+    store(period, doc);
     return f29Of(period);
   }),
   delete_tax_document: change("f29.documento_quitar", ({ id }) => {
@@ -348,11 +436,8 @@ export const f29Operations = {
     for (const { counterpart_name, counterpart_rut, doc_count: count, purchase_kind, total_minor: _, ...row } of rows) {
       const counterpart = counterpart_name ?? counterpart_rut;
       const classed = direction === "compra" && { kind: purchase_kind, not_of_business: false };
-      store(
-        period,
-        counterpart_rut,
-        taxDocument(direction, row.sii_type, { ...row, ...classed, origin: "rcv", counterpart, count }),
-      );
+      const more = { ...classed, origin: "rcv" as const, counterpart, rut: counterpart_rut, count };
+      store(period, taxDocument(direction, row.sii_type, { ...row, ...more }));
     }
     const other_period = rows.filter(row => row.issue_date && !row.issue_date.startsWith(period)).length;
     return { rows: rows.length, skipped, other_period, elsewhere, view: f29Of(period) };

@@ -4,6 +4,7 @@ import { costAmountClp } from "../areas/imports/landed-cost";
 import { formatMonth, formatPesos, groupBy, sumOf } from "../base";
 import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
 import { F29_FORM } from "../base/tables";
+import { business } from "./business";
 import { customerOf, supplierOf } from "./customers";
 import { liveExpenses } from "./expenses";
 import { importing } from "./imports";
@@ -12,10 +13,17 @@ import { f29Months } from "./periods";
 import { livePurchases } from "./purchases";
 import { liveSales, type Sale, selling } from "./sales";
 
-type Month = Pick<F29View, "period" | "docs" | "checks" | "declared">;
+/** With what the page never sees: whose document it is, and when an own record was noted. */
+export interface Line extends F29DocView {
+  rut: string | null;
+  noted_at: string | null;
+}
+export type TypedDocument = { period: string; doc: Line };
+
+type Month = Pick<F29View, "period" | "checks" | "declared"> & { docs: Line[] };
 type Amounts = Pick<DocTotals, "exempt_minor" | "net_minor" | "tax_minor">;
 
-export const taxDocument = (direction: TaxDirection, sii_type: number, given: Partial<F29DocView>): F29DocView => ({
+export const taxDocument = (direction: TaxDirection, sii_type: number, given: Partial<Line>): Line => ({
   origin: "orvane",
   id: null,
   folio: null,
@@ -32,10 +40,36 @@ export const taxDocument = (direction: TaxDirection, sii_type: number, given: Pa
   kind: direction === "compra" ? "giro" : null,
   not_of_business: false,
   reference: null,
+  rut: null,
+  noted_at: null,
   ...given,
 });
 
-function add(month: Month, direction: TaxDirection, kind: string | null, amounts: Amounts, more: Partial<F29DocView>) {
+/** Folios and RUTs are written in different ways. */
+export const plainCode = (text: string | null) => (text ?? "").toUpperCase().replace(/[^\dK]/g, "");
+
+const baseOf = (doc: F29DocView) => doc.exempt_minor + doc.net_minor;
+const isCreditNote = ({ sii_type }: F29DocView) => F29_FORM.credit_notes.includes(sii_type);
+
+/** Whoever types one in may leave out its folio or the RUT. Sales of one day may well be alike. */
+export function isSameDocument(one: Line, other: Line) {
+  if (one.direction !== other.direction || one.sii_type !== other.sii_type) return false;
+  const [rut, otherRut] = [plainCode(one.rut), plainCode(other.rut)];
+  if (rut && otherRut && rut !== otherRut) return false;
+  const sameAmount = one.tax_minor === other.tax_minor && (one.tax_minor !== 0 || baseOf(one) === baseOf(other));
+  const [folio, otherFolio] = [plainCode(one.folio), plainCode(other.folio)];
+  if (folio && otherFolio) return folio === otherFolio && (!!(rut && otherRut) || sameAmount);
+  return one.direction === "compra" && !!one.issue_date && one.issue_date === other.issue_date && sameAmount;
+}
+
+/** The first ones, and how many more. */
+export function someOf(numbers: readonly string[]) {
+  const MOST = 8;
+  const first = numbers.slice(0, MOST).join(", ");
+  return numbers.length > MOST ? `${first} y ${numbers.length - MOST} más` : first;
+}
+
+function add(month: Month, direction: TaxDirection, kind: string | null, amounts: Amounts, more: Partial<Line>) {
   const [{ exempt_minor, net_minor, tax_minor }, type] = [amounts, siiTypeOf(kind, amounts)];
   if (type) month.docs.push(taxDocument(direction, type, { exempt_minor, net_minor, tax_minor, ...more }));
 }
@@ -66,70 +100,85 @@ const hasType = (sale: Sale) => siiTypeOf(sale.external_ref?.doc_kind ?? null, s
 
 const isVoided = (sale: Sale) => sale.commercial_state === "anulada";
 
+/** Takes the document of these amounts out of those typed in, if it is there. */
+function take(typed: TypedDocument[], { totals }: Sale, fits: (one: TypedDocument) => boolean) {
+  const place = typed.findIndex(
+    one =>
+      one.doc.tax_minor === totals.tax_minor && baseOf(one.doc) + one.doc.tax_minor === totals.total_minor && fits(one),
+  );
+  return place >= 0 && typed.splice(place, 1).length > 0;
+}
+
+const changedAt = (sale: Sale) => sale.timeline.at(-1)?.at ?? "";
+
 /**
- * They are no longer in the draft, and need either both their documents typed in or none. Those of an earlier month
- * that had been declared with them need a credit note.
+ * The voided sales whose credit note the user typed in. It lowers the VAT of its month, so the sale counts in its own.
  */
-function checkVoided(month: Month) {
-  const documented = salesBeing(month, "documentada", selling.sales).filter(hasType);
-  const typed = month.docs.filter(doc => doc.origin === "manual" && doc.direction === "venta");
-  function take({ totals }: Sale, creditNote: boolean) {
-    const place = typed.findIndex(
-      ({ sii_type, exempt_minor, net_minor, tax_minor }) =>
-        tax_minor === totals.tax_minor &&
-        exempt_minor + net_minor + tax_minor === totals.total_minor &&
-        F29_FORM.credit_notes.includes(sii_type) === creditNote,
+function creditedSales(typed: readonly TypedDocument[]) {
+  const notes = typed.filter(({ doc }) => doc.direction === "venta" && isCreditNote(doc));
+  const voided = selling.sales.filter(
+    sale => isVoided(sale) && sale.documentation_state === "documentada" && hasType(sale),
+  );
+  return sorted(voided, sale => taxDateOf(sale) + sale.number).filter(sale => {
+    const month = taxDateOf(sale).slice(0, 7);
+    return take(
+      notes,
+      sale,
+      one => one.period === month || (one.period > month && changedAt(sale).slice(0, 7) > month),
     );
-    return place >= 0 && typed.splice(place, 1).length > 0;
-  }
-  for (const sale of sorted(selling.sales, sale => taxDateOf(sale) + sale.number)) {
-    const [period, voidedAt] = [taxDateOf(sale).slice(0, 7), sale.timeline.at(-1)?.at ?? ""];
-    const declaredAt = f29Months.byPeriod[period]?.declared?.at;
-    const declared = period < month.period && declaredAt && declaredAt <= voidedAt && voidedAt.startsWith(month.period);
-    if (!declared || !isVoided(sale) || sale.documentation_state !== "documentada" || !hasType(sale)) continue;
-    if (take(sale, true)) continue;
-    const text =
-      `Anulaste ${sale.number}, que ya declaraste en el F29 de ${formatMonth(period)}: agrega a mano su nota de ` +
-      `crédito (tipo 61, con ${formatPesos(sale.totals.tax_minor)} de IVA) en el F29 del mes en que la emitas.`;
-    month.checks.push(warning(text));
-  }
-  const voided = documented
-    .filter(isVoided)
-    .map(sale => ({ sale, document: take(sale, false), creditNote: take(sale, true) }));
-  function tell(document: boolean, creditNote: boolean, advice: string) {
-    const sales = voided.filter(one => one.document === document && one.creditNote === creditNote).map(one => one.sale);
-    warnOf(month, sales, `venta(s) documentada(s) por ${worth(sales)} se anularon${advice}`);
-  }
-  tell(
-    false,
-    false,
-    month.declared
-      ? ". Si el F29 que declaraste las incluía, su nota de crédito va en el F29 del mes en que la emitas: " +
-          "agrégala ahí."
-      : " y quedaron fuera del borrador: su factura o boleta y su nota de crédito se compensan. " +
-          "No agregues ninguna, o agrega las dos, cada una en su mes. Con una sola, tu IVA queda mal.",
-  );
-  tell(
-    false,
-    true,
-    " y agregaste solo su nota de crédito: tu IVA baja de más. Agrega también su factura o boleta, o quita la nota.",
-  );
-  tell(
-    true,
-    false,
-    " y agregaste solo su factura o boleta: agrega también su nota de crédito, en el mes en que la emitas.",
+  });
+}
+
+/** Saved without VAT, with goods that bear it, under a document that does too. */
+const lacksVat = (
+  kind: string | null,
+  { totals, lines }: { totals: DocTotals; lines: { taxable: boolean; net_minor: number }[] },
+) =>
+  totals.tax_minor === 0 &&
+  lines.some(line => line.taxable && line.net_minor > 0) &&
+  [33, 39, 48].includes(siiTypeOf(kind, { tax_minor: 1, exempt_minor: 0 }) ?? 0);
+
+function checkUntaxed(month: Month, list: { number: string; totals: DocTotals }[], what: string, advice: string) {
+  if (!business.profile.tax_enabled) return;
+  const total = formatPesos(sumOf(list, one => one.totals.total_minor));
+  warnOf(
+    month,
+    list,
+    `${what}(s) del mes por ${total} se guardaron sin IVA, cuando aún no tenías una tasa: ` +
+      `${someOf(list.map(one => one.number))}. ` +
+      `Si su documento lleva IVA, anúlalas y regístralas de nuevo${advice}.`,
   );
 }
 
-export function addOwnSales(month: Month) {
-  for (const sale of salesBeing(month, "documentada"))
+export function addOwnSales(month: Month, typed: readonly TypedDocument[]) {
+  const credited = creditedSales(typed);
+  const documents = typed.filter(({ doc }) => doc.direction === "venta" && !isCreditNote(doc));
+  const [voided, lacksCreditNote]: Sale[][] = [[], []];
+  for (const sale of inMonth(month, [...liveSales(), ...selling.sales.filter(isVoided)], taxDateOf)) {
+    if (sale.documentation_state !== "documentada") continue;
+    if (isVoided(sale)) {
+      if (!hasType(sale)) continue;
+      const isTyped = take(documents, sale, one => one.period === month.period);
+      const hasCreditNote = credited.includes(sale);
+      if (!hasCreditNote) (isTyped ? lacksCreditNote : voided)!.push(sale);
+      if (isTyped || !hasCreditNote) continue;
+    }
     add(month, "venta", sale.external_ref?.doc_kind ?? null, sale.totals, {
       folio: sale.external_ref?.external_number ?? null,
       issue_date: taxDateOf(sale),
       counterpart: sale.customer_uid && customerOf(sale.customer_uid).name,
       reference: sale.number,
+      rut: sale.customer_uid && customerOf(sale.customer_uid).rut,
+      noted_at: sale.external_ref?.marked_at ?? null,
     });
+  }
 
+  checkUntaxed(
+    month,
+    inMonth(month, liveSales(), taxDateOf).filter(sale => lacksVat(sale.external_ref?.doc_kind ?? null, sale)),
+    "venta",
+    ": sin eso tu F29 paga de menos",
+  );
   checkUndocumented(month, "no entran al borrador hasta que anotes su factura o boleta");
   const onlyGuide = salesBeing(month, "documentada").filter(sale => !hasType(sale));
   warnOf(
@@ -138,7 +187,32 @@ export function addOwnSales(month: Month) {
     `venta(s) del mes por ${worth(onlyGuide)} tienen solo guía de despacho: ` +
       "no entran al borrador hasta que anotes su factura o boleta.",
   );
-  checkVoided(month);
+  for (const sale of sorted(selling.sales, sale => taxDateOf(sale) + sale.number)) {
+    const period = taxDateOf(sale).slice(0, 7);
+    const declaredAt = f29Months.byPeriod[period]?.declared?.at;
+    const declared =
+      period < month.period && declaredAt && declaredAt <= changedAt(sale) && changedAt(sale).startsWith(month.period);
+    if (!declared || !isVoided(sale) || sale.documentation_state !== "documentada" || !hasType(sale)) continue;
+    if (credited.includes(sale)) continue;
+    const text =
+      `Anulaste ${sale.number}, que ya declaraste en el F29 de ${formatMonth(period)}: agrega a mano su nota de ` +
+      `crédito (tipo 61, con ${formatPesos(sale.totals.tax_minor)} de IVA) en el F29 del mes en que la emitas.`;
+    month.checks.push(warning(text));
+  }
+  const tellVoided = (sales: Sale[], advice: string) =>
+    warnOf(month, sales, `venta(s) documentada(s) por ${worth(sales)} se anularon${advice}`);
+  tellVoided(
+    voided!,
+    month.declared
+      ? ". Si el F29 que declaraste las incluía, su nota de crédito va en el F29 del mes en que la emitas: " +
+          "agrégala ahí."
+      : " y quedaron fuera del borrador: su factura o boleta y su nota de crédito se compensan. " +
+          "Si emitiste la nota en otro mes, agrégala a mano en el F29 de ese mes.",
+  );
+  tellVoided(
+    lacksCreditNote!,
+    " y agregaste solo su factura o boleta: agrega también su nota de crédito, en el mes en que la emitas.",
+  );
   const without = salesBeing(month, "no_aplica").filter(sale => sale.totals.tax_minor > 0);
   warnOf(
     month,
@@ -170,9 +244,18 @@ export function checkSalesRegister(month: Month) {
 
 function addExpenses(month: Month) {
   const expenses = inMonth(month, liveExpenses(), one => one.date).filter(one => one.tax_minor > 0);
-  for (const { number: reference, date: issue_date, supplier_uid, description, net_minor, tax_minor } of expenses) {
-    const counterpart = supplier_uid ? supplierOf(supplier_uid).name : description;
-    month.docs.push(taxDocument("compra", 33, { issue_date, counterpart, net_minor, tax_minor, reference }));
+  for (const {
+    number: reference,
+    date: issue_date,
+    supplier_uid,
+    description,
+    net_minor,
+    tax_minor,
+    ...one
+  } of expenses) {
+    const supplier = supplier_uid ? supplierOf(supplier_uid) : { name: description, rut: null };
+    const more = { counterpart: supplier.name, rut: supplier.rut, noted_at: one.timeline[0]?.at ?? null };
+    month.docs.push(taxDocument("compra", 33, { issue_date, net_minor, tax_minor, reference, ...more }));
   }
   warnOf(
     month,
@@ -209,6 +292,7 @@ function addImportVat(month: Month) {
           counterpart: cost.supplier_uid && supplierOf(cost.supplier_uid).name,
           tax_minor: cost.pesos,
           reference: cost.number,
+          noted_at: cost.created_at,
         }),
       );
   const real = costs.filter(cost => !cost.is_estimate && cost.pesos !== 0);
@@ -223,6 +307,7 @@ function addImportVat(month: Month) {
         folio: parts[0]!.document_ref,
         issue_date: parts[0]!.day,
         reference: parts[0]!.number,
+        noted_at: parts[0]!.created_at,
         counterpart: "Servicio Nacional de Aduanas",
         tax_minor: sumOf(parts, cost => (cost.recoverable_tax ? cost.pesos : 0)),
         tax_non_rec_minor: sumOf(parts, cost => (cost.recoverable_tax ? 0 : cost.pesos)),
@@ -237,26 +322,43 @@ function addImportVat(month: Month) {
   );
 }
 
-export function addOwnPurchases(month: Month) {
-  for (const purchase of inMonth(month, livePurchases(), one => one.issue_date))
+export function addOwnPurchases(month: Month, typed: readonly TypedDocument[]) {
+  const purchases = inMonth(month, livePurchases(), one => one.issue_date);
+  for (const purchase of purchases)
     add(month, "compra", purchase.doc_kind, purchase.totals, {
       folio: purchase.doc_number,
       issue_date: purchase.issue_date,
       counterpart: supplierOf(purchase.supplier_uid).name,
       reference: purchase.number,
+      rut: supplierOf(purchase.supplier_uid).rut,
+      noted_at: purchase.timeline[0]?.at ?? null,
     });
+  checkUntaxed(
+    month,
+    purchases.filter(purchase => lacksVat(purchase.doc_kind, purchase)),
+    "compra",
+    " para no perder su crédito",
+  );
   addExpenses(month);
   addImportVat(month);
+  const periodOf = (own: Line) =>
+    own.origin === "orvane" && own.direction === "compra" && typed.find(one => isSameDocument(one.doc, own))?.period;
+  for (const [period, docs] of sorted([...groupBy(month.docs, doc => periodOf(doc) || "")], ([period]) => period))
+    if (period) {
+      const numbers = someOf(docs.map(doc => doc.reference ?? ""));
+      const text = `Agregaste a mano en el F29 de ${formatMonth(period)} lo que ORVANE tiene como ${numbers}: `;
+      month.checks.push(warning(`${text}cuenta solo allá.`));
+    }
+  month.docs = month.docs.filter(doc => !periodOf(doc));
 }
 
 /** The credit of an import is easily lost: the register may lack its declaration. */
 export function checkPurchaseRegister(month: Month, typedIn: F29DocView[]) {
-  const own = { ...month, docs: [] as F29DocView[], checks: [] };
+  const own = { ...month, docs: [] as Line[], checks: [] };
   addImportVat(own);
-  const digits = (folio: string | null) => (folio ?? "").replace(/\D/g, "");
   for (const { sii_type, folio, tax_minor, reference } of own.docs) {
     const same = (doc: F29DocView) =>
-      doc.sii_type === sii_type && digits(folio) !== "" && digits(doc.folio) === digits(folio);
+      doc.sii_type === sii_type && plainCode(folio) !== "" && plainCode(doc.folio) === plainCode(folio);
     const known =
       month.docs.some(doc => doc.sii_type === sii_type && doc.tax_minor === tax_minor) || typedIn.some(same);
     if (sii_type !== 914 || tax_minor <= 0 || known) continue;

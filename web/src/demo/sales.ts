@@ -53,6 +53,7 @@ type Derived =
   | "total_minor"
   | "paid_minor"
   | "quote_number"
+  | "quote_total_minor"
   | "payments"
   | "chain"
   | "dispatch";
@@ -177,6 +178,7 @@ function saleDetail(sale: Sale): SaleDetail {
     ...saleRow(sale),
     customer_rut: customerRut(sale.customer_uid),
     quote_number: quote?.number ?? null,
+    quote_total_minor: quote?.totals.total_minor ?? null,
     payments,
     chain,
     dispatch,

@@ -60,6 +60,14 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
   return { fields, save, busy, written, error: unreadable ?? error };
 }
 
+/** Enter in a field of a form saves it, and Ctrl+Enter from anywhere in it. */
+export const savingKeys = (save: () => void) => (event: KeyboardEvent) => {
+  const inField = event.target instanceof HTMLInputElement && !["checkbox", "search"].includes(event.target.type);
+  if (event.key !== "Enter" || event.defaultPrevented || !(inField || event.ctrlKey || event.metaKey)) return;
+  event.preventDefault();
+  save();
+};
+
 /** A few fields that stand in a page, saved by the button beside them. */
 export function LineForm({ onSave, children }: { onSave(): Promise<unknown>; children: ReactNode }) {
   const { fields, save, busy, error } = useSaving(onSave);
@@ -106,12 +114,6 @@ function useForm(
     chosen.current = way;
     saving.save();
   };
-  const keys = (event: KeyboardEvent) => {
-    const inField = event.target instanceof HTMLInputElement && !["checkbox", "search"].includes(event.target.type);
-    if (event.key !== "Enter" || event.defaultPrevented || !(inField || event.ctrlKey || event.metaKey)) return;
-    event.preventDefault();
-    save();
-  };
   const close = () => {
     if (!busy) whenLeaving(onClose, asks && written.current);
   };
@@ -135,7 +137,7 @@ function useForm(
       </>
     ),
     children: (
-      <div ref={fields} className="stack" onKeyDown={keys}>
+      <div ref={fields} className="stack" onKeyDown={savingKeys(() => save())}>
         {children}
       </div>
     ),

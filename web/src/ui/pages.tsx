@@ -10,7 +10,7 @@ import { whenLeaving } from "../core/unsaved";
 import { BackLink, Card, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
 import { Button } from "./controls";
 import { TextField } from "./fields";
-import { useSaving } from "./forms";
+import { savingKeys, useSaving } from "./forms";
 import { Problem } from "./hooks";
 import { DataTable, type DataTableProps, type Rows } from "./tables";
 
@@ -296,7 +296,12 @@ export function SettingsSection({
   const { fields, save, busy, error } = useSaving(onSave ?? (async () => {}), disabled);
   return (
     <Card title={title} subtitle={subtitle} actions={actions}>
-      <div ref={fields} className="stack" data-instant={onSave ? undefined : true}>
+      <div
+        ref={fields}
+        className="stack"
+        data-instant={onSave ? undefined : true}
+        onKeyDown={onSave && savingKeys(save)}
+      >
         {children}
         <Problem text={error} />
         {onSave && (

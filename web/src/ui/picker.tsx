@@ -262,6 +262,7 @@ function PickerField<Item>(props: FieldProps<Item>) {
           ref={ref}
           id={id}
           type="text"
+          data-instant // what is typed is a search: picking writes
           autoComplete="off"
           role="combobox"
           aria-label={label}

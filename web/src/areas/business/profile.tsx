@@ -16,6 +16,7 @@ import {
   Notice,
   PercentField,
   Problem,
+  savingKeys,
   TextField,
   useAction,
   useFields,
@@ -72,7 +73,7 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
   }, !editable);
 
   return (
-    <div ref={fields}>
+    <div ref={fields} onKeyDown={savingKeys(save)}>
       <fieldset className="stack" disabled={!editable}>
         <Card
           title="Perfil de operación"

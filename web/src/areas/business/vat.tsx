@@ -1,8 +1,76 @@
+import { useState } from "react";
+import type { BusinessProfile } from "../../base/api";
 import { call } from "../../core/backend";
-import { useLoad } from "../../ui";
+import { Link } from "../../core/router";
+import { useSession } from "../../core/session";
+import { Button, FormDialog, Notice, PercentField, useLoad } from "../../ui";
 
 /** The rate that the business's documents use, in parts per million; null when it calculates no VAT. */
-export function useVatRate(): number | null {
-  const { data } = useLoad(() => call("business"), []);
-  return data?.tax_enabled ? data.tax_rate_ppm : null;
+export const vatRateOf = (business: BusinessProfile | null | undefined) =>
+  business?.tax_enabled ? business.tax_rate_ppm : null;
+
+export const useVatRate = () => useVat().rate_ppm;
+
+/** The same where a document is written, with what asks for the rate while it is missing. */
+export function useVat() {
+  const { data, set } = useLoad(() => call("business"), []);
+  return { rate_ppm: vatRateOf(data), missing: <MissingVatRate business={data} onSaved={set} /> };
+}
+
+interface MissingVatRateProps {
+  business: BusinessProfile | null | undefined;
+  onSaved(business: BusinessProfile): void;
+}
+
+/** It is typed here, so that nothing written is left for it. */
+export function MissingVatRate({ business, onSaved }: MissingVatRateProps) {
+  const { can } = useSession();
+  const [typing, setTyping] = useState(false);
+  if (!business?.tax_enabled || business.tax_rate_ppm !== null) return null;
+  const mayType = can("config.editar");
+  return (
+    <>
+      <Notice
+        tone="warning"
+        title="Falta tu tasa de IVA"
+        actions={
+          mayType && (
+            <Button size="sm" variant="secondary" onClick={() => setTyping(true)}>
+              Anotar la tasa
+            </Button>
+          )
+        }
+      >
+        Hasta que se anote, lo que guardes aquí queda sin IVA.{" "}
+        {mayType ? (
+          <>
+            Si tu negocio no lleva IVA, desmárcalo en <Link to="/config/negocio">Mi negocio</Link>.
+          </>
+        ) : (
+          "Pídesela al dueño o a un administrador."
+        )}
+      </Notice>
+      {typing && <RateDialog onSaved={onSaved} onClose={() => setTyping(false)} />}
+    </>
+  );
+}
+
+function RateDialog({ onSaved, onClose }: Pick<MissingVatRateProps, "onSaved"> & { onClose(): void }) {
+  const [rate, setRate] = useState<number | null>(null);
+  const save = async () => {
+    onSaved(await call("update_business", { patch: { tax_rate_user_ppm: rate } }));
+    onClose();
+  };
+  return (
+    <FormDialog size="sm" title="Tu tasa de IVA" action="Guardar" disabled={!rate} onSave={save} onClose={onClose}>
+      <PercentField
+        label="Tasa de IVA que aplicas"
+        exact
+        autoFocus
+        hint="Verifica la tasa vigente en el sitio oficial del SII. Queda anotada en Mi negocio."
+        value={rate}
+        onChange={setRate}
+      />
+    </FormDialog>
+  );
 }

@@ -20,7 +20,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { useVatRate } from "../business/vat";
+import { useVat } from "../business/vat";
 import { isBoleta, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { type PaidWith, PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
@@ -70,7 +70,7 @@ type Form = ReturnType<typeof blank>;
 
 function DocumentEditor({ order, earlier, supplier }: Opened) {
   const { can } = useSession();
-  const rate_ppm = useVatRate();
+  const { rate_ppm, missing } = useVat();
   const toast = useToast();
   const [form, set] = useFields(() => blank(supplier));
   const [lines, setLines] = useState(() => (order ? linesOf(order) : []));
@@ -119,6 +119,7 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
         </>
       }
     >
+      {!boleta && missing}
       <Head order={order} form={form} set={change} />
       <LinesCard
         lines={lines}

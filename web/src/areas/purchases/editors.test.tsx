@@ -71,6 +71,21 @@ test("an order whose issuing fails is issued by the next click, and not ordered 
   expect(location.hash).toBe("#/compras/oc/o1");
 });
 
+test("a missing VAT rate is asked for where it counts, and what is written keeps its place", async () => {
+  answers.business = () => ({ tax_enabled: true, tax_rate_ppm: null });
+  answers.update_business = () => ({ tax_enabled: true, tax_rate_ppm: 190_000 });
+  await open("#/compras/oc/nueva?proveedor=s1", <OrderEditorPage />, ["config.editar"]);
+  await addFreeLine("Flete");
+  await type(field("Costo unitario de Flete"), "1000");
+  expect(document.body.textContent).toContain("Falta tu tasa de IVA");
+  await click("Anotar la tasa");
+  await type(labelled("Tasa de IVA que aplicas"), "19");
+  await press("Enter");
+  expect(calls.at(-1)).toEqual(["update_business", { patch: { tax_rate_user_ppm: 190_000 } }]);
+  expect(document.body.textContent).not.toContain("Falta tu tasa de IVA");
+  expect(document.body.textContent).toContain("$1.190");
+});
+
 test("an order's document proposes what arrived, and shows what was registered before", async () => {
   answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
   await open("#/compras/doc/nueva?oc=o1", <DocumentEditorPage />, ["compras.recibir"]);

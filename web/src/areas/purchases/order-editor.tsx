@@ -4,7 +4,7 @@ import type { PurchaseOrderDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
 import { Card, DateField, EditorPage, Loaded, TextArea, useLoad, useToast } from "../../ui";
-import { useVatRate } from "../business/vat";
+import { useVat } from "../business/vat";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { asInput, editable, LinesCard, SummaryCard } from "./lines";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
@@ -25,7 +25,7 @@ export default function OrderEditorPage({ uid }: { uid?: string }) {
 }
 
 function OrderEditor({ order, supplier: known }: Opened) {
-  const rate_ppm = useVatRate();
+  const { rate_ppm, missing } = useVat();
   const toast = useToast();
   const [supplier, setSupplier] = useState(known);
   const [date, setDate] = useState<string | null>(order?.issue_date ?? todayIso());
@@ -65,6 +65,7 @@ function OrderEditor({ order, supplier: known }: Opened) {
       disabled={lines.length === 0}
       side={<SummaryCard lines={lines} rate_ppm={rate_ppm} />}
     >
+      {missing}
       <Card>
         <div className="document-head">
           <SupplierPicker supplier={supplier} onChange={setSupplier} autoFocus={!supplier} />

@@ -133,7 +133,11 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="IVA estimado"
           value={formatMoney(home.tax_estimate_minor)}
-          hint={`${home.tax_estimate_minor < 0 ? "A tu favor. " : ""}Solo referencia: ORVANE no declara impuestos`}
+          hint={
+            home.tax_estimate_minor < 0
+              ? "A tu favor este mes. Solo referencia: ORVANE no declara impuestos"
+              : "Solo de este mes, sin restar tu remanente: eso lo hace el F29"
+          }
           onClick={to("/contabilidad", "contabilidad.ver")}
         />
       )}

@@ -19,6 +19,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
+import { MissingVatRate, vatRateOf } from "../business/vat";
 import { withPicked } from "../catalog/document-lines";
 import { grossFromNet } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
@@ -77,7 +78,8 @@ export default function EditorRoute({ uid }: { uid?: string }) {
   return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
 }
 
-function Editor({ kind, uid, number, draft: start, business, promotions: all, products }: Opened) {
+function Editor({ kind, uid, number, draft: start, promotions: all, products, ...opened }: Opened) {
+  const [business, setBusiness] = useState(opened.business);
   const [typed, change, setDraft] = useFields(start);
   const promotions = promotionsOn(typed.issue_date, all);
   const draft = { ...typed, lines: followPromotions(promotions, typed.lines, typed.customer) };
@@ -89,7 +91,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all, pr
 
   const quote = kind === "COT";
   const { customer } = draft;
-  const rate_ppm = business?.tax_enabled ? business.tax_rate_ppm : null;
+  const rate_ppm = vatRateOf(business);
   const columns = useMemo(() => columnsFor(rate_ppm, products), [rate_ppm, products]);
   const totals = documentTotals(draft.lines, rate_ppm);
 
@@ -140,6 +142,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all, pr
         </>
       }
     >
+      <MissingVatRate business={business} onSaved={setBusiness} />
       <Head quote={quote} draft={draft} change={change} onChoose={choose} />
       <Card flush title="Productos y servicios">
         <LineEditor

@@ -90,8 +90,8 @@ function Converted({ quote }: { quote: QuoteDetail }) {
     );
   return (
     <Notice tone="success" title={`Convertida en ${sale_number}`} actions={open}>
-      {sold < totals.total_minor
-        ? `La venta quedó en ${formatMoney(sold)} de ${formatMoney(totals.total_minor)}.`
+      {sold !== totals.total_minor
+        ? `La cotización decía ${formatMoney(totals.total_minor)} y la venta quedó en ${formatMoney(sold)}.`
         : "Se copiaron cliente, productos, cantidades, precios y descuentos sin volver a digitar."}
     </Notice>
   );

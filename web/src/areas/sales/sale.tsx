@@ -171,14 +171,24 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
         {sale.void_reason}
       </Notice>
     );
+  const { quote_number, quote_total_minor: quoted, totals } = sale;
   if (isDraft(sale))
     return (
-      <Notice title="Borrador">
-        Todavía no mueve stock ni dinero.{" "}
-        {can("ventas.efectuar")
-          ? "Cuando el cliente confirme, presiona “Venta efectuada”."
-          : "Tu rol la guarda; quien puede marcar ventas como efectuadas la completa, y entonces se registra el cobro."}
-      </Notice>
+      <>
+        {quoted !== null && quoted !== totals.total_minor && (
+          <Notice tone="warning" title="El total no es el que cotizaste">
+            {quote_number} decía {formatMoney(quoted)} y esta venta es de {formatMoney(totals.total_minor)}. Acuérdalo
+            con tu cliente, o edita la venta.
+          </Notice>
+        )}
+        <Notice title="Borrador">
+          Todavía no mueve stock ni dinero.{" "}
+          {can("ventas.efectuar")
+            ? "Cuando el cliente confirme, presiona “Venta efectuada”."
+            : "Tu rol la guarda; quien puede marcar ventas como efectuadas la completa, " +
+              "y entonces se registra el cobro."}
+        </Notice>
+      </>
     );
   if (sale.documentation_state !== "pendiente" || later) return null;
   const actions = can("ventas.documentar") && (

@@ -5,7 +5,7 @@ import { F29_FORM } from "../../base/tables";
 import { Link, navigate } from "../../core/router";
 import { Badge, Button, Card, useUnreadable } from "../../ui";
 import { CodeLine, CopyCodes, explanations, type Month, NoteList, useTyped, Warnings } from "./drafts";
-import { F29_BOXES, formCodes } from "./f29";
+import { F29_BOXES, formCodes, unknownCodes } from "./f29";
 import { InputsCard } from "./f29-inputs";
 import { TotalCard } from "./f29-total";
 import { RegisterButtons } from "./register-tab";
@@ -36,7 +36,13 @@ export function F29Tab(month: Month) {
       <div className="with-side tax-form">
         <div ref={fields} className="stack">
           <Warnings
-            title={view.result.complete ? "Revisa antes de declarar" : "Falta información para completar el borrador"}
+            title={
+              view.declared
+                ? "Ten en cuenta"
+                : notes.some(note => note.severity === "falta")
+                  ? "Falta información para completar el borrador"
+                  : "Revisa antes de declarar"
+            }
             notes={notes}
             actions={ways.length > 0 && ways}
           />
@@ -141,10 +147,11 @@ function boxText({ kind }: F29Box, value: number) {
 function FormCard({ view }: { view: F29View }) {
   const { period } = view;
   const codes = formCodes(view);
+  const unknown = unknownCodes(view);
   const sections = F29_FORM.sections
     .map(({ title, boxes }) => ({ title, boxes: boxes.filter(box => box.code in codes) }))
     .filter(({ title, boxes }) => title && boxes.length > 0);
-  const copied = F29_BOXES.filter(({ code }) => codes[code] || code === 89 || code === 91)
+  const copied = F29_BOXES.filter(({ code }) => (codes[code] || code === 89 || code === 91) && !unknown.has(code))
     .sort((a, b) => a.code - b.code)
     .map(({ code, label, kind }) => [code, label, plainDecimal(codes[code] ?? 0, kind === "rate" ? 4 : 0)]);
   return (
@@ -171,7 +178,7 @@ function FormCard({ view }: { view: F29View }) {
                 strong={box.kind === "total"}
                 className={box.code === 91 ? "to-pay" : undefined}
               >
-                {boxText(box, codes[box.code]!)}
+                {unknown.has(box.code) ? "Por saber" : boxText(box, codes[box.code]!)}
               </CodeLine>
             ))}
           </dl>

@@ -1,23 +1,27 @@
 import { CheckCircle2, LockOpen } from "lucide-react";
 import { useState } from "react";
-import { currentMonth, formatDate, formatMoney } from "../../base";
+import { currentMonth, formatDate, formatMoney, todayIso } from "../../base";
 import type { F29Declared } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Badge, Button, Card, FormDialog, MoneyField, ReasonDialog, TextField, Totals, useToast } from "../../ui";
+import { NotePayment } from "../money/write-button";
 import type { Month } from "./drafts";
-import { formCodes } from "./f29";
+import { formCodes, unknownCodes } from "./f29";
 
 /** `unsaved` tells what must be settled before the month can be declared. */
 export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | false }) {
   const [declaring, setDeclaring] = useState(false);
-  const { period, result, declared, due_date } = month.view;
+  const { period, declared, due_date } = month.view;
   const codes = formCodes(month.view);
   const box = (code: number) => codes[code] ?? 0;
+  const unknown = unknownCodes(month.view);
+  const amount = (code: number) => (unknown.has(code) ? "Por saber" : formatMoney(box(code)));
+  const late = !declared && due_date !== null && due_date < todayIso();
   const waits = period >= currentMonth() ? "Podrás marcarlo como declarado cuando termine el mes." : unsaved;
   const badge = declared ? (
     <Badge tone="success">Declarado</Badge>
-  ) : result.complete ? (
+  ) : unknown.size === 0 ? (
     <Badge>Borrador</Badge>
   ) : (
     <Badge tone="warning">Incompleto</Badge>
@@ -25,19 +29,28 @@ export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | fal
   return (
     <Card title={<span className="line">Total a pagar {badge}</span>}>
       <div className="stack">
-        <p className="tax-result">{formatMoney(declared?.declared_91 ?? box(91))}</p>
+        <p className="tax-result">{declared ? formatMoney(declared.declared_91) : amount(91)}</p>
         <Totals
           items={[
-            { label: "IVA débito", value: formatMoney(box(538)) },
-            { label: "− IVA crédito", value: formatMoney(box(537)) },
-            { label: "= IVA a pagar", value: formatMoney(box(89)) },
+            { label: "IVA débito", value: amount(538) },
+            { label: "− IVA crédito", value: amount(537) },
+            { label: "= IVA a pagar", value: amount(89) },
             { label: "+ Retenciones e impuesto único", value: formatMoney(box(595) - box(89) - box(62)) },
-            { label: "+ PPM", value: formatMoney(box(62)) },
-            box(77) > 0 && { label: "Remanente para el mes siguiente", value: formatMoney(box(77)), tone: "success" },
+            { label: "+ PPM", value: amount(62) },
+            box(77) > 0 &&
+              !unknown.has(77) && {
+                label: "Remanente para el mes siguiente",
+                value: formatMoney(box(77)),
+                tone: "success",
+              },
           ]}
         />
         {due_date && (
-          <small className="muted">Vence el {formatDate(due_date)} (según tu configuración tributaria).</small>
+          <small className={late ? "text-danger" : "muted"}>
+            {late
+              ? `Venció el ${formatDate(due_date)} y sigue en borrador: decláralo en sii.cl y márcalo aquí.`
+              : `Vence el ${formatDate(due_date)} (según tu configuración tributaria).`}
+          </small>
         )}
         {declared && <Declared {...month} declared={declared} />}
         {month.editable && (
@@ -69,6 +82,12 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
         <p className="muted">
           Remanente declarado: {formatMoney(declared.declared_77)}. Se propone en el F29 del mes siguiente.
         </p>
+        {declared.declared_91 > 0 && (
+          <p>
+            Al pagarlo, anótalo como traspaso hacia «Sueldos e impuestos», no como gasto.{" "}
+            <NotePayment to="Sueldos e impuestos" />
+          </p>
+        )}
         {differences.map(
           ({ of, amount }) =>
             amount !== 0 && (
@@ -91,7 +110,9 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
           placeholder="Ej. rectifiqué el formulario en sii.cl"
           onSave={async reason => show(await call("reopen_f29", { period: view.period, reason }))}
           onClose={() => setReopening(false)}
-        />
+        >
+          Solo si lo vas a rectificar en sii.cl. Mientras esté abierto, su remanente no pasa al mes siguiente.
+        </ReasonDialog>
       )}
     </>
   );
@@ -99,9 +120,13 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
 
 function DeclareDialog({ view, show, onClose }: Month & { onClose(): void }) {
   const toast = useToast();
-  const [declared91, set91] = useState(view.result.codes[91] ?? null);
-  const [declared77, set77] = useState(view.result.codes[77] ?? null);
-  const [folio, setFolio] = useState("");
+  const { filed_before: before, result } = view;
+  const unknown = unknownCodes(view);
+  const drafted = (code: number) => (unknown.has(code) ? null : (result.codes[code] ?? null));
+  const [declared91, set91] = useState(before?.declared_91 ?? drafted(91));
+  const [declared77, set77] = useState(before?.declared_77 ?? drafted(77));
+  const [folio, setFolio] = useState(before?.folio ?? "");
+  const hint = (code: number) => before && drafted(code) !== null && `El borrador dice ${formatMoney(drafted(code)!)}`;
   const save = async () => {
     show(
       await call("mark_f29_declared", {
@@ -119,10 +144,23 @@ function DeclareDialog({ view, show, onClose }: Month & { onClose(): void }) {
       <p className="muted">
         Anota los montos reales del formulario que enviaste: el remanente declarado es el que se reajusta el próximo
         mes. El borrador queda bloqueado; puedes reabrirlo si lo necesitas.
+        {before && " Están los que declaraste la última vez: cámbialos si rectificaste."}
       </p>
       <div className="columns">
-        <MoneyField label="Total pagado (código 91)" placeholder="$0" value={declared91} onChange={set91} />
-        <MoneyField label="Remanente para el mes siguiente (77)" placeholder="$0" value={declared77} onChange={set77} />
+        <MoneyField
+          label="Total pagado (código 91)"
+          placeholder="$0"
+          hint={hint(91)}
+          value={declared91}
+          onChange={set91}
+        />
+        <MoneyField
+          label="Remanente para el mes siguiente (77)"
+          placeholder="$0"
+          hint={hint(77)}
+          value={declared77}
+          onChange={set77}
+        />
         <TextField
           className="wide"
           label="Folio del formulario"

@@ -31,6 +31,15 @@ export const signed = (sii_type: number, amount: number) =>
 /** The UTM that readjust a remnant: what was left became UTM in the month that follows, and is pesos again after it. */
 export const utmMonths = (period: string) => [formatMonth(period), formatMonth(addMonths(period, 1))] as const;
 
+const CREDIT_TOTALS = [504, 537, 89, 77, 595, 91, 547];
+const MISSING_IN: Record<number, number[]> = { 504: CREDIT_TOTALS, 520: CREDIT_TOTALS, 62: [62, 595, 91, 547] };
+
+/** The boxes that cannot be known while something that goes into them is missing. A declared form misses nothing. */
+export function unknownCodes({ declared, result, checks }: F29View) {
+  const missing = [...result.notes, ...checks].filter(note => !declared && note.severity === "falta");
+  return new Set(missing.flatMap(({ code }) => MISSING_IN[code ?? 0] ?? [538, 89, 77, 595, 91, 547]));
+}
+
 /** What the form shows: once it is declared, what it said that day. */
 export const formCodes = ({ declared, result }: F29View) => declared?.codes ?? result.codes;
 
@@ -126,9 +135,14 @@ class Draft extends Sheet {
 
   addRemnant(remnant: NonNullable<F29CalcInput["remnant"]>) {
     const pesos = readjusted(remnant);
+    if (pesos !== null) return this.add(504, pesos);
     const [own, next] = utmMonths(remnant.period);
-    if (pesos !== null) this.add(504, pesos);
-    else this.note("falta", 504, `Falta la UTM de ${own} o la de ${next} para reajustar el remanente.`);
+    const [hasOwn, hasNext] = [remnant.utm_prev > 0, remnant.utm_cur > 0];
+    const utm =
+      hasOwn === hasNext
+        ? `${hasOwn ? "Revisa" : "Faltan"} la UTM de ${own} y la de ${next}`
+        : `Falta la UTM de ${hasOwn ? next : own}`;
+    this.note("falta", 504, `${utm} para reajustar el remanente.`);
   }
 
   settleVat() {

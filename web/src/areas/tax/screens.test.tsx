@@ -40,6 +40,9 @@ const month = (period: string, more: Partial<F29View> = {}): F29View => ({
   }),
   checks: [],
   declared: null,
+  filed_before: null,
+  utm_own: null,
+  utm_next: null,
   due_date: null,
   periods: [],
   payroll_tax: null,
@@ -68,6 +71,26 @@ test("a declared month is only read and copied, and reopened by who may", async 
   );
   await open("periodo=2025-03");
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual(["Reabrir"]);
+});
+
+test("a total that misses something is none, and a draft tells that it is late and what was filed before", async () => {
+  const result = calculateF29({
+    docs: [],
+    manual: { 151: 900 },
+    common_use_ppm: null,
+    remnant: { period: "2025-03", remnant_amount: 500, utm_prev: 0, utm_cur: 0, utm_decimals: null },
+    ppm: { ppm_rate_ppm: 1250, ppm_base_override: 0, ppm_credit: 0, ppm_loss: false },
+  });
+  const filed_before = { declared_77: 7, declared_91: 5, folio: "88" };
+  fakeBackend({ f29: ({ period }) => month(period, { result, filed_before, due_date: "2025-04-20" }) });
+  const copy = vi.spyOn(backend, "copy");
+  await open("periodo=2025-03");
+  expect(shown(".tax-result")).toBe("Por saber");
+  expect(document.body.textContent).toContain("Venció el 20-04-2025 y sigue en borrador");
+  await click("Copiar códigos");
+  expect(copy).toHaveBeenLastCalledWith("F29 2025-03\n115\tTasa del PPM\t0,125\n151\tRetención de honorarios\t900");
+  await click("Ya lo declaré");
+  expect(labelled("Total pagado (código 91)").value).toBe("5");
 });
 
 test("what is typed is neither declared nor left without a word, and a late answer stays with its month", async () => {
