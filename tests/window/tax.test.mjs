@@ -42,7 +42,7 @@ test("a month is drafted, taken from the registers and declared, and its remnant
   await window.shows("Configuración tributaria guardada.");
   await window.click("Formulario 29");
   await toPay("$115.250");
-  await window.shows(`Vence el 20-12-${year}`);
+  await window.shows(`Venció el 20-12-${year} y sigue en borrador`);
   await window.picture("f29");
 
   await importRegister("Importar registro de ventas", [

@@ -67,7 +67,10 @@ function RateDialog({ onSaved, onClose }: Pick<MissingVatRateProps, "onSaved"> &
         label="Tasa de IVA que aplicas"
         exact
         autoFocus
-        hint="Verifica la tasa vigente en el sitio oficial del SII. Queda anotada en Mi negocio."
+        hint={
+          "Verifica la tasa vigente en el sitio oficial del SII. " +
+          "Tus precios se guardan sin IVA: lo que paga el cliente sube en ese porcentaje."
+        }
         value={rate}
         onChange={setRate}
       />
