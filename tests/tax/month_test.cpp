@@ -342,7 +342,7 @@ TEST(F29, WhatComesAfterItsMonthWasDeclaredCountsOnce) {
     // What another month has is not typed in.
     for (auto [document, month] :
          {std::pair(invoice + R"(,"folio":"12")", "marzo 2025"),
-          {invoice + R"(,"issue_date":"2025-02-28")", "marzo 2025"},
+          {invoice, "marzo 2025"},
           {R"("direction":"compra","sii_type":33,"tax_minor":1900,"folio":"11")", "febrero 2025 (COM-000001)"}})
         EXPECT_THAT(shop.refused("add_tax_document", typed_in_march(document)),
                     StartsWith(fmt::format("Ese documento ya está en el F29 de {}", month)));

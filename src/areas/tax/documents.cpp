@@ -64,13 +64,12 @@ vector<CountedElsewhere> leave_out_counted(const View& view, const string& perio
     return left_out;
 }
 
-// A purchase's VAT is a credit until the second month after it, so a document may stand in the F29 of any of these.
 void ensure_counted_nowhere(const View& view, const string& period, const F29DocView& given) {
-    for (int away = -2; away <= 2; ++away) {
+    for (int away = -months_of_credit; away <= months_of_credit; ++away) {
         F29View month = f29_view(view, add_months(period, away));
         for (auto& line : month.docs)
             if (is_same_document(line, given) && !came_late(month, line))
-                refuse("ese documento ya está en el F29 de {}{}: si es otro, revisa su folio y su RUT",
+                refuse("ese documento ya está en el F29 de {}{}: si es otro, anota su folio, su fecha y su RUT",
                        month_name(month.period), line.reference ? " (" + *line.reference + ")" : "");
     }
 }
@@ -86,19 +85,20 @@ string plain_code(const optional<string>& text) {
     return code;
 }
 
-// Whoever types one in may leave out its folio or the RUT. Sales of one day may well be alike.
+// Whoever types one in may leave out its folio, day and RUT. Sales may well be alike.
 bool is_same_document(const F29DocView& one, const F29DocView& other) {
     auto &doc = one.doc, &other_doc = other.doc;
     if (doc.direction != other_doc.direction || doc.sii_type != other_doc.sii_type) return false;
     string rut = plain_code(one.rut), other_rut = plain_code(other.rut);
     bool has_ruts = !rut.empty() && !other_rut.empty();
     if (has_ruts && rut != other_rut) return false;
-    bool same_amount =
-        doc.tax_minor == other_doc.tax_minor &&
-        (doc.tax_minor != 0 || doc.exempt_minor + doc.net_minor == other_doc.exempt_minor + other_doc.net_minor);
+    bool same_tax = doc.tax_minor == other_doc.tax_minor;
+    bool same_amounts = same_tax && doc.exempt_minor + doc.net_minor == other_doc.exempt_minor + other_doc.net_minor;
     string folio = plain_code(one.folio), other_folio = plain_code(other.folio);
-    if (!folio.empty() && !other_folio.empty()) return folio == other_folio && (has_ruts || same_amount);
-    return doc.direction == TaxDirection::compra && one.issue_date && one.issue_date == other.issue_date && same_amount;
+    if (!folio.empty() && !other_folio.empty())
+        return folio == other_folio && (has_ruts || (doc.tax_minor != 0 ? same_tax : same_amounts));
+    bool may_share_day = !one.issue_date || !other.issue_date || one.issue_date == other.issue_date;
+    return doc.direction == TaxDirection::compra && may_share_day && same_amounts;
 }
 
 string some_of(const vector<string>& numbers) {

@@ -96,7 +96,7 @@ struct Draft {
         string own = month_name(remnant.period), next = month_name(add_months(remnant.period, 1));
         bool has_own = remnant.utm_prev > 0, has_next = remnant.utm_cur > 0;
         string utm = has_own == has_next
-                         ? fmt::format("{} la UTM de {} y la de {}", has_own ? "Revisa" : "Faltan", own, next)
+                         ? fmt::format("{} la UTM de {} y la de {}", has_own ? "Revisa" : "Falta", own, next)
                          : fmt::format("Falta la UTM de {}", has_own ? next : own);
         result.said.falta(utm + " para reajustar el remanente.", 504);
     }

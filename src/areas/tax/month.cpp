@@ -244,8 +244,6 @@ struct Late {
     string text() const { return fmt::format("{}, con {} de IVA", some_of(numbers), format_pesos(capped(tax))); }
 };
 
-constexpr int months_of_credit = 2;  // that follow a purchase's own
-
 // What was noted after its month was declared stands in no declaration.
 void check_late_documents(const View& view, F29View& month) {
     auto tell = [&](const string& text) { month.checks.push_back({nullopt, aviso, text}); };

@@ -379,7 +379,10 @@ void add_own_purchases(const View& view, F29View& month) {
     auto typed = typed_documents(view, compra);
     std::erase_if(month.docs, [&](auto& own) {
         if (own.origin != TaxOrigin::orvane || own.doc.direction != compra) return false;
-        auto found = std::ranges::find_if(typed, [&](auto& one) { return is_same_document(one.line, own); });
+        auto found = std::ranges::find_if(typed, [&](auto& one) {
+            return one.period >= month.period && one.period <= add_months(month.period, months_of_credit) &&
+                   is_same_document(one.line, own);
+        });
         if (found == typed.end()) return false;
         typed_in[found->period].push_back(own.reference.value_or(""));
         return true;

@@ -19,6 +19,8 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
 F29View reopen_f29(Change& change, const string& month, const string& reason);
 string open_month(const Change& change, const string& month);  // its period; refuses a declared one
 
+constexpr int months_of_credit = 2;  // after its own, a purchase may still stand in the F29 of these
+
 // Of tax_documents, as a row of F29DocView.
 constexpr const char* document_columns =
     "origin, id, folio, issue_date, coalesce(counterpart_name, counterpart_rut), direction, sii_type, doc_count,"

@@ -27,6 +27,7 @@ import {
   checkSalesRegister,
   isSameDocument,
   type Line,
+  MONTHS_OF_CREDIT,
   ownPurchasesBefore,
   plainCode,
   someOf,
@@ -136,7 +137,6 @@ const cameLate = ({ declared }: Draft, line: Line) => !!declared?.at && (line.no
 
 /** What was noted after its month was declared stands in no declaration. */
 function checkLate(month: Draft) {
-  const MONTHS_OF_CREDIT = 2; // that follow a purchase's own
   const tell = (text: string) => month.checks.push(warning(text));
   const late = (of: Draft, direction: TaxDirection) => {
     const docs = of.docs.filter(
@@ -270,16 +270,15 @@ const store = (period: string, doc: Line) => taxes.documents.push({ period, doc:
 const keyOf = (sii_type: number, folio: string | null, rut: string | null) =>
   folio && rut && `${sii_type} ${folio} ${plainCode(rut)}`;
 
-/** A purchase's VAT is a credit until the second month after it, so a document may stand in the F29 of any of these. */
 function ensureCountedNowhere(period: string, given: Line) {
-  for (const away of [-2, -1, 0, 1, 2]) {
+  for (let away = -MONTHS_OF_CREDIT; away <= MONTHS_OF_CREDIT; ++away) {
     const month = draftOf(addMonths(period, away));
     const same = month.docs.find(line => isSameDocument(line, given) && !cameLate(month, line));
     const number = same?.reference ? ` (${same.reference})` : "";
     if (same)
       refuse(
         `Ese documento ya está en el F29 de ${formatMonth(month.period)}${number}: ` +
-          "si es otro, revisa su folio y su RUT.",
+          "si es otro, anota su folio, su fecha y su RUT.",
       );
   }
 }

@@ -1,7 +1,7 @@
 // The business's own records as the tax documents of a month, for as long as no register is imported.
 import { siiTypeOf } from "../areas/documents/kinds";
 import { costAmountClp } from "../areas/imports/landed-cost";
-import { formatMonth, formatPesos, groupBy, sumOf } from "../base";
+import { addMonths, formatMonth, formatPesos, groupBy, sumOf } from "../base";
 import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { business } from "./business";
@@ -51,15 +51,21 @@ export const plainCode = (text: string | null) => (text ?? "").toUpperCase().rep
 const baseOf = (doc: F29DocView) => doc.exempt_minor + doc.net_minor;
 const isCreditNote = ({ sii_type }: F29DocView) => F29_FORM.credit_notes.includes(sii_type);
 
-/** Whoever types one in may leave out its folio or the RUT. Sales of one day may well be alike. */
+/** After its own, a purchase may still stand in the F29 of these. */
+export const MONTHS_OF_CREDIT = 2;
+
+/** Whoever types one in may leave out its folio, day and RUT. Sales may well be alike. */
 export function isSameDocument(one: Line, other: Line) {
   if (one.direction !== other.direction || one.sii_type !== other.sii_type) return false;
   const [rut, otherRut] = [plainCode(one.rut), plainCode(other.rut)];
   if (rut && otherRut && rut !== otherRut) return false;
-  const sameAmount = one.tax_minor === other.tax_minor && (one.tax_minor !== 0 || baseOf(one) === baseOf(other));
+  const sameTax = one.tax_minor === other.tax_minor;
+  const sameAmounts = sameTax && baseOf(one) === baseOf(other);
   const [folio, otherFolio] = [plainCode(one.folio), plainCode(other.folio)];
-  if (folio && otherFolio) return folio === otherFolio && (!!(rut && otherRut) || sameAmount);
-  return one.direction === "compra" && !!one.issue_date && one.issue_date === other.issue_date && sameAmount;
+  if (folio && otherFolio)
+    return folio === otherFolio && (!!(rut && otherRut) || (one.tax_minor ? sameTax : sameAmounts));
+  const mayShareDay = !one.issue_date || !other.issue_date || one.issue_date === other.issue_date;
+  return one.direction === "compra" && mayShareDay && sameAmounts;
 }
 
 /** The first ones, and how many more. */
@@ -342,7 +348,14 @@ export function addOwnPurchases(month: Month, typed: readonly TypedDocument[]) {
   addExpenses(month);
   addImportVat(month);
   const periodOf = (own: Line) =>
-    own.origin === "orvane" && own.direction === "compra" && typed.find(one => isSameDocument(one.doc, own))?.period;
+    own.origin === "orvane" &&
+    own.direction === "compra" &&
+    typed.find(
+      one =>
+        one.period >= month.period &&
+        one.period <= addMonths(month.period, MONTHS_OF_CREDIT) &&
+        isSameDocument(one.doc, own),
+    )?.period;
   for (const [period, docs] of sorted([...groupBy(month.docs, doc => periodOf(doc) || "")], ([period]) => period))
     if (period) {
       const numbers = someOf(docs.map(doc => doc.reference ?? ""));

@@ -140,7 +140,7 @@ class Draft extends Sheet {
     const [hasOwn, hasNext] = [remnant.utm_prev > 0, remnant.utm_cur > 0];
     const utm =
       hasOwn === hasNext
-        ? `${hasOwn ? "Revisa" : "Faltan"} la UTM de ${own} y la de ${next}`
+        ? `${hasOwn ? "Revisa" : "Falta"} la UTM de ${own} y la de ${next}`
         : `Falta la UTM de ${hasOwn ? next : own}`;
     this.note("falta", 504, `${utm} para reajustar el remanente.`);
   }
