@@ -171,6 +171,7 @@ TEST(BankMatching, LinksOnlyWhereThereIsNoDoubt) {
 
 TEST(BankSuggestions, AreRankedByHowWellTheyFit) {
     Bank shop;
+    shop.account("banco", "Préstamos recibidos");  // never a guess
     for (auto date : {"2025-02-07", "2025-02-08", "2025-02-22", "2025-03-08", "2025-03-10"}) shop.paid(date, 100);
     for (int i = 0; i < 7; ++i) shop.deposit("2025-03-08", 200, i == 6 ? "Op. N° 4471-B" : "");
     shop.sell_on_credit(30'000, "2025-03-01", "2025-03-31");

@@ -70,7 +70,8 @@ MatchCandidates load_match_candidates(const View& view, int64_t account_id, cons
             candidates.expected.push_back(
                 {schedule, open_dates(view, schedule, schedule.starts_on, add_days(view.today, most_days_off))});
     candidates.accounts = view.rows<OwnAccount>(
-        "SELECT uid, name FROM money_accounts WHERE id <> ?1 AND archived_at IS NULL ORDER BY name COLLATE spanish, id",
+        "SELECT uid, name FROM money_accounts WHERE id <> ?1 AND archived_at IS NULL AND NOT is_outside(name)"
+        " ORDER BY name COLLATE spanish, id",
         account_id);
     return candidates;
 }

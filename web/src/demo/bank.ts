@@ -1,5 +1,6 @@
 // The bank's statements beside what the business recorded.
 import { classifyStatementLine } from "../areas/bank/keywords";
+import { isOutside } from "../areas/money/accounts";
 import { addDays, daysBetween, formatDate, groupDigits, normalizeText, sumOf } from "../base";
 import type {
   BankReconciliation,
@@ -174,7 +175,7 @@ function suggestions(line: Line, movements: Movement[]) {
     normalizeText(line.description),
   );
   const others = sorted(
-    money.accounts.filter(one => !one.archived && one.uid !== line.account_uid),
+    money.accounts.filter(one => !one.archived && one.uid !== line.account_uid && !isOutside(one)),
     one => one.name,
   );
   const known = [

@@ -13,6 +13,7 @@ import {
   Loaded,
   Notice,
   ReasonDialog,
+  TwoLines,
   useLoad,
   useToast,
 } from "../../ui";
@@ -36,7 +37,7 @@ export function Periods() {
     {
       key: "status",
       header: "Estado",
-      width: "minmax(min-content, 1fr)",
+      width: "minmax(14rem, 1fr)",
       render: month => <Status month={month} current={month.period === thisMonth} />,
     },
     { key: "entries", header: "Asientos", width: "6rem", align: "right", render: month => formatInt(month.entries) },
@@ -87,15 +88,19 @@ export function Periods() {
 }
 
 const Status = ({ month, current }: { month: AccountingPeriod; current: boolean }) => (
-  <span className="line">
-    {closed(month) ? (
-      <Badge tone="success">Cerrado</Badge>
-    ) : (
-      <Badge tone={current ? "info" : "neutral"}>{current ? "En curso" : "Abierto"}</Badge>
-    )}
-    {month.changed && <Badge tone="danger">Cambió después del cierre</Badge>}
-    {month.changes.length > 0 && <small className="muted">Falta: {changesText(month.changes)}</small>}
-  </span>
+  <TwoLines
+    main={
+      <span className="line">
+        {closed(month) ? (
+          <Badge tone="success">Cerrado</Badge>
+        ) : (
+          <Badge tone={current ? "info" : "neutral"}>{current ? "En curso" : "Abierto"}</Badge>
+        )}
+        {month.changed && <Badge tone="danger">Cambió después del cierre</Badge>}
+      </span>
+    }
+    sub={month.changes.length > 0 && `Falta: ${changesText(month.changes)}`}
+  />
 );
 
 interface TurnProps {

@@ -74,8 +74,8 @@ export function Summary() {
         <Notice tone="warning" title="Los libros no tienen todo lo anotado">
           {changed.map(({ period, changes }) => (
             <p key={period}>
-              {formatMonth(period)} cambió después de cerrarlo{changes.length > 0 && `. Falta: ${changesText(changes)}`}
-              .
+              En {formatMonth(period)} hubo cambios después del cierre
+              {changes.length > 0 && `. Falta: ${changesText(changes)}`}.
             </p>
           ))}
           Para incluirlo, reabre el mes en «Cierre de meses» y ciérralo de nuevo.

@@ -21,7 +21,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { activeAccounts } from "../money/accounts";
+import { activeAccounts, ownAccounts } from "../money/accounts";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
 import type { Action } from "./classify";
@@ -49,7 +49,7 @@ const countsOf = ({ pending, reconciled, ignored }: BankReconciliation) => ({
 export default function ReconciliationTab({ changed }: { changed(): void }) {
   const all = useLoad(() => call("money_accounts"), []);
   const [query, setQuery] = useQuery();
-  const accounts = activeAccounts(all.data ?? []);
+  const accounts = ownAccounts(all.data ?? []);
   const account =
     accounts.find(each => each.uid === query.banco) ??
     accounts.find(each => each.kind === "banco") ??
@@ -63,6 +63,7 @@ export default function ReconciliationTab({ changed }: { changed(): void }) {
             key={account.uid}
             account={account}
             accounts={accounts}
+            others={activeAccounts(all.data ?? []).filter(other => other !== account)}
             onAccount={banco => setQuery({ banco })}
             changed={changed}
           />
@@ -82,11 +83,13 @@ export default function ReconciliationTab({ changed }: { changed(): void }) {
 interface ReconciliationProps {
   account: MoneyAccount;
   accounts: MoneyAccount[];
+  /** Also those outside the business. */
+  others: MoneyAccount[];
   onAccount(uid: string): void;
   changed(): void;
 }
 
-function Reconciliation({ account, accounts, onAccount, changed }: ReconciliationProps) {
+function Reconciliation({ account, accounts, others, onAccount, changed }: ReconciliationProps) {
   const toast = useToast();
   const accountUid = account.uid;
   const [filter, chooseFilter] = useChosen("estado", FILTERS);
@@ -147,7 +150,7 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
                 <Lines
                   lines={data.lines.filter(line => filter === "todos" || line.status === filter)}
                   empty={filter === "pendiente" ? "No queda nada por revisar. ¡Listo!" : "Sin movimientos."}
-                  others={accounts.filter(other => other !== account)}
+                  others={others}
                   count={countsOf(data)[filter]}
                   onMore={() => setMost(most + 100)}
                   onSettle={settle}

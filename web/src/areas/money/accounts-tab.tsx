@@ -30,6 +30,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
   const [withArchived, setWithArchived] = useState(false);
   const active = activeAccounts(accounts);
   const archived = accounts.length - active.length;
+  const shown = withArchived ? accounts : active;
   const open = accounts.find(account => account.uid === query.cuenta);
   const close = () => setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null });
   const add = can("dinero.registrar") && (
@@ -63,7 +64,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
             <span className="push">{add}</span>
           </div>
           <div className="account-cards">
-            {(withArchived ? accounts : active).map(account => (
+            {[...shown.filter(account => !isOutside(account)), ...shown.filter(isOutside)].map(account => (
               <AccountCard key={account.uid} account={account} onOpen={() => setQuery({ cuenta: account.uid })} />
             ))}
           </div>

@@ -76,15 +76,15 @@ function AccountField({ value: { method, account }, onChange, date, incoming }: 
   const automatic = fitting ?? FIRST_ACCOUNT;
   const chosen = account ? (accounts.find(each => each.uid === account) ?? accountOutside(accounts, account)) : null;
   const only = ownAccounts(accounts).length <= 1;
+  const byCard = !account && !incoming && /cr[eé]dito/i.test(method);
   const intoTill = !account && automatic.kind === "caja" && !isCash(method);
   return (
     <SelectField
       label={incoming ? "Entra a la cuenta" : "Sale de la cuenta"}
       hint={
-        intoTill
-          ? "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas."
-          : openingHint(chosen ?? fitting, date, incoming) ||
-            (!account && !incoming && /cr[eé]dito/i.test(method) && OWN_CARD)
+        openingHint(chosen ?? fitting, date, incoming) ||
+        (byCard && OWN_CARD) ||
+        (intoTill && "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas.")
       }
       value={chosen?.uid ?? ""}
       onChange={uid => onChange({ method, account: uid || null })}
