@@ -327,6 +327,12 @@ TEST(F29, WhatComesAfterItsMonthWasDeclaredCountsOnce) {
                                         " No reabras este mes: agrégalo a mano en el F29 de marzo 2025."),
                               HasSubstr("Documentaste después de declarar: VEN-000002, con $19 de IVA")}));
 
+    // Reopened and filed again as it was, it still lacks them.
+    shop.call("reopen_f29", shop.of_month("2025-02", R"("reason":"para mirar")"));
+    stop_clock(*parse_time("2025-03-16T15:00:00Z"));
+    shop.call("mark_f29_declared", shop.of_month("2025-02", R"("declared77":1330,"declared91":0,"folio":"88")"));
+    EXPECT_THAT(checks(shop.f29()), late);
+
     // Typed in where they belong, neither counts in February once more.
     string invoice = R"("direction":"compra","sii_type":33,"net_minor":2000,"tax_minor":380)";
     shop.call("add_tax_document", typed_in_march(invoice + R"(,"folio":"12","issue_date":"2025-02-28")"));

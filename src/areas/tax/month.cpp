@@ -312,15 +312,21 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
     auto filed_as = optional_text(folio, 30, "el folio");
     F29View draft = f29_view(change, period);
     draft.inputs.kept_profile = draft.profile;
+    auto& codes = draft.result.codes;
+    // Filed once more as before, with a draft that says otherwise: what came since is still in no declaration.
+    bool unchanged = draft.filed_before && draft.filed_before->declared_77 == declared_77 &&
+                     draft.filed_before->declared_91 == declared_91 &&
+                     (codes.at(77) != declared_77 || codes.at(91) != declared_91);
     store_inputs(change, period, draft.inputs);
     change.run(
-        "UPDATE f29_periods SET status = 'declarado', result_json = ?2, declared_77 = ?3, declared_91 = ?4,"
-        " declared_folio = ?5, declared_at = ?6, declared_by = ?7, updated_at = ?6 WHERE period = ?1",
-        period, to_json(F29DeclaredSnapshot{draft.result.codes, draft.sources}), declared_77, declared_91, filed_as,
-        change.now, change.user().id);
+        "UPDATE f29_periods SET status = 'declarado', result_json = iif(?8, result_json, ?2), declared_77 = ?3,"
+        " declared_91 = ?4, declared_folio = ?5, declared_at = iif(?8, ifnull(declared_at, ?6), ?6), declared_by = ?7,"
+        " updated_at = ?6 WHERE period = ?1",
+        period, to_json(F29DeclaredSnapshot{codes, draft.sources}), declared_77, declared_91, filed_as, change.now,
+        change.user().id, unchanged);
     string text = fmt::format("Marcó el F29 como declarado: total {} · remanente {}", format_pesos(declared_91),
                               format_pesos(declared_77));
-    if (int64_t difference = declared_91 - draft.result.codes.at(91))
+    if (int64_t difference = declared_91 - codes.at(91))
         text += " · difiere del borrador en " + format_pesos(difference);
     change.note("f29.declarar", "f29", period, text);
     return f29_view(change, period);
@@ -331,8 +337,8 @@ F29View reopen_f29(Change& change, const string& month, const string& reason) {
     if (why.empty()) refuse("indica por qué se reabre");
     F29Inputs inputs = f29_view(change, period).inputs;
     if (inputs.kept_profile && !inputs.kept_profile->ppm_rate_ppm) inputs.kept_profile.reset();  // it lacked its rate
-    if (change.run("UPDATE f29_periods SET status = 'borrador', declared_at = NULL, updated_at = ?2 WHERE period = ?1",
-                   period, change.now) > 0)
+    if (change.run("UPDATE f29_periods SET status = 'borrador', updated_at = ?2 WHERE period = ?1", period,
+                   change.now) > 0)
         store_inputs(change, period, inputs);
     change.note("f29.reabrir", "f29", period, "Reabrió el F29", why);
     return f29_view(change, period);

@@ -407,15 +407,16 @@ void check_purchase_register(const View& view, F29View& month) {
 // A declared month has only those that it was declared with.
 vector<KnownDocument> own_purchases_before(const View& view, const string& period) {
     vector<KnownDocument> known;
-    for (auto& own : view.rows<OwnPurchase>(
-             "SELECT p.period, ifnull(p.supplier_doc_kind, ''), p.supplier_doc_number, s.rut, p.exempt_minor,"
-             " p.tax_minor"
-             " FROM (SELECT *, substr(issue_date, 1, 7) AS period FROM counted_purchases WHERE issue_date < ?1) p"
-             " JOIN suppliers s ON s.id = p.supplier_id LEFT JOIN f29_periods f ON f.period = p.period"
-             " WHERE p.currency_code = 'CLP' AND p.supplier_doc_number IS NOT NULL AND s.rut IS NOT NULL"
-             " AND p.created_at <= ifnull(f.declared_at, p.created_at)"
-             " AND p.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')",
-             period_bounds(period).first))
+    for (
+        auto& own : view.rows<OwnPurchase>(
+            "SELECT p.period, ifnull(p.supplier_doc_kind, ''), p.supplier_doc_number, s.rut, p.exempt_minor,"
+            " p.tax_minor"
+            " FROM (SELECT *, substr(issue_date, 1, 7) AS period FROM counted_purchases WHERE issue_date < ?1) p"
+            " JOIN suppliers s ON s.id = p.supplier_id LEFT JOIN f29_periods f ON f.period = p.period AND f.status = 'declarado'"
+            " WHERE p.currency_code = 'CLP' AND p.supplier_doc_number IS NOT NULL AND s.rut IS NOT NULL"
+            " AND p.created_at <= ifnull(f.declared_at, p.created_at)"
+            " AND p.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')",
+            period_bounds(period).first))
         if (auto type = sii_type_of(own.kind, own.tax_minor, own.exempt_minor))
             known.emplace_back(own.period, *type, own.folio, own.rut);
     return known;

@@ -68,3 +68,4 @@ CREATE INDEX IF NOT EXISTS idx_sale_items_sums ON sale_items (sale_id, product_i
 CREATE TABLE IF NOT EXISTS closed_sums (first_id INTEGER NOT NULL, last_id INTEGER NOT NULL, account_id INTEGER NOT NULL, debit_minor INTEGER NOT NULL, credit_minor INTEGER NOT NULL, lines INTEGER NOT NULL, PRIMARY KEY (first_id, last_id, account_id)) STRICT, WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS idx_movements_lost ON stock_movements (movement_date) WHERE kind = 'ajuste' AND source_type = 'AJU' AND qty_milli < 0;
 CREATE INDEX IF NOT EXISTS idx_sale_items_uncosted ON sale_items (product_id, sale_id, net_minor, cost_minor) WHERE cost_minor = 0;
+CREATE INDEX IF NOT EXISTS ix_tax_documents_typed ON tax_documents (direction, period, id, origin) WHERE origin = 'manual';

@@ -214,7 +214,7 @@ function utmOf(period: string, neighbour: string, typed: "utm_prev" | "utm_cur")
 }
 
 function draftOf(period: string): Draft {
-  const [{ inputs }, month] = [monthOf(period), documentsOf(period)];
+  const [{ inputs, reopened }, month] = [monthOf(period), documentsOf(period)];
   const profile = inputs.kept_profile ?? taxes.profile;
   const previous = addMonths(period, -1);
   const remnant_suggested = monthOf(previous).declared?.declared_77 ?? null;
@@ -251,7 +251,9 @@ function draftOf(period: string): Draft {
     remnant_from: remnant_suggested === null ? null : previous,
     remnant_waits_in: null,
     result,
-    filed_before: monthOf(period).filed_before ?? null,
+    filed_before: reopened
+      ? { declared_77: reopened.declared_77, declared_91: reopened.declared_91, folio: reopened.folio }
+      : null,
     utm_own,
     utm_next,
     due_date: dueDate(period, taxes.profile.due_day),
@@ -358,18 +360,22 @@ export const f29Operations = {
     if (!within(declared77, 0, MOST_PESOS) || !within(declared91, 0, MOST_PESOS))
       refuse("Revisa los montos declarados.", "monto");
     const { codes } = result;
-    const declared = { declared_77: declared77, declared_91: declared91, folio: text(folio), at: now(), codes };
-    f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared, filed_before: null };
+    const { reopened } = monthOf(period);
+    // Filed once more as before, with a draft that says otherwise: what came since is still in no declaration.
+    const unchanged =
+      reopened?.declared_77 === declared77 &&
+      reopened.declared_91 === declared91 &&
+      (codes[77] !== declared77 || codes[91] !== declared91);
+    const drafted = unchanged ? reopened : { at: now(), codes };
+    const declared = { ...drafted, declared_77: declared77, declared_91: declared91, folio: text(folio) };
+    f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared };
     return f29Of(period);
   }),
   reopen_f29: change("f29.reabrir", ({ period, reason }) => {
     required(reason, "Indica por qué se reabre.", "motivo");
     const month = monthOf(period);
     if (month.inputs.kept_profile?.ppm_rate_ppm === null) month.inputs.kept_profile = null;
-    if (month.declared) {
-      const { declared_77, declared_91, folio } = month.declared;
-      month.filed_before = { declared_77, declared_91, folio };
-    }
+    month.reopened = month.declared ?? month.reopened;
     month.declared = null;
     return f29Of(period);
   }),

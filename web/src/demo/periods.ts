@@ -1,13 +1,14 @@
 // Months as payroll and taxes count them, and those whose F29 is declared.
 import { addDays, addMonths, lastDayOf } from "../base";
-import type { F29Declared, F29Filed, F29Inputs } from "../base/api";
+import type { F29Declared, F29Inputs } from "../base/api";
 import { refuse } from "./operation";
 import { part } from "./state";
 
 interface F29Month {
   inputs: F29Inputs;
   declared: F29Declared | null;
-  filed_before?: F29Filed | null;
+  /** Until it is declared again. */
+  reopened?: F29Declared | null;
 }
 
 export const f29Months = part(() => ({ byPeriod: {} as Record<string, F29Month> }));

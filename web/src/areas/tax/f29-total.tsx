@@ -12,12 +12,13 @@ import { formCodes, unknownCodes } from "./f29";
 /** `unsaved` tells what must be settled before the month can be declared. */
 export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | false }) {
   const [declaring, setDeclaring] = useState(false);
-  const { period, declared, due_date, docs } = month.view;
+  const { period, declared, filed_before, due_date, docs } = month.view;
   const codes = formCodes(month.view);
   const box = (code: number) => codes[code] ?? 0;
   const unknown = unknownCodes(month.view);
   const amount = (code: number) => (unknown.has(code) ? "Por saber" : formatMoney(box(code)));
-  const late = !declared && due_date !== null && due_date < todayIso() && (docs.length > 0 || box(91) > 0);
+  const late =
+    !declared && !filed_before && due_date !== null && due_date < todayIso() && (docs.length > 0 || box(91) > 0);
   const waits = period >= currentMonth() ? "Podrás marcarlo como declarado cuando termine el mes." : unsaved;
   const badge = declared ? (
     <Badge tone="success">Declarado</Badge>
@@ -50,6 +51,11 @@ export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | fal
             {late
               ? `Venció el ${formatDate(due_date)} y sigue en borrador: decláralo en sii.cl y márcalo aquí.`
               : `Vence el ${formatDate(due_date)} (según tu configuración tributaria).`}
+          </small>
+        )}
+        {filed_before && (
+          <small className="text-warning">
+            Lo reabriste después de declarar {formatMoney(filed_before.declared_91)}: márcalo de nuevo al terminar.
           </small>
         )}
         {declared && <Declared {...month} declared={declared} />}

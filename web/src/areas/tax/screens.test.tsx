@@ -82,13 +82,18 @@ test("a total that misses something is none, and a draft tells that it is late a
     ppm: { ppm_rate_ppm: 1250, ppm_base_override: 0, ppm_credit: 0, ppm_loss: false },
   });
   const filed_before = { declared_77: 7, declared_91: 5, folio: "88" };
-  fakeBackend({ f29: ({ period }) => month(period, { result, filed_before, due_date: "2025-04-20" }) });
+  const due_date = "2025-04-20";
+  fakeBackend({
+    f29: ({ period }) => month(period, { result, due_date, filed_before: period === "2025-02" ? filed_before : null }),
+  });
   const copy = vi.spyOn(backend, "copy");
   await open("periodo=2025-03");
   expect(shown(".tax-result")).toBe("Por saber");
   expect(document.body.textContent).toContain("Venció el 20-04-2025 y sigue en borrador");
   await click("Copiar códigos");
   expect(copy).toHaveBeenLastCalledWith("F29 2025-03\n115\tTasa del PPM\t0,125\n151\tRetención de honorarios\t900");
+  await open("periodo=2025-02");
+  expect(document.body.textContent).toContain("Lo reabriste después de declarar $5");
   await click("Ya lo declaré");
   expect(labelled("Total pagado (código 91)").value).toBe("5");
 });
