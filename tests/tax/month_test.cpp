@@ -134,6 +134,17 @@ TEST(F29, ACreditCountsInOneMonthOnly) {
     EXPECT_EQ(shop.f29(), before);
     EXPECT_EQ(import_of("2025-02", february), "2 0 [] 57");
 
+    // Also when it was typed in, without its RUT and in the same month.
+    shop.call("add_tax_document",
+              shop.march(R"("input":{"direction":"compra","sii_type":33,"net_minor":500,"tax_minor":95,"folio":"4"})"));
+    EXPECT_EQ(import_of("2025-03", "33;4;01/03/2025;500;95;;76123456-0\n33;4;01/03/2025;600;114;;11111111-1"),
+              R"(1 0 [{"period":"2025-03","documents":1}] 209)");
+    EXPECT_EQ(import_of("2025-03", "33;4;01/03/2025;500;95;;76123456-0"),
+              R"(0 0 [{"period":"2025-03","documents":1}] 95)");
+    shop.call(
+        "delete_tax_document",
+        fmt::format(R"({{"id":{}}})", shop.value<int64_t>("SELECT id FROM tax_documents WHERE origin = 'manual'")));
+
     // A month without a register has the business's own purchases; a declared one, those of its declaration.
     shop.call("update_supplier",
               fmt::format(R"({{"uid":"{}","input":{{"name":"Sur","rut":"76123456-0"}}}})", shop.supplier));

@@ -37,7 +37,7 @@ string key_of(uint32_t sii_type, string_view folio, const string& rut) {
     return fmt::format("{} {} {}", sii_type, folio, plain_code(rut));
 }
 
-// A credit counts once: what another month's F29 has is left out of this one's register.
+// A document counts once: what an F29 has already is left out of the register.
 vector<CountedElsewhere> leave_out_counted(const View& view, const string& period, const string& direction,
                                            vector<RcvRow>& rows) {
     auto known = view.rows<KnownDocument>(
@@ -47,18 +47,36 @@ vector<CountedElsewhere> leave_out_counted(const View& view, const string& perio
     if (direction == "compra") std::ranges::move(own_purchases_before(view, period), std::back_inserter(known));
     map<string, string> months;
     for (auto& one : known) months.try_emplace(key_of(one.sii_type, one.folio, one.rut), one.period);
+    // Those typed in may lack their RUT, and this month's own stay when a register comes.
+    auto side = *find_text<TaxDirection>(direction);
+    std::multimap<string, TypedDocument> typed;
+    for (auto& one : typed_documents(view, side))
+        if (one.line.folio) typed.emplace(key_of(one.line.doc.sii_type, plain_code(one.line.folio), ""), one);
+    auto month_of = [&](const RcvRow& row) -> optional<string> {
+        if (!row.folio) return nullopt;
+        auto month = months.find(key_of(row.sii_type, *row.folio, row.counterpart_rut.value_or("")));
+        if (row.counterpart_rut && month != months.end()) return month->second;
+        F29DocView line{.folio = row.folio,
+                        .doc = {.direction = side,
+                                .sii_type = row.sii_type,
+                                .exempt_minor = row.exempt_minor,
+                                .net_minor = row.net_minor,
+                                .tax_minor = row.tax_minor},
+                        .rut = row.counterpart_rut};
+        auto [first, last] = typed.equal_range(key_of(row.sii_type, plain_code(row.folio), ""));
+        auto same = std::find_if(first, last, [&](auto& one) { return is_same_document(one.second.line, line); });
+        return same == last ? nullopt : optional(same->second.period);
+    };
     map<string, int64_t> counts;
     std::erase_if(rows, [&](auto& row) {
-        if (!row.folio || !row.counterpart_rut) return false;
-        auto month = months.find(key_of(row.sii_type, *row.folio, *row.counterpart_rut));
-        if (month == months.end()) return false;
-        ++counts[month->second];
-        return true;
+        auto month = month_of(row);
+        if (month) ++counts[*month];
+        return month.has_value();
     });
     vector<CountedElsewhere> left_out;
     vector<string> names;
     for (auto& [month, count] : counts) left_out.emplace_back(month, count), names.push_back(month_name(month));
-    if (rows.empty())
+    if (rows.empty() && !counts.contains(period))
         refuse("todos los documentos de este archivo ya están en el F29 de {}: revisa que sea el registro de {}",
                join(names, ", "), month_name(period));
     return left_out;
@@ -99,6 +117,13 @@ bool is_same_document(const F29DocView& one, const F29DocView& other) {
         return folio == other_folio && (has_ruts || (doc.tax_minor != 0 ? same_tax : same_amounts));
     bool may_share_day = !one.issue_date || !other.issue_date || one.issue_date == other.issue_date;
     return doc.direction == TaxDirection::compra && may_share_day && same_amounts;
+}
+
+vector<TypedDocument> typed_documents(const View& view, TaxDirection direction) {
+    return view.rows<TypedDocument>(fmt::format("SELECT period, {} FROM tax_documents"
+                                                " WHERE origin = 'manual' AND direction = ?1 ORDER BY period, id",
+                                                document_columns),
+                                    direction);
 }
 
 string some_of(const vector<string>& numbers) {

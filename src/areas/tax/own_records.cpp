@@ -78,14 +78,6 @@ void check(F29View& month, NoteSeverity severity, fmt::format_string<Args...> te
 
 bool is_credit_note(const F29Doc& doc) { return std::ranges::count(f29_form().credit_notes, doc.sii_type) > 0; }
 
-// Documents that the user typed in, in whatever month.
-vector<TypedDocument> typed_documents(const View& view, TaxDirection direction) {
-    return view.rows<TypedDocument>(fmt::format("SELECT period, {} FROM tax_documents"
-                                                " WHERE origin = 'manual' AND direction = ?1 ORDER BY period, id",
-                                                document_columns),
-                                    direction);
-}
-
 bool take(vector<TypedDocument>& typed, const OwnDocument& sale, auto&& fits) {
     auto found = std::ranges::find_if(typed, [&](auto& one) {
         auto& doc = one.line.doc;
@@ -407,16 +399,16 @@ void check_purchase_register(const View& view, F29View& month) {
 // A declared month has only those that it was declared with.
 vector<KnownDocument> own_purchases_before(const View& view, const string& period) {
     vector<KnownDocument> known;
-    for (
-        auto& own : view.rows<OwnPurchase>(
-            "SELECT p.period, ifnull(p.supplier_doc_kind, ''), p.supplier_doc_number, s.rut, p.exempt_minor,"
-            " p.tax_minor"
-            " FROM (SELECT *, substr(issue_date, 1, 7) AS period FROM counted_purchases WHERE issue_date < ?1) p"
-            " JOIN suppliers s ON s.id = p.supplier_id LEFT JOIN f29_periods f ON f.period = p.period AND f.status = 'declarado'"
-            " WHERE p.currency_code = 'CLP' AND p.supplier_doc_number IS NOT NULL AND s.rut IS NOT NULL"
-            " AND p.created_at <= ifnull(f.declared_at, p.created_at)"
-            " AND p.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')",
-            period_bounds(period).first))
+    for (auto& own : view.rows<OwnPurchase>(
+             "SELECT p.period, ifnull(p.supplier_doc_kind, ''), p.supplier_doc_number, s.rut, p.exempt_minor,"
+             " p.tax_minor"
+             " FROM (SELECT *, substr(issue_date, 1, 7) AS period FROM counted_purchases WHERE issue_date < ?1) p"
+             " JOIN suppliers s ON s.id = p.supplier_id"
+             " LEFT JOIN f29_periods f ON f.period = p.period AND f.status = 'declarado'"
+             " WHERE p.currency_code = 'CLP' AND p.supplier_doc_number IS NOT NULL AND s.rut IS NOT NULL"
+             " AND p.created_at <= ifnull(f.declared_at, p.created_at)"
+             " AND p.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')",
+             period_bounds(period).first))
         if (auto type = sii_type_of(own.kind, own.tax_minor, own.exempt_minor))
             known.emplace_back(own.period, *type, own.folio, own.rut);
     return known;

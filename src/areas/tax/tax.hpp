@@ -54,7 +54,8 @@ vector<KnownDocument> own_purchases_before(const View& view, const string& perio
 // documents.cpp
 string plain_code(const optional<string>& text);  // folios and RUTs are written in different ways
 bool is_same_document(const F29DocView& one, const F29DocView& other);
-string some_of(const vector<string>& numbers);  // the first ones, and how many more
+vector<TypedDocument> typed_documents(const View& view, TaxDirection direction);  // by the user, of every month
+string some_of(const vector<string>& numbers);                                    // the first ones, and how many more
 F29View add_tax_document(Change& change, const string& month, const TaxDocInput& input);
 F29View delete_tax_document(Change& change, int64_t id);
 F29View set_tax_document_kind(Change& change, int64_t id, const string& kind);

@@ -285,7 +285,7 @@ function ensureCountedNowhere(period: string, given: Line) {
   }
 }
 
-/** A credit counts once: by document, the other month whose F29 has it. */
+/** A document counts once. Answers what tells the month whose F29 has a row of a register already, if any. */
 function countedElsewhere(period: string, direction: TaxDirection) {
   const stored = taxes.documents.filter(one => one.doc.direction === direction && one.period !== period);
   const own =
@@ -295,7 +295,14 @@ function countedElsewhere(period: string, direction: TaxDirection) {
     const key = keyOf(one.sii_type, one.folio, one.rut);
     if (key && !months.has(key)) months.set(key, one.period);
   }
-  return months;
+  // Those typed in may lack their RUT, and this month's own stay when a register comes.
+  const typed = taxes.documents.filter(({ doc }) => doc.origin === "manual" && doc.folio);
+  return (row: ReturnType<typeof parseRcv>["rows"][number]) => {
+    const { sii_type, folio, counterpart_rut: rut, exempt_minor, net_minor, tax_minor } = row;
+    const line = taxDocument(direction, sii_type, { folio, rut, exempt_minor, net_minor, tax_minor });
+    const same = folio && typed.find(one => isSameDocument(one.doc, line));
+    return months.get(keyOf(sii_type, folio, rut) || "") ?? (same ? same.period : "");
+  };
 }
 
 function documentToChange(id: number) {
@@ -422,15 +429,12 @@ export const f29Operations = {
     dropRegister(openPeriod(period), direction);
     const { rows: read, skipped } = readRegister(content);
     if (read.length === 0) refuse("El archivo no tiene documentos.");
-    const months = countedElsewhere(period, direction);
-    const monthOfRow = (row: (typeof read)[number]) =>
-      months.get(keyOf(row.sii_type, row.folio, row.counterpart_rut) ?? "") ?? "";
-    const { "": rows = [], ...others } = Object.fromEntries(groupBy(read, monthOfRow));
+    const { "": rows = [], ...others } = Object.fromEntries(groupBy(read, countedElsewhere(period, direction)));
     const elsewhere = sorted(Object.entries(others), ([month]) => month).map(([period, { length }]) => ({
       period,
       documents: length,
     }));
-    if (rows.length === 0)
+    if (rows.length === 0 && !others[period])
       refuse(
         `Todos los documentos de este archivo ya están en el F29 de ` +
           `${elsewhere.map(one => formatMonth(one.period)).join(", ")}: ` +

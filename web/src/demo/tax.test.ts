@@ -59,7 +59,12 @@ async function buy(call: Call) {
 }
 
 test("a month is drafted from own records and from a register, declared, and carried on as in the program", () =>
-  expectAlike(async call => {
+  expectAlike(async (call, unseen) => {
+    await unseen("update_business", { patch: { tax_enabled: false } });
+    await sell(call, "2026-02-03", "Boleta");
+    await unseen("update_business", { patch: { tax_enabled: true } });
+    const { checks: untaxed } = await call("f29", { period: "2026-02" });
+    expect(untaxed.some(({ text }) => text.includes("se guardaron sin IVA"))).toBe(true);
     await sell(call, "2025-12-30", "Factura");
     const declared = await sell(call, "2026-01-10", "Boleta");
     const uid = await sell(call, "2026-01-11");
@@ -135,4 +140,6 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("f22", { year: 2025 });
     const { inputs: kept } = await call("reopen_f29", { period, reason: "Rectificación" });
     await call("save_f29_inputs", { period, inputs: { ...kept, kept_profile: null } });
+    await call("mark_f29_declared", { period, declared77: result.codes[77]!, declared91: 1259 });
+    expect((await call("f29", { period: "2026-03" })).utm_own).toBe(71_000);
   }));
