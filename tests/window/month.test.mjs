@@ -185,6 +185,7 @@ async function reconcile(window, folder) {
   await window.click("Subir 6 movimientos");
   await window.shows("6 movimientos nuevos, 4 conciliados solos.");
   await window.click("Gasto: Comisiones bancarias");
+  await window.click("Registrar gasto");
   await window.shows("diferencia $1.214.928"); // a payslip moves no money: the accountant will post the wage
 }
 
