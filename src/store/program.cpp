@@ -20,7 +20,8 @@ constexpr const char* registry_table =
     " profile TEXT NOT NULL CHECK (profile IN ('emprendedor','negocio','empresa')),"
     " dir TEXT NOT NULL, created_at TEXT NOT NULL, archived_at TEXT) STRICT";
 
-constexpr const char* large_cache = "PRAGMA cache_size = -65536";  // 64 MB of pages that need not be decrypted again
+constexpr size_t cache_size = 64 << 20;  // of pages that need not be decrypted again
+const string large_cache = fmt::format("PRAGMA cache_size = -{}", cache_size >> 10);
 
 void make_folder(const path& folder) {
     std::error_code error;
@@ -105,6 +106,16 @@ void keep_freed_memory() {
     mallopt(M_MMAP_THRESHOLD, most);
     mallopt(M_TRIM_THRESHOLD, most);
     mallopt(M_TOP_PAD, 16 << 20);
+}
+
+// On a virtual machine the first touch of memory takes longer than decrypting a page into it.
+void touch_memory(Shell& shell, size_t size) {
+    auto* memory = static_cast<char*>(malloc(size));
+    if (!memory) return;
+    auto touch = [=] {
+        for (size_t at = 0; at < size; at += 4096) static_cast<volatile char*>(memory)[at] = 0;
+    };
+    shell.run(touch, [=] { free(memory); });
 }
 
 }  // namespace
@@ -227,7 +238,9 @@ CompanyCreated create_company(Program& program, const string& name, CompanyProfi
 OpenCompany open_company(Program& program, const string& uid) {
     path folder = program.company_folder(uid);
     DataKey key = load_key(program.keys, uid);
-    Database db = open_existing(folder / "company.db", key);
+    path file = folder / "company.db";
+    Database db = open_existing(file, key);
+    touch_memory(program.shell, std::min(cache_size, size_t(std::filesystem::file_size(file))));
     db.script(large_cache);
     migrate(db);
     define_words(db);
