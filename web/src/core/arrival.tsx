@@ -17,8 +17,8 @@ interface ArrivalProps {
 }
 
 /**
- * What `id` names, drawn when its first answers are here. Until then, though not for long, what was here before stays
- * in sight, so that a click changes the window once.
+ * What `id` names, in sight when it is whole: its answers are here, and those to what its parts then asked. Until then,
+ * though not for long, what was here before stays, so that a click changes the window once.
  */
 export function Arrival({ id, ...visit }: ArrivalProps) {
   const stage = useRef<HTMLDivElement>(null);
@@ -94,6 +94,10 @@ function newVisit(around: Expect) {
     if (searching) addEventListener("keydown", keep, true);
 
     const drawn = around(); // a part does not arrive before its page
+    let wanted = () => {
+      if (inside && !content.contains(document.activeElement)) focused.focus();
+    };
+    const drawAll = () => flushSync(() => draws.splice(0).forEach(draw => draw()));
     const end = (draw: Draw) => {
       arrive = () => {};
       clearTimeout(timer);
@@ -102,19 +106,37 @@ function newVisit(around: Expect) {
         draw();
       });
     };
-    const draw = () => {
+    const enter = () => {
       show();
-      flushSync(() => draws.forEach(draw => draw()));
-      if (inside && !content.contains(document.activeElement)) focused.focus();
+      drawAll();
+      wanted();
       if (typed) document.execCommand("insertText", false, typed);
       flushSync(onShown);
     };
-    arrive = () => end(draw);
-    const timer = setTimeout(() => arrive(), PATIENCE_MS);
+    arrive = () => {
+      wanted = focusWanted(drawAll) ?? wanted;
+      if (expected === 0) end(enter);
+    };
+    const timer = setTimeout(() => end(enter), PATIENCE_MS);
     return () => {
       if (waits) end(() => {});
       waits = false;
     };
   }
   return { expect, begin };
+}
+
+/** Draws what is out of sight, where nothing can take the focus. Answers how to give it to what wanted it last. */
+function focusWanted(draw: Draw) {
+  const { focus } = HTMLElement.prototype;
+  let wanted: (() => void) | undefined;
+  HTMLElement.prototype.focus = function (options) {
+    wanted = () => focus.call(this, options);
+  };
+  try {
+    draw();
+  } finally {
+    HTMLElement.prototype.focus = focus;
+  }
+  return wanted;
 }

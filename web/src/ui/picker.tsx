@@ -12,6 +12,7 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
+import { useExpect } from "../core/arrival";
 import { errorText } from "../core/backend";
 import { useCodes } from "./codes";
 import { Button, classes } from "./controls";
@@ -125,17 +126,21 @@ function useFound<Item>({ search, limit = 8 }: PickerProps<Item>, wanted: string
     return answer;
   };
   const askLatest = useEffectEvent(ask);
+  const expect = useExpect();
   useEffect(() => {
     if (!searching) return setFound(null); // the next opening reads again: the record may have been created meanwhile
     if (answered) return;
     let stale = false;
-    const askNow = () => void askLatest().then(answer => stale || setFound(answer));
-    const timer = wanted ? setTimeout(askNow, KEYSTROKE_PAUSE) : askNow();
+    const askNow = () => {
+      const drawn = expect();
+      askLatest().then(answer => drawn(() => stale || setFound(answer)));
+    };
+    const timer = wanted ? setTimeout(askNow, KEYSTROKE_PAUSE) : void askNow();
     return () => {
       stale = true;
       clearTimeout(timer);
     };
-  }, [searching, answered, wanted]);
+  }, [searching, answered, wanted, expect]);
   return { found: searching && answered ? found : null, ask, setFound };
 }
 
@@ -147,7 +152,7 @@ const NOT_PICKED = "Elige de la lista o borra lo escrito.";
 function usePicking<Item>(props: FieldProps<Item>) {
   const { id, itemKey, render, extras, onlyTyped, withCode } = props;
   const [text, setText] = useState("");
-  const [open, setOpen] = useState(false);
+  const [open, setOpen] = useState(!!props.autoFocus);
   const [active, setActive] = useState(0);
   const [marked, setMarked] = useState(false);
   const box = useRef<HTMLDivElement>(null);

@@ -108,7 +108,7 @@ export function DataTable<Row>({
     const measure = () => {
       const rowHeight = parseFloat(getComputedStyle(element).getPropertyValue("--row-h")) || 40;
       const top = Math.floor(element.scrollTop / rowHeight);
-      const height = (lastHeight = element.clientHeight);
+      const height = (lastHeight = element.clientHeight || (lastHeight ?? 0)); // none while it is out of sight
       setRowHeight(rowHeight);
       // The rows around those in view make up for a height that was guessed.
       setView(view =>

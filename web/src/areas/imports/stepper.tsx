@@ -5,7 +5,12 @@ import { ROAD, SET_BY_HAND, STAGES } from "./terms";
 
 function centre(step: HTMLElement | null) {
   const road = step?.parentElement;
-  if (road) road.scrollLeft = step.offsetLeft - (road.clientWidth - step.offsetWidth) / 2;
+  if (!road) return;
+  const resized = new ResizeObserver(() => {
+    road.scrollLeft = step.offsetLeft - (road.clientWidth - step.offsetWidth) / 2;
+  });
+  resized.observe(road);
+  return () => resized.disconnect();
 }
 
 /** The road of an import, with the day on which it reached each stage. */
