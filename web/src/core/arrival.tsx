@@ -82,6 +82,7 @@ function newVisit(around: Expect) {
     // Who fills in a form is not kept waiting. A locked screen that comes back begins here once more.
     if (expected === 0 || typing || !waits) {
       show();
+      for (const draw of draws.splice(0)) draw();
       return onShown();
     }
     content.hidden = true;

@@ -78,19 +78,25 @@ function OpenDialog({
 
   useLayoutEffect(() => {
     const element = dialog.current!;
-    bringToFront(element, still.current);
-    // When a locked screen comes back, a dialog inside this one has opened first, and would now lie under it.
-    for (const inner of element.querySelectorAll("dialog")) {
-      inner.close();
-      bringToFront(inner);
-    }
+    // All behind it changes with that, so it comes with what it shows.
+    let opens = true;
+    expect()(() => {
+      if (!opens) return;
+      bringToFront(element, still.current);
+      // When a locked screen comes back, a dialog inside this one has opened first, and would now lie under it.
+      for (const inner of element.querySelectorAll("dialog")) {
+        inner.close();
+        bringToFront(inner);
+      }
+    });
     return () => {
+      opens = false;
       element.close();
       if (!before?.isConnected) return;
       const heading = before.closest("dialog") ?? document.querySelector<HTMLElement>("main h1");
       (leaves.current ? heading : before)?.focus();
     };
-  }, [before]);
+  }, [before, expect]);
 
   const keys = (event: KeyboardEvent) => {
     event.stopPropagation();
