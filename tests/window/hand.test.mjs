@@ -221,6 +221,7 @@ test("nothing leaves what is typed without a question, and a page that hangs can
   const drag = [950, 700, 600, 590].flatMap(x => ["sleep", 0.3, "mousemove", x, 400]);
   hand("mousedown", 1, ...drag, "sleep", 0.3, "mouseup", 1);
   await other.close();
+  await window.until(() => titles().filter(title => title.startsWith("ORVANE ERP — ")).length === 1);
 
   await window.run(keepBusy, 1000);
   await clickX(2);

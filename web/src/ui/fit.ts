@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 
 let lastWidth = 0; // of the table before, which the next one mostly shares: then it is drawn only once
 
@@ -25,7 +26,7 @@ export function useFit(leasts: readonly number[]) {
   });
   useLayoutEffect(() => check());
   useLayoutEffect(() => {
-    const resized = new ResizeObserver(() => check());
+    const resized = new ResizeObserver(() => flushSync(check)); // before the window shows it
     resized.observe(box.current!);
     return () => resized.disconnect();
   }, []);

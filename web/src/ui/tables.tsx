@@ -116,7 +116,7 @@ export function DataTable<Row>({
       );
     };
     measure();
-    const scrolled = () => flushSync(measure); // else the window shows the new place before its rows
+    const measureNow = () => flushSync(measure); // else the window shows the new place before its rows
     // The wheel first brings the table's end into view, with the totals, and only then goes through the rows.
     const turn = (event: WheelEvent) => {
       goingThere.current = false;
@@ -127,14 +127,14 @@ export function DataTable<Row>({
       page.scrollBy(0, Math.min(event.deltaY, hidden + 1));
       if (page.scrollTop > before) event.preventDefault();
     };
-    const resized = new ResizeObserver(measure);
+    const resized = new ResizeObserver(measureNow);
     resized.observe(element);
-    element.addEventListener("scroll", scrolled, { passive: true });
+    element.addEventListener("scroll", measureNow, { passive: true });
     element.addEventListener("wheel", turn, { passive: false });
     return () => {
       element.removeEventListener("wheel", turn);
       resized.disconnect();
-      element.removeEventListener("scroll", scrolled);
+      element.removeEventListener("scroll", measureNow);
     };
   }, [box]);
 
