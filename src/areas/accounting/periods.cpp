@@ -143,7 +143,7 @@ vector<AccountingPeriod> accounting_periods(View& view) {
 
 vector<AccountingPeriod> changed_periods(const View& view, const string& from, const string& to) {
     vector<AccountingPeriod> changed;
-    auto touched = closed_months(view, from, to);
+    auto touched = closed_months(view, std::max(from, add_days(to, -365)), to);
     if (touched.empty()) return changed;
     string first = touched.front().period + "-01", last = period_bounds(touched.back().period).last;
     auto documents = compare(view, first, last);
@@ -151,6 +151,8 @@ vector<AccountingPeriod> changed_periods(const View& view, const string& from, c
         if (auto period = closed_period(view, month, documents); period.changed) changed.push_back(std::move(period));
     return changed;
 }
+
+vector<AccountingPeriod> lately_changed_periods(View& view) { return changed_periods(view, "", view.today); }
 
 vector<AccountingPeriod> close_period(Change& change, const string& period) {
     auto [first, last] = month_bounds(period);

@@ -6,8 +6,9 @@ let lastWidth = 0; // of the table before, which the next one mostly shares: the
 /**
  * Makes a table's columns fit its box: the letters shrink to `fit`, a share of their size, until they do. `leasts` has
  * the smallest share for rows of one line and, if the table can draw them, of two, which begin in full size again.
+ * It measures when `content` changes: that would lay out anew what else the same click draws.
  */
-export function useFit(leasts: readonly number[]) {
+export function useFit(leasts: readonly number[], content: readonly unknown[]) {
   const box = useRef<HTMLDivElement>(null);
   const [state, setState] = useState({ width: lastWidth, lines: 1, fit: 1 });
 
@@ -24,7 +25,7 @@ export function useFit(leasts: readonly number[]) {
     else if (lines < leasts.length) setState({ width, lines: lines + 1, fit: 1 });
     else if (state.fit > least) setState({ width, lines, fit: least });
   });
-  useLayoutEffect(() => check());
+  useLayoutEffect(() => check(), [state, ...content]);
   useLayoutEffect(() => {
     const resized = new ResizeObserver(() => flushSync(check)); // before the window shows it
     resized.observe(box.current!);

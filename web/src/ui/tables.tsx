@@ -92,11 +92,11 @@ export function DataTable<Row>({
   empty = "Sin resultados.",
   maxHeight,
 }: DataTableProps<Row>) {
-  const { box, width, lines, style } = useFit([0.9, 0.6]);
   const goingThere = useRef(false); // to the selected row, whose neighbours may still be missing
   const [selected, setSelected] = useState(-1);
   const [view, setView] = useState(lastHeight === undefined ? undefined : { top: 0, height: lastHeight });
   const [rowHeight, setRowHeight] = useState(40);
+  const { box, width, lines, style } = useFit([0.9, 0.6], [columns, rows, view]);
   const narrow = width > 0 && width < NARROW;
   const shown = present(columns).filter(column => !(narrow && column.spare));
   const { styles = [], template = shown.map(column => track(column, narrow)).join(" ") } = lines > 1 ? fold(shown) : {};
@@ -247,7 +247,7 @@ export function DataTable<Row>({
 }
 
 export function TableScroll({ className, children }: { className?: string; children: ReactNode }) {
-  const { box, style } = useFit([0.6]);
+  const { box, style } = useFit([0.6], [children]);
   return (
     <div ref={box} className={classes("table-scroll", className)} style={style}>
       {children}

@@ -30,7 +30,7 @@ async function readFigures() {
 
 export function Summary() {
   const figures = useLoad(readFigures, []);
-  const changed = useLoad(() => call("accounting_periods"), []).data?.filter(month => month.changed) ?? [];
+  const changed = useLoad(() => call("lately_changed_periods"), []).data ?? [];
   return (
     <>
       <Loaded from={figures}>

@@ -80,6 +80,14 @@ export function periods(): AccountingPeriod[] {
   });
 }
 
+/** The closed months whose documents changed since, of the year before `to`. */
+export function changedPeriods(from: string, to: string) {
+  const first = monthOf([from, addDays(to, -365)].sort()[1]!);
+  return periods()
+    .filter(({ period, changed }) => changed && period >= first && period <= monthOf(to))
+    .reverse();
+}
+
 function checkLine({ account_code, debit_minor, credit_minor, memo }: ManualLineInput, place: number): JournalLine {
   const { code, name } = postable(account_code.trim()) ?? refuse(`Línea ${place + 1}: elige una cuenta de detalle.`);
   const amount = Math.max(debit_minor, credit_minor);
@@ -153,6 +161,7 @@ export const accountingOperations = {
     return { closed: among(booked, closingOf), declared: among(taxed, month => f29Months.byPeriod[month]?.declared) };
   },
   accounting_periods: periods,
+  lately_changed_periods: () => changedPeriods("", clock.today),
   close_period: change("contabilidad.cierre", ({ period }) => {
     if (period >= monthOf(clock.today)) refuse("Solo se cierran meses ya terminados.");
     if (closingOf(period)) refuse("Ese mes ya está cerrado.", "estado");

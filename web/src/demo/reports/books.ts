@@ -3,7 +3,7 @@ import { changesText, sideTotal } from "../../areas/accounting/entries";
 import { addDays, formatDate, formatMoney, formatMonth, sumOf } from "../../base";
 import type { AccountNature, JournalLine } from "../../base/api";
 import { chart } from "../accounting/chart";
-import { journal, periods } from "../accounting/journal";
+import { changedPeriods, journal } from "../accounting/journal";
 import { emittedPayslips } from "../payslips";
 import { uncostedNotes } from "./facts";
 import { type Builders, ratioPpm, type Table } from "./table";
@@ -51,9 +51,8 @@ function missingCosts(from: string, to: string) {
 
 /** What is dated in a closed month and came after its closing. */
 const changedMonths = (from: string, to: string) =>
-  periods()
-    .filter(({ period, changes }) => changes.length > 0 && period >= from.slice(0, 7) && period <= to.slice(0, 7))
-    .reverse()
+  changedPeriods(from, to)
+    .filter(({ changes }) => changes.length > 0)
     .map(
       ({ period, changes }) =>
         `No incluye lo que cambió en ${formatMonth(period)} después de cerrar ese mes: ${changesText(changes)}. ` +
