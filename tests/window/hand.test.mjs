@@ -63,8 +63,13 @@ test("a held key and a double click do one thing", async t => {
 });
 
 test("keys typed ahead of the page land where they were meant to", async t => {
-  const { window, call } = await openShop({ at: "/cotizaciones/nueva" });
+  const { window, call } = await openShop({ at: "/ventas" });
   t.after(() => window.close());
+  hand("key", "--delay", 3, "alt+n", "m", "a", "r", "t", "Return", "3", "Return");
+  await window.shows("$30.000");
+  hand("key", "ctrl+Return");
+  await window.shows("VEN-000001 guardada");
+  await window.run(() => (location.hash = "/cotizaciones/nueva"));
   await window.until(async () => (await focused(window)) === "Cliente");
   // Answers that take their time, as on a busy computer.
   await window.run(() => {

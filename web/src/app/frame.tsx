@@ -9,6 +9,7 @@ import { applyAccent, useLoad } from "../ui";
 import { DemoStrip } from "./demo-strip";
 import { Guard } from "./guard";
 import { SearchPalette } from "./palette";
+import { readAhead } from "./read-ahead";
 import { Sidebar, useSidebar } from "./sidebar";
 import { TopBar } from "./top-bar";
 import { UnknownPage } from "./unknown-page";
@@ -32,6 +33,9 @@ export function AppFrame() {
   useEffect(() => {
     call("set_window_title", { title: `ORVANE ERP — ${company.name}` }).catch(() => {});
   }, [company.name]);
+
+  const read = useEffectEvent(() => readAhead(can));
+  useEffect(() => read(), []);
 
   return (
     <div className="frame">

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { keysWait, writesText } from "./strokes";
 
 type Draw = () => void;
 /** Says that something is asked. What it returns is given the drawing of the answer, once that is here. */
@@ -9,6 +10,7 @@ const ExpectContext = createContext<Expect>(() => draw => draw());
 export const useExpect = () => useContext(ExpectContext);
 
 const PATIENCE_MS = 100;
+const KEYS_PATIENCE_MS = 1000;
 
 interface ArrivalProps {
   id?: string;
@@ -58,14 +60,19 @@ function newVisit(around: Expect) {
   let expected = 0;
   let waits = true;
   let arrive = () => {};
+  let late: (() => void) | undefined; // in sight before its answers: called when one of them is drawn
 
   const expect: Expect = () => {
     expected++;
     return draw => {
       expected--;
-      if (!waits) return draw();
-      draws.push(draw);
-      queueMicrotask(() => expected === 0 && arrive());
+      if (waits) {
+        draws.push(draw);
+        queueMicrotask(() => expected === 0 && arrive());
+      } else if (late) {
+        flushSync(draw);
+        late();
+      } else draw();
     };
   };
 
@@ -86,13 +93,17 @@ function newVisit(around: Expect) {
       return onShown();
     }
     content.hidden = true;
-    let typed = "";
-    const keep = (event: KeyboardEvent) => {
-      if (event.key.length > 1 || event.ctrlKey || event.metaKey || event.altKey) return;
-      typed += event.key;
-      event.preventDefault();
+    let release = () => {};
+    keysWait(() => new Promise<void>(done => (release = done)).then(() => writesText(document.activeElement)));
+    // The field that they were typed for may come with a late answer; whoever points at something doesn't wait for it.
+    const letKeysGo = () => {
+      late = expected > 0 && !writesText(document.activeElement) ? letKeysGo : undefined;
+      if (!late) release();
     };
-    if (searching) addEventListener("keydown", keep, true);
+    const giveUp = () => {
+      late = undefined;
+      release();
+    };
 
     const drawn = around(); // a part does not arrive before its page
     let wanted = () => {
@@ -103,15 +114,17 @@ function newVisit(around: Expect) {
       arrive = () => {};
       clearTimeout(timer);
       drawn(() => {
-        removeEventListener("keydown", keep, true);
         draw();
+        letKeysGo();
+        if (!late) return;
+        setTimeout(giveUp, KEYS_PATIENCE_MS);
+        addEventListener("pointerdown", giveUp, { capture: true, once: true });
       });
     };
     const enter = () => {
       show();
       drawAll();
       wanted();
-      if (typed) document.execCommand("insertText", false, typed);
       flushSync(onShown);
     };
     arrive = () => {
@@ -122,6 +135,7 @@ function newVisit(around: Expect) {
     return () => {
       if (waits) end(() => {});
       waits = false;
+      giveUp(); // also when what is around it never arrives
     };
   }
   return { expect, begin };

@@ -17,9 +17,12 @@ function Page({ name }: { name: string }) {
       {name === "search" && <input type="search" autoFocus />}
       <Loaded from={page}>
         {text => (
-          <button type="submit" onClick={pressed}>
-            {text}
-          </button>
+          <>
+            {name === "late" && <input autoFocus />}
+            <button type="submit" onClick={pressed}>
+              {text}
+            </button>
+          </>
         )}
       </Loaded>
     </form>
@@ -57,20 +60,28 @@ test("a page stays in sight, but does nothing any more, until the next one has i
   expect(inSight()).toEqual(["Otra"]);
 });
 
-test("a form is there at once, and what is typed for a search that is still to come is not lost", async () => {
+test("a form is there at once, and what is typed for a field that is still to come is not lost", async () => {
   await visit("one");
   await answered("uno");
   await visit("form");
   expect(inSight()).not.toContain("uno");
   expect(document.activeElement!.matches("input")).toBe(true);
 
-  const written = vi.fn();
-  document.execCommand = (_, __, text) => written(text);
-  await visit("search");
-  for (const key of ["p", "Shift", "é"]) document.body.dispatchEvent(new KeyboardEvent("keydown", { key }));
-  await answered("dos");
-  expect(document.activeElement!.matches("[type=search]")).toBe(true);
-  expect(written).toHaveBeenCalledWith("pé");
+  const written: string[] = [];
+  document.execCommand = (_, __, text) => written.push(text!) > 0;
+  for (const page of ["search", "late"]) {
+    await visit(page);
+    for (const key of ["p", "Shift", "é"])
+      document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+    await answered("dos");
+    expect(document.activeElement!.matches("input")).toBe(true);
+    expect(written.splice(0).join("")).toBe("pé");
+  }
+
+  await visit("one"); // which has no field
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "x", bubbles: true }));
+  await answered("uno");
+  expect(written).toEqual([]);
 });
 
 test("nobody waits long for a slow answer, nor for a page that he has left again", async () => {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { flushSync } from "react-dom";
-import { keysAreWaiting, keysWait, play, strike, swallow } from "./strokes";
+import { keysAreWaiting, keysWait, play, strike, swallow } from "../core/strokes";
 
 // A barcode reader is a hand, only faster, and ends with Enter. Its code belongs to the document that is being
 // written, whatever has the focus.

@@ -9,9 +9,9 @@ import {
   useState,
 } from "react";
 import { Arrival, useExpect } from "../core/arrival";
+import { tabStops } from "../core/strokes";
 import { anyUnsaved, HoldsProvider, useHolds, whenLeaving } from "../core/unsaved";
 import { classes, IconButton } from "./controls";
-import { tabStops } from "./strokes";
 import { raiseToasts } from "./toasts";
 
 interface DialogProps {

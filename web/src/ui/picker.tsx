@@ -14,10 +14,10 @@ import {
 import { flushSync } from "react-dom";
 import { useExpect } from "../core/arrival";
 import { errorText } from "../core/backend";
+import { keysWait } from "../core/strokes";
 import { useCodes } from "./codes";
 import { Button, classes } from "./controls";
 import { FieldFrame } from "./fields";
-import { keysWait } from "./strokes";
 import { Suggestions } from "./suggestions";
 import { markWritten, writes } from "./written";
 

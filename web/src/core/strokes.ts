@@ -15,11 +15,15 @@ let waiting = 0;
 
 export const keysAreWaiting = () => waiting > 0;
 
+export const writesText = (place: Element | null) => !!place?.matches(":read-write");
+
 function keep(event: Event) {
   if (event instanceof KeyboardEvent) {
-    const { key, ctrlKey, metaKey, shiftKey } = event;
-    if (!WAITING_KEYS.includes(key)) return;
-    strokes.push({ key, ctrlKey, metaKey, shiftKey });
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+    // The field that it is for may not be there yet.
+    const letter = key.length === 1 && !ctrlKey && !metaKey && !altKey && !writesText(event.target as Element);
+    if (!letter && !WAITING_KEYS.includes(key)) return;
+    strokes.push(letter ? key : { key, ctrlKey, metaKey, shiftKey });
   } else if (event instanceof InputEvent && event.cancelable && event.data) strokes.push(event.data);
   else return;
   swallow(event);
