@@ -116,11 +116,14 @@ CREATE TEMP VIEW signed_payments AS SELECT p.*,
  FROM payments p;
 CREATE TEMP VIEW valid_payments AS SELECT * FROM signed_payments WHERE status = 'vigente';
 
--- What was moved out of the business, below zero what came back.
-CREATE TEMP VIEW taken_out AS WITH outside AS (SELECT id FROM money_accounts WHERE is_outside(name))
- SELECT payment_date AS day, signed_minor AS amount_minor FROM valid_payments WHERE money_account_id IN outside
- UNION ALL SELECT transfer_date, amount_minor FROM money_transfers WHERE to_account_id IN outside
- UNION ALL SELECT transfer_date, -amount_minor FROM money_transfers WHERE from_account_id IN outside;
+-- What came into the business's own accounts and what left them, day by day. What was paid outside never touched them.
+CREATE TEMP VIEW cash_flow AS WITH outside AS (SELECT id FROM money_accounts WHERE is_outside(name))
+ SELECT payment_date AS day, direction, sum(amount_minor) AS amount_minor FROM valid_payments
+  WHERE money_account_id NOT IN outside GROUP BY direction, payment_date
+ UNION ALL SELECT transfer_date, 'entrada', amount_minor FROM money_transfers
+  WHERE from_account_id IN outside AND to_account_id NOT IN outside
+ UNION ALL SELECT transfer_date, 'salida', amount_minor FROM money_transfers
+  WHERE to_account_id IN outside AND from_account_id NOT IN outside;
 
 -- The VAT of imports and of their services, on its day. What can be recovered is a credit once it is no estimate.
 CREATE TEMP VIEW import_taxes AS SELECT *, ifnull(cost_date, date(created_at, 'localtime')) AS day

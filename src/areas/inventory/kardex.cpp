@@ -65,16 +65,17 @@ struct Share {
     RECORD(product_id, on_hand_milli, counted_later, undone_later_milli)
 };
 
-// What is there now, and back from it each later movement.
+// What is there now, and back from it each later movement. The void of a purchase is none: it was written by mistake,
+// and its goods never were there. What a voided sale brings back was away until some day that nobody noted.
 constexpr string_view day_stock_sql =
     "SELECT product_id, on_hand_milli, NULL, 0 FROM stock_balances WHERE warehouse_id = ?1"
-    " UNION ALL SELECT product_id, -qty_milli,"
+    " UNION ALL SELECT product_id, iif(undoes AND source_type = 'REC', 0, -qty_milli),"
     " CASE source_type WHEN 'AJU' THEN"
-    "  (SELECT adjust_date FROM stock_adjustments WHERE id = m.source_id AND kind = 'conteo') END,"
-    " CASE WHEN kind = 'ajuste' AND source_type <> 'AJU' AND EXISTS (SELECT 1 FROM stock_movements WHERE"
-    "  source_type = m.source_type AND source_id = m.source_id AND kind <> 'ajuste' AND movement_date <= ?2)"
-    "  THEN qty_milli ELSE 0 END"
-    " FROM stock_movements m WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind <> 'inicial'";
+    "  (SELECT adjust_date FROM stock_adjustments WHERE id = source_id AND kind = 'conteo') END,"
+    " iif(undoes AND source_type <> 'REC', qty_milli, 0)"
+    " FROM (SELECT *, kind = 'ajuste' AND source_type <> 'AJU' AND EXISTS (SELECT 1 FROM stock_movements WHERE"
+    "  source_type = m.source_type AND source_id = m.source_id AND kind <> 'ajuste' AND movement_date <= ?2) AS undoes"
+    "  FROM stock_movements m WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind <> 'inicial')";
 
 }  // namespace
 

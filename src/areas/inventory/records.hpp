@@ -9,7 +9,7 @@ struct WarehouseStock {
     ProductSummary product;
     int64_t on_hand_milli;           // in this warehouse; the product's own is everywhere
     optional<string> counted_later;  // the day of a newer count, which holds
-    int64_t undone_later_milli;      // brought back since, by voiding what had moved it by then
+    int64_t undone_later_milli;      // brought back since, by voiding sales that had taken it by then
     RECORD(product, on_hand_milli, counted_later, undone_later_milli)
 };
 

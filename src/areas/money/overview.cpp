@@ -61,6 +61,13 @@ AgingBuckets aging(const vector<DueRow>& rows, const string& today) {
     return {owed[0], owed[1], owed[2], owed[3], owed[4]};
 }
 
+int64_t loans_in(const vector<MoneyAccount>& accounts) {
+    int64_t owed = 0;
+    for (auto& account : accounts)
+        if (outside_account(account.name) == outside_account("Préstamos recibidos")) owed -= account.balance_minor;
+    return std::max<int64_t>(owed, 0);
+}
+
 }  // namespace
 
 int64_t cash_in(const vector<MoneyAccount>& accounts) {
@@ -81,6 +88,7 @@ MoneyOverview cash_overview(View& view) {
     overview.payable_aging = aging(overview.payables, view.today);
     overview.payable_minor = overview.payable_aging.total_minor();
     overview.payable_overdue_minor = overview.payable_aging.overdue_minor();
+    overview.loans_minor = loans_in(overview.accounts);
     project(overview, materialize_recurring(view, overview.receivables, overview.payables, 7 * projected_weeks - 1));
     return overview;
 }

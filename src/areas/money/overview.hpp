@@ -40,6 +40,7 @@ struct MoneyOverview {
     int64_t cash_minor, receivable_minor, receivable_overdue_minor;
     AgingBuckets receivable_aging;
     int64_t payable_minor, payable_overdue_minor;
+    int64_t loans_minor;  // still to be paid back: no document and no due date, so in no other figure here
     AgingBuckets payable_aging;
     int64_t next30_in_minor, next30_out_minor, in30_minor;
     vector<ProjectionWeek> projection;
@@ -47,7 +48,7 @@ struct MoneyOverview {
     int64_t lowest_minor;
     vector<DueRow> receivables, payables;
     RECORD(today, accounts, cash_minor, receivable_minor, receivable_overdue_minor, receivable_aging, payable_minor,
-           payable_overdue_minor, payable_aging, next30_in_minor, next30_out_minor, in30_minor, projection,
+           payable_overdue_minor, loans_minor, payable_aging, next30_in_minor, next30_out_minor, in30_minor, projection,
            shortfall_week, lowest_minor, receivables, payables)
 };
 

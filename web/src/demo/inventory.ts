@@ -110,7 +110,7 @@ const goodsFound = (query: string | null | undefined) =>
     .map(productView)
     .filter(({ name, sku, category }) => finds(query, name, sku, category));
 
-/** What it began with was there on every day. */
+/** What it began with was there on every day, and what a voided purchase had brought on none. */
 function stockAtEndOf(day: string | null | undefined, product: Product, warehouse: string) {
   const moved = movementsOf(product, warehouse);
   const later = day ? moved.filter(one => one.date > day && one.kind !== "inicial") : [];
@@ -118,10 +118,12 @@ function stockAtEndOf(day: string | null | undefined, product: Product, warehous
   const stoodThen = ({ source_uid }: Movement) =>
     moved.some(one => one.source_uid === source_uid && one.kind !== "ajuste" && one.date <= day!);
   const undone = later.filter(one => one.kind === "ajuste" && one.source_type !== "AJU" && stoodThen(one));
+  const [sold, bought] = [undone.filter(one => one.qty_milli > 0), undone.filter(one => one.qty_milli < 0)];
   return {
-    on_hand_milli: onHand(product, warehouse) - sumOf(later, one => one.qty_milli),
+    on_hand_milli:
+      onHand(product, warehouse) - sumOf(later, one => one.qty_milli) + sumOf(bought, one => one.qty_milli),
     counted_later: sorted(counts, one => one.date).at(-1)?.date ?? null,
-    undone_later_milli: sumOf(undone, one => one.qty_milli),
+    undone_later_milli: sumOf(sold, one => one.qty_milli),
   };
 }
 

@@ -1,6 +1,6 @@
 // What will come in and go out, and where the money goes.
 import { expenseAnalysis } from "../areas/expenses/analysis";
-import { ownAccounts } from "../areas/money/accounts";
+import { accountOutside, ownAccounts } from "../areas/money/accounts";
 import { DAYS_AHEAD, FREQUENCIES } from "../areas/money/schedules";
 import { addDays, addMonths, daysBetween, sumOf } from "../base";
 import type {
@@ -35,6 +35,9 @@ export const recurring = (): RecurringItem[] =>
   }));
 
 export const cash = () => sumOf(ownAccounts(accountRows()), account => account.balance_minor);
+
+/** Still to be paid back. */
+export const loans = () => Math.max(-(accountOutside(accountRows(), "Préstamos recibidos")?.balance_minor ?? 0), 0);
 
 /** The wanted day is applied afresh in each month, so it never drifts. */
 function nthDate({ frequency, starts_on, day_of_period }: RecurringItem, steps: number) {
@@ -153,6 +156,7 @@ export function moneyOverview(): MoneyOverview {
     receivable_aging: aging(owed),
     payable_minor: pendingOf(owing),
     payable_overdue_minor: pendingOf(overdue(owing)),
+    loans_minor: loans(),
     payable_aging: aging(owing),
     next30_in_minor: month.inflow_minor,
     next30_out_minor: month.outflow_minor,

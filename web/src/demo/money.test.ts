@@ -74,8 +74,13 @@ test("expenses are noted, paid, planned and found in a statement as in the progr
     await call("create_money_account", { input: taken });
     for (const to_uid of ["Retiros del dueño", "Sueldos e impuestos"])
       await call("transfer_money", { input: { from_uid: bank, to_uid, date: "2026-03-07", amount_minor: 90_000 } });
+    for (const to_uid of [bank, "Proveedores del exterior"])
+      await call("transfer_money", {
+        input: { from_uid: "Préstamos recibidos", to_uid, date: "2026-03-08", amount_minor: 500_000 },
+      });
     await call("expense_insights", { months: 3 });
     await call("money_overview", {});
+    await call("dashboard", {});
     await call("report", { params: { id: "flujo_caja", from: "2026-01-01", to: TODAY } });
   }));
 

@@ -80,7 +80,7 @@ const balanceOf = (uid: string) =>
   accountOf(uid).opening_minor + sumOf(cashMovements(uid), one => (one.status === "vigente" ? one.amount_minor : 0));
 
 export const accountRows = (): MoneyAccount[] =>
-  sorted(money.accounts, one => `${Number(one.archived)}${KINDS.indexOf(one.kind)}${one.name}`).map(one => ({
+  sorted(money.accounts, one => `${Number(one.archived)}${KINDS.indexOf(one.kind)}`).map(one => ({
     ...one,
     balance_minor: balanceOf(one.uid),
   }));

@@ -143,6 +143,22 @@ test("voided purchases, and goods reserved in a warehouse that is no longer the 
     await call("void_purchase", { uid: wrong.uid, reason: "Repetida" });
     expect((await call("product_inventory", { uid: chair.uid })).product.cost_e4).toBe(0);
 
+    // Written twice, the goods came once: a count of a day between is compared with what was there.
+    const plant = await call("add_product", { input: { sku: "P", name: "Planta", kind: "producto", price_minor: 1 } });
+    const plants = [{ ...line, product_uid: plant.uid, qty_milli: 20_000, unit_cost_minor: 1_000 }];
+    const bought = { supplier_uid, issue_date: "2026-03-02", receive_stock: true, lines: plants };
+    const dear = await call("register_purchase", { input: bought });
+    await call("void_purchase", { uid: dear.uid, reason: "Precio malo" });
+    await call("register_purchase", { input: bought });
+    const warehouse_uid = (await call("warehouses", {}))[0]!.uid;
+    const between = { warehouseUid: warehouse_uid, date: "2026-03-08", query: "Planta" };
+    expect(await call("warehouse_stock", between)).toMatchObject([{ on_hand_milli: 20_000, undone_later_milli: 0 }]);
+    const slip = [{ product_uid: plant.uid, qty_milli: 17_000 }];
+    await call("adjust_stock", {
+      input: { warehouse_uid, date: between.date, kind: "conteo", reason: "Conteo", lines: slip },
+    });
+    expect((await call("product_inventory", { uid: plant.uid })).product.on_hand_milli).toBe(17_000);
+
     const { uid: customer_uid } = await call("add_customer", { input: { name: "Ana" } });
     const sold = [{ ...line, product_uid: ladder.uid, unit_price_minor: 9_990, discount_ppm: 0 }];
     const { uid } = await call("save_sale", {

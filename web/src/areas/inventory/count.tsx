@@ -242,8 +242,7 @@ function Since({ stock: { counted_later, undone_later_milli: undone } }: { stock
   return (
     <span className="text-warning">
       {" · "}
-      <Moved qty_milli={undone} /> después{" "}
-      {undone > 0 ? "(venta anulada): si ya estaba, réstalo" : "(compra anulada): si ya no estaba, súmalo"}
+      <Moved qty_milli={undone} /> después (venta anulada): si ya estaba, réstalo
     </span>
   );
 }

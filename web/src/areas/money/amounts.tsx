@@ -1,10 +1,14 @@
-import { formatDate, formatMoney } from "../../base";
+import { formatDate, formatMoney, joined } from "../../base";
 import type { DocPayment } from "../../base/api";
 import { classes } from "../../ui";
 import "./money.css";
 
 /** Of every figure about the days to come. */
-export const LEFT_OUT = "No incluye sueldos, Previred, finiquitos ni impuestos.";
+export const LEFT_OUT = "No incluye sueldos, Previred, finiquitos, impuestos ni cuotas de préstamos.";
+
+/** Beside what the business owes by its documents. */
+export const besidesLoans = (text: string, loans_minor: number) =>
+  joined(" · ", text, loans_minor > 0 && `aparte, ${formatMoney(loans_minor)} en préstamos`);
 
 /** Money that comes in, or goes out when it is below zero. */
 export const Flow = ({ amount }: { amount: number }) => (

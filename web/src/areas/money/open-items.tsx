@@ -6,6 +6,7 @@ import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { navigate } from "../../core/router";
 import { Badge, type Column, DataTable, EmptyState, Loaded, useLoad } from "../../ui";
+import { besidesLoans } from "./amounts";
 import { dueText } from "./due";
 
 const TEXTS = {
@@ -21,7 +22,7 @@ const TEXTS = {
     party: "A quién",
     total: "Total por pagar",
     hint: "Para pagar, abre el documento o el gasto.",
-    empty: { title: "No debes nada", text: "Las compras y gastos sin pagar aparecen aquí." },
+    empty: { title: "Nada por pagar", text: "Las compras y gastos sin pagar aparecen aquí." },
   },
 };
 
@@ -38,7 +39,9 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
   const texts = TEXTS[kind];
   const side = kind === "cobro" ? "receivable" : "payable";
   const [rows, overdue] = [overview[`${side}s`], overview[`${side}_overdue_minor`]];
-  if (rows.length === 0) return <EmptyState icon={CheckCircle2} {...texts.empty} />;
+  const loans = kind === "pago" ? overview.loans_minor : 0;
+  if (rows.length === 0)
+    return <EmptyState icon={CheckCircle2} {...texts.empty} text={besidesLoans(texts.empty.text, loans)} />;
 
   const opens = rows.some(row => mayOpen(row.link));
   const term = (row: DueRow) => {
@@ -75,6 +78,11 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
         {overdue > 0 && (
           <span className="text-danger">
             Atrasado: <strong>{formatMoney(overdue)}</strong>
+          </span>
+        )}
+        {loans > 0 && (
+          <span>
+            Aparte, en préstamos: <strong>{formatMoney(loans)}</strong>
           </span>
         )}
         {opens && <small className="muted push">{texts.hint}</small>}

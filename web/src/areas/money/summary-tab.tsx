@@ -6,7 +6,7 @@ import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
 import { accountName, ownAccounts } from "./accounts";
-import { Balance, Flow, LEFT_OUT } from "./amounts";
+import { Balance, besidesLoans, Flow, LEFT_OUT } from "./amounts";
 import { DAYS_AHEAD } from "./schedules";
 import { WriteButton } from "./write-button";
 
@@ -44,6 +44,7 @@ function Tiles(overview: MoneyOverview) {
     hint: overdue > 0 ? `${formatMoney(overdue)} ${term("vencido").toLowerCase()}` : "Todo al día",
     onClick: toTab(tab),
   });
+  const debts = owed("por_pagar", overview.payable_minor, overview.payable_overdue_minor);
   return (
     <div className="tiles">
       <StatTile
@@ -58,7 +59,7 @@ function Tiles(overview: MoneyOverview) {
         icon={ArrowDownLeft}
         {...owed("por_cobrar", overview.receivable_minor, overview.receivable_overdue_minor)}
       />
-      <StatTile icon={ArrowUpRight} {...owed("por_pagar", overview.payable_minor, overview.payable_overdue_minor)} />
+      <StatTile icon={ArrowUpRight} {...debts} hint={besidesLoans(debts.hint, overview.loans_minor)} />
       <StatTile
         icon={CalendarClock}
         label={`En ${DAYS_AHEAD} días tendrías`}

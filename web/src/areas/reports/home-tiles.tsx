@@ -5,6 +5,7 @@ import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { StatTile } from "../../ui";
+import { besidesLoans } from "../money/amounts";
 import { changeText, percentText } from "./cells";
 
 /** A click leads to the figure's cause, for whoever may see that. */
@@ -125,7 +126,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Debes"
           value={formatMoney(home.payable_minor)}
-          hint="A proveedores y en gastos"
+          hint={besidesLoans("A proveedores y en gastos", home.loans_minor)}
           onClick={to("/dinero?tab=por_pagar", "dinero.ver")}
         />
       )}

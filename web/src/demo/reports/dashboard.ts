@@ -3,7 +3,7 @@ import { sumOf } from "../../base";
 import type { HomeDashboard } from "../../base/api";
 import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
-import { cash, overdue, pendingOf } from "../money-ahead";
+import { cash, loans, overdue, pendingOf } from "../money-ahead";
 import { sorted } from "../operation";
 import { payrollCostIn, stillToEmit } from "../payslips";
 import { creditOf } from "../purchases";
@@ -42,6 +42,7 @@ function moneyFigures() {
     receivable_minor: pendingOf(owed),
     receivable_overdue_minor: pendingOf(overdue(owed)),
     payable_minor: pendingOf(owing),
+    loans_minor: can("dinero.ver") ? loans() : 0,
     upcoming_payments: sorted(ahead, due => due.due_date)
       .slice(0, MOST_UPCOMING)
       .map(({ document, party, due_date, pending_minor, kind }) => ({

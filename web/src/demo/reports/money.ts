@@ -2,7 +2,7 @@
 import { isOutside } from "../../areas/money/accounts";
 import { addDays, daysBetween, sumOf } from "../../base";
 import { type Due, payables, receivables } from "../dues";
-import { cashMovements, money } from "../money";
+import { accountOf, money } from "../money";
 import { creditOf } from "../purchases";
 import { clock } from "../state";
 import { dated, expensesIn, importCreditsIn, monthsOf, purchasesIn, salesIn, sumSales } from "./facts";
@@ -31,15 +31,17 @@ function addByAge(table: Table, label: string, dues: Due[], whose: (due: Due) =>
 }
 
 function flows(from: string, to: string) {
-  const payments = dated(money.payments, one => one.date, from, to).filter(one => one.status === "vigente");
-  const moved = (kind: string) => sumOf(payments, one => (one.kind === kind ? one.amount_minor : 0));
-  const taken = money.accounts.filter(isOutside).flatMap(account =>
-    dated(cashMovements(account.uid), one => one.date, from, to)
+  const owned = (uid: string) => Number(!isOutside(accountOf(uid)));
+  const moved = [
+    ...dated(money.payments, one => one.date, from, to)
       .filter(one => one.status === "vigente")
-      .map(one => one.amount_minor),
-  );
-  const inflow = moved("cobro") + sumOf(taken, amount => Math.max(-amount, 0));
-  const outflow = moved("pago") + sumOf(taken, amount => Math.max(amount, 0));
+      .map(one => owned(one.account_uid) * (one.kind === "cobro" ? one.amount_minor : -one.amount_minor)),
+    ...dated(money.transfers, one => one.date, from, to).map(
+      one => (owned(one.to_uid) - owned(one.from_uid)) * one.amount_minor,
+    ),
+  ];
+  const inflow = sumOf(moved, amount => Math.max(amount, 0));
+  const outflow = sumOf(moved, amount => Math.max(-amount, 0));
   return { inflow, outflow, net: inflow - outflow };
 }
 
@@ -53,6 +55,7 @@ export const moneyReports: Builders = {
     table.head(["proveedor", "Proveedor o concepto", "text"], ["origen", "Origen", "text"]);
     table.head(["doc", "Documento", "text"]);
     addByAge(table, "Total por pagar", payables(), due => [due.party, ORIGINS[due.origin], due.document]);
+    table.notes.push("No incluye préstamos, sueldos ni impuestos.");
   },
 
   flujo_caja(table, request) {
