@@ -55,7 +55,8 @@ Sale create_sale(Change& change, const NewSale& sale, const PricedLines& priced)
     return sale_by_uid(change, uid);
 }
 
-SaleDetail save_sale(Change& change, const SaleInput& input, const optional<string>& uid) {
+SaleDetail save_sale(Change& change, const SaleInput& input, const optional<string>& uid,
+                     const optional<string>& seen_at) {
     if (input.doc_type != "VEN" && input.doc_type != "FV") refuse("tipo de documento de venta no válido");
     NewSale fields{input.doc_type, customer_for_document(change, input.customer_uid)};
     fields.issue_date = require_date("la fecha", input.issue_date);
@@ -67,6 +68,9 @@ SaleDetail save_sale(Change& change, const SaleInput& input, const optional<stri
     if (given(uid)) {
         sale = sale_by_uid(change, *uid);
         if (!sale.open()) refuse("una venta efectuada no se modifica: anúlala con motivo y crea una nueva");
+        require_seen(sale.changed_at, seen_at,
+                     "esta venta cambió en otra ventana: para no borrar esos cambios, vuelve atrás, ábrela de nuevo y"
+                     " agrega los tuyos");
         update_sale(change, sale.id, fields, priced);
         change.note("venta.editar", "venta", sale.uid, "Borrador modificado");
     } else {

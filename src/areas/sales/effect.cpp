@@ -109,9 +109,10 @@ RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id,
 
 }  // namespace
 
-SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input) {
+SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input, const optional<string>& seen_at) {
     Sale sale = sale_by_uid(change, uid);
     if (!sale.open()) refuse("esta venta ya fue efectuada o anulada");
+    require_seen(sale.changed_at, seen_at, "esta venta cambió en otra ventana: revisa cómo quedó y confirma de nuevo");
     SaleTerms terms = stored_or_default<SaleTerms>(sale.terms_json);
     bool on_credit = input.mode == "credito";
     if (!on_credit && input.mode != "contado") refuse("forma de pago no válida");

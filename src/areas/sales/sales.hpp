@@ -16,8 +16,9 @@ struct Sale {
     DocumentationState documentation_state;
     int64_t tax_minor, total_minor, paid_minor;
     optional<string> terms_json;
+    string changed_at;
     RECORD(id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,
-           documentation_state, tax_minor, total_minor, paid_minor, terms_json)
+           documentation_state, tax_minor, total_minor, paid_minor, terms_json, changed_at)
 
     bool open() const { return commercial_state <= CommercialState::aceptada; }  // still a draft
     bool effected() const {
@@ -27,6 +28,8 @@ struct Sale {
 };
 
 Sale sale_by_uid(const View& view, const string& uid);  // refuses when there is none
+// Refuses when another window has changed it since the moment that the page shows.
+void require_seen(const string& changed_at, const optional<string>& seen_at, string_view refusal);
 SaleDetail sale_detail(View& view, const string& uid);
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter, const optional<Stretch>& stretch);
 int64_t count_sales(View& view, const SaleFilter& filter);
@@ -43,9 +46,10 @@ struct NewSale {
     optional<string> notes;
 };
 Sale create_sale(Change& change, const NewSale& sale, const PricedLines& priced);
-SaleDetail save_sale(Change& change, const SaleInput& input, const optional<string>& uid);
+SaleDetail save_sale(Change& change, const SaleInput& input, const optional<string>& uid,
+                     const optional<string>& seen_at);
 
-SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input);
+SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input, const optional<string>& seen_at);
 SaleDetail void_sale(Change& change, const string& uid, const string& reason);
 SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
                             const string& date, const optional<string>& account_uid);

@@ -13,7 +13,7 @@ export interface Load<T> {
   answered: boolean;
   error: string | null;
   loading: boolean;
-  reload(): void;
+  reload(): Promise<void>;
   /**
    * Takes over what a command answered in place of reading it again. If the user has gone on to another question by
    * then, that one is read again: the command may have changed its answer too.

@@ -1,5 +1,6 @@
 import { Plus, Trash2 } from "lucide-react";
 import {
+  type FocusEvent,
   type KeyboardEvent,
   memo,
   type ReactNode,
@@ -12,7 +13,7 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { joined, present, type Some } from "../base";
+import { formatQty, joined, present, type Some } from "../base";
 import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
 import { TableScroll } from "./tables";
@@ -59,8 +60,17 @@ export type LineColumn<Line> =
     });
 
 export interface LineEditorHandle {
-  /** Goes to a field of a line, also of one that is being added at this moment. */
-  focus(key: number, field: string): void;
+  /**
+   * Goes to a field of a line, also of one that is being added at this moment. With a quantity that was there `before`,
+   * what is typed comes on top of it.
+   */
+  focus(key: number, field: string, before?: number | null): void;
+}
+
+interface Target {
+  key: number;
+  field: string;
+  before?: number | null;
 }
 
 interface LineEditorProps<Line> {
@@ -99,11 +109,11 @@ export function completeLine<Line extends { key: number }>(
 function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
   const { columns, lines, blank, adder, fixed, ref } = props;
   const body = useRef<HTMLTableSectionElement>(null);
-  const [target, setTarget] = useState<{ key: number; field: string } | null>(null);
+  const [target, setTarget] = useState<Target | null>(null);
   const latest = useRef(props);
   latest.current = props;
 
-  useImperativeHandle(ref, () => ({ focus: (key, field) => setTarget({ key, field }) }), []);
+  useImperativeHandle(ref, () => ({ focus: (key, field, before) => setTarget({ key, field, before }) }), []);
   useEffect(() => {
     if (target)
       focusField(
@@ -161,7 +171,13 @@ function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
     event.preventDefault();
   };
 
-  return { body, change, remove, addLine, keys };
+  /** The whole quantity shows again, unless the window lost the focus or what was typed cannot be read. */
+  const leave = ({ target: field }: FocusEvent<HTMLElement>) => {
+    const isTarget = target?.before && field.closest(`[data-line="${target.key}"] [data-field="${target.field}"]`);
+    if (isTarget && field !== document.activeElement && field.matches(":valid")) setTarget(null);
+  };
+
+  return { body, target, change, remove, addLine, keys, leave };
 }
 
 /**
@@ -170,7 +186,7 @@ function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
  */
 export function LineEditor<Line extends { key: number }>(props: LineEditorProps<Line>) {
   const { label, columns, lines, blank, addLabel = "Agregar línea", fixed, empty, foot, children } = props;
-  const { body, change, remove, addLine, keys } = useLines(props);
+  const { body, target, change, remove, addLine, keys, leave } = useLines(props);
   const shown = present(columns);
   return (
     <div className="line-editor">
@@ -190,7 +206,7 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
               )}
             </tr>
           </thead>
-          <tbody ref={body} onKeyDown={keys}>
+          <tbody ref={body} onKeyDown={keys} onBlur={leave}>
             {lines.length === 0 && empty && (
               <tr>
                 <td className="table-empty" colSpan={shown.length + 1}>
@@ -204,6 +220,7 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
                 line={line}
                 name={props.lineName?.(line)}
                 columns={columns}
+                target={target?.key === line.key && target.before ? target : undefined}
                 change={change}
                 remove={fixed ? undefined : remove}
               />
@@ -240,6 +257,8 @@ interface LineRowProps<Line> {
   line: Line;
   name?: string;
   columns: LineEditorProps<Line>["columns"];
+  /** The field whose quantity grows by what is typed. */
+  target?: Target;
   change(key: number, change: Partial<Line>): void;
   remove?(key: number): void;
 }
@@ -248,6 +267,7 @@ const LineRow = memo(function LineRow<Line extends { key: number }>({
   line,
   name,
   columns,
+  target,
   change,
   remove,
 }: LineRowProps<Line>) {
@@ -265,7 +285,17 @@ const LineRow = memo(function LineRow<Line extends { key: number }>({
               data-missing={(column.kind === "money" && line[column.field as keyof Line] === 0) || undefined}
               data-finishes={(column.kind && column.finishes) || undefined}
             >
-              {column.kind ? <LineField column={column} line={line} name={name} set={set} /> : column.render(line, set)}
+              {column.kind ? (
+                <LineField
+                  column={column}
+                  line={line}
+                  name={name}
+                  before={(target?.field === column.field && target.before) || 0}
+                  set={set}
+                />
+              ) : (
+                column.render(line, set)
+              )}
               {column.hint && <small className="muted">{column.hint(line, set)}</small>}
             </td>
           ),
@@ -290,10 +320,12 @@ interface LineFieldProps<Line> {
   column: Exclude<LineColumn<Line>, { kind?: undefined }>;
   line: Line;
   name?: string;
+  /** The part of the quantity that is not being typed. */
+  before: number;
   set(change: Partial<Line>): void;
 }
 
-function LineField<Line>({ column, line, name, set }: LineFieldProps<Line>) {
+function LineField<Line>({ column, line, name, before, set }: LineFieldProps<Line>) {
   const value = line[column.field as keyof Line] as never;
   const empty = isNumber(column.kind) && !column.optional ? 0 : null;
   const common = {
@@ -307,7 +339,21 @@ function LineField<Line>({ column, line, name, set }: LineFieldProps<Line>) {
   if (column.kind === "select") return <SelectField {...common} options={column.options} />;
   if (column.kind === "date") return <DateField {...common} />;
   if (column.kind === "money") return <MoneyField {...common} currency={column.currency} />;
-  if (column.kind === "qty") return <QtyField {...common} />;
+  if (column.kind === "qty") {
+    const added = value - before;
+    return (
+      <>
+        <QtyField
+          {...common}
+          {...(before && {
+            value: added,
+            onChange: more => set({ [column.field]: before + (more ?? 0) } as Partial<Line>),
+          })}
+        />
+        {before > 0 && <small>{`${formatQty(before)} + ${formatQty(added)} = ${formatQty(value)}`}</small>}
+      </>
+    );
+  }
   if (column.kind === "percent") return <PercentField {...common} />;
   return <TextField {...common} title={value} />;
 }

@@ -7,17 +7,26 @@ export interface DocumentLine extends PricedLine {
   description: string;
 }
 
-/** What the product picker gave, added to a document. A product that is there already gets one unit more. */
+/**
+ * What the product picker gave, added to a document. A product that is there already gets one unit more; unless it
+ * was `read`, the quantity typed next comes on top of `before_milli`.
+ */
 export function withPicked(
   lines: readonly DocumentLine[],
   product: ProductSummary | null,
   text: string,
   unit_price_minor: number,
+  read = false,
 ) {
   const there = product && lines.find(line => line.product_uid === product.uid);
   if (there) {
     const line = { ...there, qty_milli: there.qty_milli + 1000 };
-    return { line, lines: lines.map(old => (old === there ? line : old)), isNew: false };
+    return {
+      line,
+      isNew: false,
+      before_milli: read ? 0 : there.qty_milli,
+      lines: lines.map(old => (old === there ? line : old)),
+    };
   }
   const line: DocumentLine = {
     key: newKey(),
@@ -28,5 +37,5 @@ export function withPicked(
     discount_ppm: 0,
     taxable: product?.taxable ?? true,
   };
-  return { line, lines: [...lines, line], isNew: true };
+  return { line, isNew: true, before_milli: 0, lines: [...lines, line] };
 }

@@ -37,7 +37,7 @@ export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | 
     if (product.kind === "servicio") return toast("info", `${product.name} es un servicio: no lleva stock.`);
     const listed = lines.find(line => line.product.uid === product.uid);
     const key = listed?.key ?? newKey();
-    editor.current?.focus(key, "qty_milli");
+    editor.current?.focus(key, "qty_milli", read ? 0 : listed?.qty_milli);
     const oneMore = (line: Line) => ({ ...line, qty_milli: (line.qty_milli ?? 0) + 1000 });
     if (listed && read) setLines(lines => lines.map(line => (line.key === key ? oneMore(line) : line)));
     if (listed) return;

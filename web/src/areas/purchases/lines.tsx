@@ -153,10 +153,11 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
     known.current = supplierUid;
   }, [supplierUid]);
 
-  function add(product: ProductSummary | null, text: string) {
-    const { line, isNew, lines: next } = withPicked(lines, product, text, pesosOf(product?.cost_e4 ?? 0));
+  function add(product: ProductSummary | null, text: string, read?: boolean) {
+    const cost = pesosOf(product?.cost_e4 ?? 0);
+    const { line, isNew, before_milli, lines: next } = withPicked(lines, product, text, cost, read);
     setLines(next.map(one => written(one, boleta, rate)));
-    editor.current?.focus(line.key, "qty_milli");
+    editor.current?.focus(line.key, "qty_milli", before_milli);
     if (product && isNew && can("compras.ver")) propose(written(line, boleta, rate), product.uid);
   }
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 
-import { act } from "react";
+import { act, useState } from "react";
 import { expect, test } from "vitest";
 import { todayIso } from "../../base";
 import type { ProductSummary, SaleDetail } from "../../base/api";
@@ -38,6 +38,23 @@ test("a sale on credit is due 30 days after its own date, whenever it is noted",
   await act(async () => labelled("A crédito").click());
   await click("Confirmar venta");
   expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { mode: "credito", due_date: "2025-04-09" } }]);
+});
+
+test("a sale that another window changed is shown anew, and only that is confirmed", async () => {
+  const { calls } = fakeBackend({
+    effect_sale: ({ seenAt }) =>
+      (seenAt === "2" ? DRAFT : Promise.reject(new Error("cambió en otra ventana"))) as never,
+  });
+  function Page() {
+    const [sale, setSale] = useState({ ...DRAFT, changed_at: "1", total_minor: 53_420 });
+    const reread = async () => setSale({ ...sale, changed_at: "2", total_minor: 30_470 });
+    return <EffectSaleDialog sale={sale} onRefused={reread} onDone={() => {}} onClose={() => {}} />;
+  }
+  await draw(<Page />);
+  await click("Confirmar venta");
+  expect(document.body.textContent).toMatch(/\$30\.470.*cambió en otra ventana/);
+  await click("Confirmar venta");
+  expect(calls.map(([, args]) => args)).toMatchObject([{ seenAt: "1" }, { seenAt: "2" }]);
 });
 
 test("a sale of more than there is says so before it counts", async () => {

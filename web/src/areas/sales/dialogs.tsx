@@ -26,6 +26,8 @@ interface SaleDialogProps {
   sale: SaleDetail;
   /** Takes the sale as it stands now. */
   onDone(sale: SaleDetail): void;
+  /** What is shown may be no longer so. */
+  onRefused?(): Promise<void>;
   onClose(): void;
 }
 
@@ -34,7 +36,7 @@ function usualPaymentDay({ issue_date, timeline: [creation] }: SaleDetail) {
   return creation && issue_date < localIso(new Date(creation.at)) ? issue_date : todayIso();
 }
 
-export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
+export function EffectSaleDialog({ sale, onDone, onRefused, onClose }: SaleDialogProps) {
   const { terms } = sale;
   const agreedCredit = terms?.payment === "credito";
   const [mode, setMode] = useState<"credito" | "contado">(agreedCredit ? "credito" : "contado");
@@ -47,7 +49,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const asAgreed = paid.method === paymentMethodLabel(terms);
   const day = chosenDay === undefined ? (asAgreed && terms?.transfer_date) || usualPaymentDay(sale) : chosenDay;
   const onCredit = mode === "credito";
-  const products = useLoad(() => productsOf(sale.lines), []).data;
+  const products = useLoad(() => productsOf(sale.lines), [sale.lines]).data;
   const short = products ? shortages(sale.lines, products) : [];
   const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
   const agreed = paymentTermsText(terms);
@@ -62,6 +64,10 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
         account_uid: onCredit ? null : paid.account,
         paid_on: onCredit ? null : day,
       },
+      seenAt: sale.changed_at,
+    }).catch(async refusal => {
+      await onRefused?.();
+      throw refusal;
     });
     const pending = effected.documentation_state === "pendiente" && "Quedó pendiente de documentación tributaria.";
     toast("success", joined(" ", `${sale.number} efectuada.`, pending));

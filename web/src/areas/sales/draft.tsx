@@ -82,6 +82,8 @@ export interface Opened {
   /** What is being edited; null for a new document. */
   uid: string | null;
   number: string | null;
+  /** The last change that is part of the draft. */
+  seenAt: string | null;
   draft: Draft;
   business: BusinessProfile | null;
   promotions: PromotionEntry[];
@@ -107,7 +109,8 @@ export async function openDraft(
   const kind = quote ? "COT" : type === "FV" ? "FV" : "VEN";
   const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
   draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
-  return { promotions, products, kind, uid: uid ?? null, number: document?.number ?? null, draft, business };
+  const stored = { uid: uid ?? null, number: document?.number ?? null, seenAt: document?.changed_at ?? null };
+  return { promotions, products, kind, ...stored, draft, business };
 }
 
 const emptyDraft = (): Draft => ({

@@ -78,7 +78,7 @@ export default function EditorRoute({ uid }: { uid?: string }) {
   return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
 }
 
-function Editor({ kind, uid, number, draft: start, promotions: all, products, ...opened }: Opened) {
+function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, products, ...opened }: Opened) {
   const [business, setBusiness] = useState(opened.business);
   const [typed, change, setDraft] = useFields(start);
   const promotions = promotionsOn(typed.issue_date, all);
@@ -100,23 +100,23 @@ function Editor({ kind, uid, number, draft: start, promotions: all, products, ..
     setDraft(next);
     if (next.customer || next.prospect) adder.current?.focus();
   };
-  const add = (product: ProductSummary | null, text: string) => {
+  const add = (product: ProductSummary | null, text: string, read?: boolean) => {
     if (product) products.set(product.uid, product);
-    const { line, lines: next } = withPicked(draft.lines, product, text, product?.price_minor ?? 0);
+    const { line, before_milli, lines: next } = withPicked(draft.lines, product, text, product?.price_minor ?? 0, read);
     change({ lines: next });
-    lines.current?.focus(line.key, "qty_milli");
+    lines.current?.focus(line.key, "qty_milli", before_milli);
   };
 
   async function save() {
     if (quote) {
-      const saved = await call("save_quote", { input: quoteInput(draft), uid });
+      const saved = await call("save_quote", { input: quoteInput(draft), uid, seenAt });
       toast("success", `${saved.number} guardada.`);
       return navigate(`/cotizaciones/${saved.uid}`, true);
     }
     await free.allow(draft.lines, line => lines.current?.focus(line.key, "unit_price_minor"));
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) });
-    const saved = await call("save_sale", { input: saleInput(draft, kind), uid });
+    const saved = await call("save_sale", { input: saleInput(draft, kind), uid, seenAt });
     toast("success", `${saved.number} guardada como borrador. Ahora puedes marcarla como efectuada.`);
     navigate(`/ventas/${saved.uid}`, true);
   }

@@ -50,7 +50,7 @@ interface SaleProps {
   sale: SaleDetail;
   business: BusinessProfile | null;
   onChange(sale: SaleDetail): void;
-  onReload(): void;
+  onReload(): Promise<void>;
 }
 
 function Sale({ sale, business, onChange, onReload }: SaleProps) {
@@ -60,6 +60,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
   const balance = balanceOf(sale);
   const dialogProps = {
     sale,
+    onRefused: onReload,
     onClose: () => setDialog(null),
     onDone: (changed: SaleDetail) => {
       setDialog(null);

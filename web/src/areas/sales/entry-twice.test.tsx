@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+
+import type { ReactNode } from "react";
+import { expect, test } from "vitest";
+import type { ProductSummary, WarehouseSummary } from "../../base/api";
+import { fakeBackend } from "../../core/fake";
+import { click, draw, field, press, settle, type } from "../../ui/testing";
+import StockEntryPage from "../inventory/entry";
+import OrderEditorPage from "../purchases/order-editor";
+import EditorRoute from "./editor";
+
+const CABLE = { uid: "p1", name: "Cable", kind: "producto", sku: "C", unit: "un", price_minor: 990, cost_e4: 100_000 };
+
+test.each<[string, string, ReactNode, string]>([
+  ["sale", "#/ventas/nueva", <EditorRoute key="v" />, "Guardar y continuar"],
+  ["quote", "#/cotizaciones/nueva", <EditorRoute key="c" />, "Guardar cotización"],
+  ["purchase order", "#/compras/oc/nueva?proveedor=s1", <OrderEditorPage key="o" />, "Guardar"],
+  ["stock entry", "#/inventario/agregar", <StockEntryPage key="i" />, "Agregar stock"],
+])("what a hand enters a second time in a %s comes on top of the first quantity", async (_, address, page, save) => {
+  const { calls } = fakeBackend({
+    promotions: () => [],
+    search_customers: () => [],
+    search_products: () => [CABLE as ProductSummary],
+    supplier: () => ({ uid: "s1", name: "Sur", payment_terms_days: 30 }) as never,
+    warehouses: () => [{ uid: "b1", name: "Principal", is_default: true }] as WarehouseSummary[],
+    product_inventory: () => ({ by_warehouse: [], awaited: [] }) as never,
+  });
+  location.hash = address;
+  await draw(page);
+  await settle();
+  const enter = async (quantity: string) => {
+    await type(field("Agregar producto o servicio"), "cable");
+    await settle();
+    await press("Enter");
+    expect(document.activeElement).toBe(field("Cantidad de Cable"));
+    await type(field("Cantidad de Cable"), quantity);
+  };
+  await enter("5");
+  await enter("2");
+  expect(document.body.textContent).toContain("5 + 2 = 7");
+  await enter("3x");
+  await type(field("Agregar producto o servicio"), "");
+  expect([field("Cantidad de Cable").value, field("Cantidad de Cable").validity.valid]).toEqual(["3x", false]);
+  await type(field("Cantidad de Cable"), "3");
+  await type(field("Agregar producto o servicio"), "");
+  expect(field("Cantidad de Cable").value).toBe("10");
+  await click(save);
+  expect(calls.at(-1)![1]).toMatchObject({ input: { lines: [{ qty_milli: 10_000 }] } });
+});
