@@ -365,6 +365,33 @@ TEST(F29, WhatComesAfterItsMonthWasDeclaredCountsOnce) {
                     StartsWith(fmt::format("Ese documento ya está en el F29 de {}", month)));
 }
 
+TEST(F29, WhatWasTypedInForAVoidedPurchaseIsNamed) {
+    Taxpayer shop;
+    shop.call("mark_f29_declared", shop.of_month("2025-02", R"("declared77":0,"declared91":0)"));
+    stop_clock(*parse_time("2025-03-15T15:00:00Z"));
+    string late = shop.buy(2000, "Factura", "2025-02-28", "4588");
+    shop.call("add_tax_document", shop.march(R"("input":{"direction":"compra","sii_type":33,"folio":"4588",)"
+                                             R"("issue_date":"2025-02-28","net_minor":2000,"tax_minor":380})"));
+    const auto named =
+        Contains(StartsWith("aviso Anulaste COM-000001, pero su documento 4588 sigue en este F29 con"
+                            " $380 de IVA"));
+    EXPECT_THAT(checks(shop.f29()), Not(named));
+    shop.call("void_purchase", fmt::format(R"({{"uid":"{}","reason":"otro folio"}})", late));
+    shop.buy(2000, "Factura", "2025-02-28", "4598");
+    EXPECT_THAT(checks(shop.f29()), AllOf(named, Contains(HasSubstr("febrero 2025: COM-000002, con $380 de IVA"))));
+    EXPECT_THAT(checks(shop.f29("2025-02")), Not(named));
+    shop.buy(2000, "Factura", "2025-02-28", "4588");
+    EXPECT_THAT(checks(shop.f29()), Not(named));
+
+    // February was declared without it.
+    auto settled = [&](string_view noted) {
+        string days = R"("booked":[],"taxed":["2025-02-28"],"notedAt":)";
+        return json::serialize(shop.call("settled_months", fmt::format("{{{}{}}}", days, noted)));
+    };
+    EXPECT_EQ(settled("null"), R"({"closed":[],"declared":["2025-02"],"late":[]})");
+    EXPECT_EQ(settled(R"("2025-03-15T15:00:00Z")"), R"({"closed":[],"declared":[],"late":["2025-02"]})");
+}
+
 TEST(F29, WhatWasSavedWithoutARateIsNamed) {
     Taxpayer shop;
     auto set_rate = [&](int rate_ppm) {

@@ -7,11 +7,13 @@ namespace orvane {
 
 struct SettledMonths {
     vector<string> closed, declared;
-    RECORD(closed, declared)
+    vector<string> late;  // declared before it was noted, so without it
+    RECORD(closed, declared, late)
 };
 
 // Of the days on which something stands in the books, and of those on which it stands in an F29.
-SettledMonths settled_months(View& view, const vector<string>& booked, const vector<string>& taxed);
+SettledMonths settled_months(View& view, const vector<string>& booked, const vector<string>& taxed,
+                             const optional<string>& noted_at);
 
 // Payroll and tax change nothing that a declared F29 was made from.
 inline void ensure_f29_open(const View& view, string_view period) {

@@ -90,6 +90,7 @@ void gather_documents(const View& view, F29View& month) {
     else check_sales_register(view, month);
     if (own_purchases) add_own_purchases(view, month);
     else check_purchase_register(view, month);
+    check_voided_purchases(view, month);
     check_exempt(month);
     if (own_sales || own_purchases)
         month.checks.push_back({nullopt, info,

@@ -174,17 +174,33 @@ void check_untaxed(F29View& month, const Tally& untaxed, string_view what, strin
               untaxed.count(), what, untaxed.pesos(), some_of(untaxed.numbers), advice);
 }
 
+// A voided one has given its folio free, and is known by it all the same.
+vector<OwnDocument> purchases_of(const View& view, const string& period, string_view status = "registrada") {
+    auto [first, last] = period_bounds(period);
+    return view.rows<OwnDocument>(
+        "SELECT p.number, p.supplier_doc_kind, replace(p.supplier_doc_number, ' (anulado ' || p.number || ')', ''),"
+        " p.issue_date, s.name, s.rut, p.currency_code, p.rate_e6, p.exempt_minor, p.net_minor, p.tax_minor,"
+        " p.total_minor, p.created_at, p.tax_minor = 0 AND EXISTS"
+        " (SELECT 1 FROM purchase_items WHERE purchase_id = p.id AND taxable = 1 AND net_minor > 0)"
+        " FROM purchases p JOIN suppliers s ON s.id = p.supplier_id"
+        " WHERE p.issue_date BETWEEN ?1 AND ?2 AND p.status = ?3 ORDER BY p.issue_date, p.number",
+        first, last, status);
+}
+
+vector<OwnDocument> expenses_of(const View& view, const string& period, string_view status = "registrado") {
+    auto [first, last] = period_bounds(period);
+    return view.rows<OwnDocument>(
+        "SELECT e.number, 'factura', NULL, e.expense_date, coalesce(s.name, e.description), s.rut, e.currency_code,"
+        " NULL, 0, e.net_minor, e.tax_minor, e.total_minor, e.created_at, false"
+        " FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id"
+        " WHERE e.status = ?3 AND e.tax_minor > 0 AND e.currency_code = 'CLP'"
+        " AND e.expense_date BETWEEN ?1 AND ?2 ORDER BY e.expense_date, e.number",
+        first, last, status);
+}
+
 void add_purchases(const View& view, F29View& month) {
-    auto [first, last] = period_bounds(month.period);
     Tally untaxed;
-    for (auto& own : view.rows<OwnDocument>(
-             "SELECT p.number, p.supplier_doc_kind, p.supplier_doc_number, p.issue_date, s.name, s.rut,"
-             " p.currency_code, p.rate_e6, p.exempt_minor, p.net_minor, p.tax_minor, p.total_minor, p.created_at,"
-             " p.tax_minor = 0 AND EXISTS"
-             " (SELECT 1 FROM purchase_items WHERE purchase_id = p.id AND taxable = 1 AND net_minor > 0)"
-             " FROM counted_purchases p JOIN suppliers s ON s.id = p.supplier_id WHERE p.issue_date BETWEEN ?1 AND ?2"
-             " ORDER BY p.issue_date, p.number",
-             first, last)) {
+    for (auto& own : purchases_of(view, month.period)) {
         auto line = line_of(month, own, compra);
         if (own.lacks_vat() && own.currency == "CLP") untaxed.add(own);
         if (line && own.currency == "CLP") month.docs.push_back(*line);
@@ -198,14 +214,7 @@ void add_purchases(const View& view, F29View& month) {
 }
 
 void add_expenses(const View& view, F29View& month) {
-    auto [first, last] = period_bounds(month.period);
-    auto expenses = view.rows<OwnDocument>(
-        "SELECT e.number, 'factura', NULL, e.expense_date, coalesce(s.name, e.description), s.rut, e.currency_code,"
-        " NULL, 0, e.net_minor, e.tax_minor, e.total_minor, e.created_at, false"
-        " FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id"
-        " WHERE e.status = 'registrado' AND e.tax_minor > 0 AND e.currency_code = 'CLP'"
-        " AND e.expense_date BETWEEN ?1 AND ?2 ORDER BY e.expense_date, e.number",
-        first, last);
+    auto expenses = expenses_of(view, month.period);
     for (auto& own : expenses) month.docs.push_back(*line_of(month, own, compra));
     if (!expenses.empty())
         check(month, aviso,
@@ -382,6 +391,38 @@ void add_own_purchases(const View& view, F29View& month) {
     for (auto& [period, numbers] : typed_in)
         check(month, aviso, "Agregaste a mano en el F29 de {} lo que ORVANE tiene como {}: cuenta solo allá.",
               month_name(period), some_of(numbers));
+}
+
+void check_voided_purchases(const View& view, F29View& month) {
+    auto is_typed = [](auto& line) {
+        return line.origin == TaxOrigin::manual && line.doc.direction == compra && line.doc.tax_minor > 0;
+    };
+    if (std::ranges::none_of(month.docs, is_typed)) return;
+    F29View valid{}, voided{};
+    auto add = [](F29View& to, const vector<OwnDocument>& documents) {
+        for (auto& own : documents)
+            if (own.currency == "CLP")
+                if (auto line = line_of(to, own, compra)) to.docs.push_back(*line);
+    };
+    for (int back = 0; back <= months_of_credit; ++back) {
+        string period = add_months(month.period, -back);
+        add(valid, purchases_of(view, period)), add(valid, expenses_of(view, period));
+        add(voided, purchases_of(view, period, "anulada")), add(voided, expenses_of(view, period, "anulado"));
+    }
+    for (auto& line : month.docs) {
+        if (!is_typed(line)) continue;
+        auto is_same = [&](auto& own) {
+            return own.doc.tax_minor == line.doc.tax_minor && is_same_document(own, line);
+        };
+        auto found = std::ranges::find_if(voided.docs, is_same);
+        if (found == voided.docs.end() || std::ranges::any_of(valid.docs, is_same)) continue;
+        check(month, aviso,
+              "Anulaste {}, pero su documento{} sigue en este F29 con {} de IVA, porque lo agregaste a mano:"
+              " si estaba mal anotado, {}.",
+              *found->reference, line.folio ? " " + *line.folio : "", format_pesos(line.doc.tax_minor),
+              month.declared ? "revisa si debes rectificar lo que declaraste"
+                             : "quítalo en «Compras y ventas del mes» → Compras");
+    }
 }
 
 void check_purchase_register(const View& view, F29View& month) {

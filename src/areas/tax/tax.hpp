@@ -40,6 +40,7 @@ void add_own_sales(const View& view, F29View& month);
 void add_own_purchases(const View& view, F29View& month);
 void check_sales_register(const View& view, F29View& month);  // what an imported one may lack
 void check_purchase_register(const View& view, F29View& month);
+void check_voided_purchases(const View& view, F29View& month);  // typed into this month, they go on counting there
 
 // What tells a document from every other, and the month whose F29 has it.
 struct KnownDocument {

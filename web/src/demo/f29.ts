@@ -25,6 +25,7 @@ import {
   addOwnSales,
   checkPurchaseRegister,
   checkSalesRegister,
+  checkVoidedPurchases,
   isSameDocument,
   type Line,
   MONTHS_OF_CREDIT,
@@ -95,6 +96,7 @@ function documentsOf(period: string) {
       month,
       taxes.documents.map(one => one.doc),
     );
+  checkVoidedPurchases(month);
   if (ownSales || ownPurchases)
     month.checks.push({
       code: null,

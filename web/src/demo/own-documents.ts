@@ -6,11 +6,11 @@ import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { business } from "./business";
 import { customerOf, supplierOf } from "./customers";
-import { liveExpenses } from "./expenses";
+import { liveExpenses, spending } from "./expenses";
 import { importing } from "./imports";
 import { sorted, warning } from "./operation";
 import { f29Months } from "./periods";
-import { livePurchases } from "./purchases";
+import { buying, livePurchases } from "./purchases";
 import { liveSales, type Sale, selling } from "./sales";
 
 /** With what the page never sees: whose document it is, and when an own record was noted. */
@@ -248,8 +248,8 @@ export function checkSalesRegister(month: Month) {
   );
 }
 
-function addExpenses(month: Month) {
-  const expenses = inMonth(month, liveExpenses(), one => one.date).filter(one => one.tax_minor > 0);
+function addExpenses(month: Month, all = liveExpenses()) {
+  const expenses = inMonth(month, all, one => one.date).filter(one => one.tax_minor > 0);
   for (const {
     number: reference,
     date: issue_date,
@@ -328,11 +328,12 @@ function addImportVat(month: Month) {
   );
 }
 
-export function addOwnPurchases(month: Month, typed: readonly TypedDocument[]) {
-  const purchases = inMonth(month, livePurchases(), one => one.issue_date);
+function addPurchases(month: Month, all = livePurchases()) {
+  const purchases = inMonth(month, all, one => one.issue_date);
   for (const purchase of purchases)
     add(month, "compra", purchase.doc_kind, purchase.totals, {
-      folio: purchase.doc_number,
+      // A voided one has given its folio free, and is known by it all the same.
+      folio: purchase.doc_number?.replace(` (anulado ${purchase.number})`, "") ?? null,
       issue_date: purchase.issue_date,
       counterpart: supplierOf(purchase.supplier_uid).name,
       reference: purchase.number,
@@ -345,6 +346,10 @@ export function addOwnPurchases(month: Month, typed: readonly TypedDocument[]) {
     "compra",
     " para no perder su crédito",
   );
+}
+
+export function addOwnPurchases(month: Month, typed: readonly TypedDocument[]) {
+  addPurchases(month);
   addExpenses(month);
   addImportVat(month);
   const periodOf = (own: Line) =>
@@ -363,6 +368,32 @@ export function addOwnPurchases(month: Month, typed: readonly TypedDocument[]) {
       month.checks.push(warning(`${text}cuenta solo allá.`));
     }
   month.docs = month.docs.filter(doc => !periodOf(doc));
+}
+
+/** Typed into this month, they go on counting there. */
+export function checkVoidedPurchases(month: Month) {
+  const [valid, voided] = [false, true].map(isVoid => {
+    const docs: Line[] = [];
+    for (let back = 0; back <= MONTHS_OF_CREDIT; ++back) {
+      const own = { period: addMonths(month.period, -back), checks: [], declared: null, docs };
+      addPurchases(own, isVoid ? buying.purchases.filter(one => one.status === "anulada") : livePurchases());
+      addExpenses(own, isVoid ? spending.expenses.filter(one => one.status === "anulado") : liveExpenses());
+    }
+    return docs;
+  });
+  for (const line of month.docs) {
+    if (line.origin !== "manual" || line.direction !== "compra" || line.tax_minor <= 0) continue;
+    const isSame = (own: Line) => own.tax_minor === line.tax_minor && isSameDocument(own, line);
+    const found = voided!.find(isSame);
+    if (!found || valid!.some(isSame)) continue;
+    const advice = month.declared
+      ? "revisa si debes rectificar lo que declaraste"
+      : "quítalo en «Compras y ventas del mes» → Compras";
+    const text =
+      `Anulaste ${found.reference}, pero su documento${line.folio ? ` ${line.folio}` : ""} sigue en este F29 con ` +
+      `${formatPesos(line.tax_minor)} de IVA, porque lo agregaste a mano: si estaba mal anotado, ${advice}.`;
+    month.checks.push(warning(text));
+  }
 }
 
 /** The credit of an import is easily lost: the register may lack its declaration. */

@@ -114,7 +114,10 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("mark_f29_declared", { period, declared77: result.codes[77]!, declared91: 1259, folio: "7001" });
     await refused(call("clear_rcv", { period, direction: "compra" }));
     const days = [`${period}-05`, "2026-03-05"];
-    expect(await call("settled_months", { booked: days, taxed: days })).toEqual({ closed: [], declared: [period] });
+    const settled = { closed: [], declared: [period], late: [] };
+    expect(await call("settled_months", { booked: days, taxed: days })).toEqual(settled);
+    const late = { closed: [], declared: [], late: [period] };
+    expect(await call("settled_months", { booked: days, taxed: days, notedAt: "2999-01-01" })).toEqual(late);
     await refused(call("mark_f29_declared", { period: "2026-03", declared77: 0, declared91: 0 }));
     await call("void_sale", { uid: declared, reason: "Devuelta" });
     const { checks: since } = await call("f29", { period: "2026-03" });
@@ -142,4 +145,14 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("save_f29_inputs", { period, inputs: { ...kept, kept_profile: null } });
     await call("mark_f29_declared", { period, declared77: result.codes[77]!, declared91: 1259 });
     expect((await call("f29", { period: "2026-03" })).utm_own).toBe(71_000);
+
+    const supplier_uid = (await call("search_suppliers", { query: "" }))[0]!.uid;
+    const invoice = { supplier_uid, issue_date: "2026-02-20", doc_kind: "Factura", doc_number: "4588" };
+    const lines = [{ ...line, unit_cost_minor: 700 }];
+    const paper = { direction: "compra", sii_type: 33, folio: "4588", net_minor: 2100, tax_minor: 399 };
+    await call("add_tax_document", { period: "2026-03", input: paper });
+    const bought = await call("register_purchase", { input: { ...invoice, lines, receive_stock: false } });
+    await call("void_purchase", { uid: bought.uid, reason: "Otro folio" });
+    const { checks: left } = await call("f29", { period: "2026-03" });
+    expect(left.some(({ text }) => text.startsWith(`Anulaste ${bought.number}, pero su documento 4588`))).toBe(true);
   }));

@@ -15,6 +15,7 @@ import {
   TwoLines,
   useLoad,
 } from "../../ui";
+import { MissingRate } from "../business/vat";
 import { feeDue, isFee } from "../expenses/parts";
 import { RecurringField } from "../expenses/recurring-field";
 import { accountOption, allAccounts, LOANS, OWNERS_MONEY, WAGES_PAID } from "../money/accounts";
@@ -170,6 +171,7 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
         value={tax_included}
         onChange={setTaxIncluded}
       />
+      {tax_included && <MissingRate />}
       <Button disabled={!category || (fee && !(gross && gross >= paid)) || busy} onClick={register}>
         Registrar gasto
       </Button>

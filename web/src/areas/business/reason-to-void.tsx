@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { formatMonth, present, type Some } from "../../base";
+import { currentMonth, formatMonth, present, type Some } from "../../base";
 import type { TaxDirection } from "../../base/api";
 import { call } from "../../core/backend";
 import { Notice, ReasonDialog, useLoad } from "../../ui";
@@ -13,6 +13,25 @@ export const closedBooks = (periods: string[]) =>
 /** The same for what is about to be saved, on the days on which it will stand in the books. */
 export async function closedNote(booked: Some<string>) {
   return closedBooks((await call("settled_months", { booked: present(booked), taxed: [] })).closed);
+}
+
+const declaredText = (periods: string[], remedy: string) =>
+  `El F29 de ${months(periods)} ya está declarado y no cambia con esto: ${remedy}`;
+
+/** What follows from the day of a document that is being written. Of the current month nothing does. */
+export function SettledNotice({ day, taxed = true }: { day: string | null; taxed?: boolean }) {
+  const days = day && day < currentMonth() ? [day] : [];
+  const asked = { booked: days, taxed: taxed ? days : [] };
+  const { data } = useLoad(async () => (days.length > 0 ? call("settled_months", asked) : null), [day, taxed]);
+  if (!data || days.length === 0) return null;
+  return (
+    <>
+      {data.closed.length > 0 && <Notice tone="warning">{closedBooks(data.closed)}</Notice>}
+      {data.declared.length > 0 && (
+        <Notice tone="warning">{declaredText(data.declared, "ahí verás después qué hacer con su IVA.")}</Notice>
+      )}
+    </>
+  );
 }
 
 const REMEDIES: Record<TaxDirection, string> = {
@@ -30,20 +49,31 @@ interface ReasonToVoidProps extends ComponentProps<typeof ReasonDialog> {
   /** The days on which it stands in an F29, and on which side of it. */
   taxed?: Some<string>;
   direction?: TaxDirection;
+  /** An F29 that was declared before is without it. */
+  notedAt?: string;
 }
 
 /** Asks why something is voided, and says which months keep it all the same. */
-export function ReasonToVoid({ booked, taxed = [], direction = "compra", children, ...dialog }: ReasonToVoidProps) {
-  const days = { booked: present(booked), taxed: present(taxed) };
-  const { closed = [], declared = [] } = useLoad(() => call("settled_months", days), []).data ?? {};
+export function ReasonToVoid({
+  booked,
+  taxed = [],
+  direction = "compra",
+  notedAt,
+  children,
+  ...dialog
+}: ReasonToVoidProps) {
+  const days = { booked: present(booked), taxed: present(taxed), notedAt };
+  const { closed = [], declared = [], late = [] } = useLoad(() => call("settled_months", days), []).data ?? {};
   return (
     <ReasonDialog {...dialog}>
       <div className="stack">
         <p>{children}</p>
         {closed.length > 0 && <Notice tone="warning">{closedBooks(closed)}</Notice>}
-        {declared.length > 0 && (
+        {declared.length > 0 && <Notice tone="warning">{declaredText(declared, REMEDIES[direction])}</Notice>}
+        {late.length > 0 && (
           <Notice tone="warning">
-            El F29 de {months(declared)} ya está declarado y no cambia con esto: {REMEDIES[direction]}
+            Lo anotaste después de declarar el F29 de {months(late)}, así que no está en él. Si lo agregaste a mano al
+            de otro mes, quítalo allá.
           </Notice>
         )}
       </div>

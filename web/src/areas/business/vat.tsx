@@ -17,6 +17,9 @@ export function useVat() {
   return { rate_ppm: vatRateOf(data), missing: <MissingVatRate business={data} onSaved={set} /> };
 }
 
+/** For a form that needs the rate only at times. */
+export const MissingRate = () => useVat().missing;
+
 interface MissingVatRateProps {
   business: BusinessProfile | null | undefined;
   onSaved(business: BusinessProfile): void;

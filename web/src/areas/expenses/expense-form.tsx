@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, choices, formatMoney, joined, mulDiv, proposedDate, todayIso } from "../../base";
+import { addDays, choices, formatMoney, mulDiv, proposedDate, todayIso } from "../../base";
 import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -19,7 +19,8 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { closedNote } from "../business/reason-to-void";
+import { SettledNotice } from "../business/reason-to-void";
+import { MissingRate } from "../business/vat";
 import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { countedHint, WagesNotice } from "../money/wages-notice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
@@ -85,15 +86,10 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
         ? { paid_method: method, paid_account_uid: account }
         : { due_date: dueOf(draft, isFee(category?.name)) ?? addDays(date!, 30) }),
     };
-    const note = await closedNote([date]);
     const { uid, number, payment_state } = await call("register_expense", { input });
     toast(
       "success",
-      joined(
-        " ",
-        `${number} registrado${payment_state === "pagado" ? " y pagado" : ": queda en Dinero que debes"}.`,
-        note,
-      ),
+      `${number} registrado${payment_state === "pagado" ? " y pagado" : ": queda en Dinero que debes"}.`,
     );
     return uid;
   }
@@ -137,6 +133,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
         <DateField label="Fecha del gasto" {...field(draft, change, "date")} />
         <WagesNotice category={category} />
       </div>
+      <SettledNotice day={date} taxed={draft.taxIncluded} />
       <Amount draft={draft} change={change} total={total} />
       <SupplierPicker optional supplier={draft.supplier} onChange={supplier => change({ supplier })} />
       <Payment draft={draft} change={change} fee={isFee(category?.name)} />
@@ -224,6 +221,7 @@ function Amount({ draft, change, total }: Fields & { total: number }) {
         hint="Márcalo solo si tienes factura: ese IVA es crédito en tu F29."
         {...field(draft, change, "taxIncluded")}
       />
+      {draft.taxIncluded && <MissingRate />}
     </>
   );
 }

@@ -81,6 +81,7 @@ function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expen
         <ReasonToVoid
           booked={[expense.date, ...expense.payments.map(payment => payment.date)]}
           taxed={[expense.tax_minor > 0 && expense.date]}
+          notedAt={expense.timeline[0]?.at}
           title={`Anular ${number}`}
           action="Anular gasto"
           busyAction="Anulando…"

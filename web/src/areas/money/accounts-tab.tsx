@@ -32,7 +32,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
   const archived = accounts.length - active.length;
   const shown = withArchived ? accounts : active;
   const open = accounts.find(account => account.uid === query.cuenta);
-  const close = () => setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null });
+  const close = () => setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null, monto: null });
   const add = can("dinero.registrar") && (
     <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>
       Nueva cuenta
@@ -82,7 +82,13 @@ function AccountList({ accounts, onChange }: AccountListProps) {
         <AccountForm account={open} onSaved={onChange} onClose={() => setQuery({ nueva: null, editar: null })} />
       )}
       {query.traspaso && (
-        <TransferDialog accounts={active} outside={query.traspaso} onSaved={onChange} onClose={close} />
+        <TransferDialog
+          accounts={active}
+          outside={query.traspaso}
+          amount={Number(query.monto) || null}
+          onSaved={onChange}
+          onClose={close}
+        />
       )}
     </>
   );

@@ -23,6 +23,8 @@ interface TransferDialogProps {
   accounts: MoneyAccount[];
   /** The name of an account outside the business, if the money shall go there. */
   outside: string;
+  /** What it begins with. */
+  amount: number | null;
   onSaved(accounts: MoneyAccount[]): void;
   onClose(): void;
 }
@@ -40,7 +42,7 @@ function NeedsAccount({ onClose }: { onClose(): void }) {
   );
 }
 
-function Transfer({ accounts, outside, onSaved, onClose }: TransferDialogProps) {
+function Transfer({ accounts, outside, amount: proposed, onSaved, onClose }: TransferDialogProps) {
   const toast = useToast();
   const all = allAccounts(accounts);
   const leaves = accountOutside(all, outside);
@@ -53,7 +55,7 @@ function Transfer({ accounts, outside, onSaved, onClose }: TransferDialogProps) 
     comes ? own : (leaves ?? ownAccounts(others).find(account => account.kind === "banco")),
   );
   const to = others.find(account => account.uid === chosen?.uid) ?? others[0]!;
-  const [amount, setAmount] = useState<number | null>(null);
+  const [amount, setAmount] = useState(proposed);
   const [date, setDate] = useState<string | null>(todayIso());
   const [notes, setNotes] = useState("");
   const byUid = (uid: string) => all.find(account => account.uid === uid)!;

@@ -16,10 +16,17 @@ export const TransferButton = () => (
   </WriteButton>
 );
 
+interface NotePaymentProps {
+  to: "Sueldos e impuestos" | "Proveedores del exterior";
+  amount?: number;
+}
+
 /** Leads to a transfer out of the business, to the account of this name. */
-export const NotePayment = ({ to }: { to: "Sueldos e impuestos" | "Proveedores del exterior" }) =>
+export const NotePayment = ({ to, amount }: NotePaymentProps) =>
   useSession().can("dinero.registrar") && (
-    <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}`}>Anotar el pago</Link>
+    <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${amount ? `&monto=${amount}` : ""}`}>
+      Anotar el pago
+    </Link>
   );
 
 export const NewRecurringButton = () => (

@@ -20,6 +20,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
+import { SettledNotice } from "../business/reason-to-void";
 import { useVat } from "../business/vat";
 import { isBoleta, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { type PaidWith, PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
@@ -120,6 +121,7 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
       }
     >
       {!boleta && missing}
+      <SettledNotice day={form.date} taxed={!boleta} />
       <Head order={order} form={form} set={change} />
       <LinesCard
         lines={lines}

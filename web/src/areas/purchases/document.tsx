@@ -155,6 +155,7 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
     <ReasonToVoid
       booked={[purchase.issue_date, ...purchase.payments.map(payment => payment.date)]}
       taxed={[purchase.issue_date]}
+      notedAt={purchase.timeline[0]?.at}
       title={`Anular ${purchase.number}`}
       action="Anular documento"
       busyAction="Anulando…"

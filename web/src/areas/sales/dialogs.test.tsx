@@ -85,7 +85,8 @@ test("whoever voids something of a settled month learns what follows", async () 
     ...{ uid: "v1", number: "VEN-000001", issue_date: "2025-03-10", payments: [{ date: "2025-04-02" }] },
     ...{ commercial_state: "efectuada", documentation_state: "documentada", external_ref: null },
   } as unknown as SaleDetail;
-  const { calls } = fakeBackend({ settled_months: () => ({ closed: ["2025-03", "2025-04"], declared: ["2025-03"] }) });
+  const settled = { closed: ["2025-03", "2025-04"], declared: ["2025-03"], late: [] };
+  const { calls } = fakeBackend({ settled_months: () => settled });
   await draw(<VoidSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
   expect(calls).toEqual([["settled_months", { booked: ["2025-03-10", "2025-04-02"], taxed: ["2025-03-10"] }]]);
   expect(document.body.textContent).toContain("Los libros de marzo 2025, abril 2025 están cerrados");

@@ -19,6 +19,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
+import { SettledNotice } from "../business/reason-to-void";
 import { MissingVatRate, vatRateOf } from "../business/vat";
 import { withPicked } from "../catalog/document-lines";
 import { grossFromNet } from "../catalog/pricing";
@@ -143,6 +144,7 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
       }
     >
       <MissingVatRate business={business} onSaved={setBusiness} />
+      {!quote && <SettledNotice day={draft.issue_date} />}
       <Head quote={quote} draft={draft} change={change} onChoose={choose} />
       <Card flush title="Productos y servicios">
         <LineEditor

@@ -91,7 +91,7 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
         {declared.declared_91 > 0 && (
           <p>
             Al pagarlo, anótalo como traspaso hacia «Sueldos e impuestos», no como gasto.{" "}
-            <NotePayment to="Sueldos e impuestos" />
+            <NotePayment to="Sueldos e impuestos" amount={declared.declared_91} />
           </p>
         )}
         {differences.map(

@@ -155,10 +155,16 @@ export const accountingOperations = {
     });
   }),
 
-  settled_months: ({ booked, taxed }) => {
+  settled_months: ({ booked, taxed, notedAt }) => {
     const among = (days: string[], settled: (month: string) => unknown) =>
       [...new Set(days.map(monthOf))].filter(settled).sort();
-    return { closed: among(booked, closingOf), declared: among(taxed, month => f29Months.byPeriod[month]?.declared) };
+    const declaredAt = (month: string) => f29Months.byPeriod[month]?.declared?.at;
+    const isLate = (month: string) => !!notedAt && (declaredAt(month) ?? notedAt) < notedAt;
+    return {
+      closed: among(booked, closingOf),
+      declared: among(taxed, month => f29Months.byPeriod[month]?.declared && !isLate(month)),
+      late: among(taxed, isLate),
+    };
   },
   accounting_periods: periods,
   lately_changed_periods: () => changedPeriods("", clock.today),
