@@ -1,12 +1,11 @@
 import { CheckCircle2 } from "lucide-react";
-import { formatDate, formatMoney } from "../../base";
+import { formatDate, formatMoney, joined } from "../../base";
 import type { DueKind, DueRow, MoneyOverview } from "../../base/api";
 import { useMayOpen } from "../../core/area";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { navigate } from "../../core/router";
 import { Badge, type Column, DataTable, EmptyState, Loaded, useLoad } from "../../ui";
-import { besidesLoans } from "./amounts";
 import { dueText } from "./due";
 
 const TEXTS = {
@@ -40,8 +39,10 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
   const side = kind === "cobro" ? "receivable" : "payable";
   const [rows, overdue] = [overview[`${side}s`], overview[`${side}_overdue_minor`]];
   const loans = kind === "pago" ? overview.loans_minor : 0;
-  if (rows.length === 0)
-    return <EmptyState icon={CheckCircle2} {...texts.empty} text={besidesLoans(texts.empty.text, loans)} />;
+  if (rows.length === 0) {
+    const text = joined(" ", texts.empty.text, loans > 0 && `Aparte, debes ${formatMoney(loans)} en préstamos.`);
+    return <EmptyState icon={CheckCircle2} {...texts.empty} text={text} />;
+  }
 
   const opens = rows.some(row => mayOpen(row.link));
   const term = (row: DueRow) => {
