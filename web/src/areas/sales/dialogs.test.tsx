@@ -6,6 +6,7 @@ import { todayIso } from "../../base";
 import type { ProductSummary, SaleDetail } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, labelled } from "../../ui/testing";
+import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
 import { EffectSaleDialog, MarkDocumentedDialog, VoidSaleDialog } from "./dialogs";
 
 test("an old sale is documented on its own day, and stays in that month's return with its VAT", async () => {
@@ -91,4 +92,21 @@ test("whoever voids something of a settled month learns what follows", async () 
   expect(calls).toEqual([["settled_months", { booked: ["2025-03-10", "2025-04-02"], taxed: ["2025-03-10"] }]]);
   expect(document.body.textContent).toContain("Los libros de marzo 2025, abril 2025 están cerrados");
   expect(document.body.textContent).toMatch(/F29 de marzo 2025 ya está declarado.*nota de crédito con fecha de hoy/);
+
+  fakeBackend({ settled_months: () => ({ closed: [], declared: [], late: ["2025-03"] }) });
+  const late = { title: "Anular", action: "Anular", onSave: async () => {}, onClose: () => {} };
+  await draw(<ReasonToVoid {...late} booked={[]} taxed={["2025-03-10"]} notedAt="2025-05-01T12:00:00Z" />);
+  expect(document.body.textContent).toMatch(/después de declarar el F29 de marzo 2025.*quítalo allá/);
+  expect(document.body.textContent).not.toContain("tipo 61");
+});
+
+test("whoever writes something for a settled month learns it before saving", async () => {
+  const { calls } = fakeBackend({
+    settled_months: ({ taxed }) => ({ closed: ["2025-03"], declared: taxed, late: [] }),
+  });
+  await draw(<SettledNotice day={todayIso()} />);
+  expect(calls).toEqual([]);
+  await draw(<SettledNotice day="2025-03-10" taxed={false} />);
+  expect(document.body.textContent).toContain("Los libros de marzo 2025 están cerrados");
+  expect(document.body.textContent).not.toContain("F29");
 });
