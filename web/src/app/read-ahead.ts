@@ -26,5 +26,8 @@ export function readAhead(can: (right: Right) => boolean) {
     if (read) timer = window.setTimeout(() => read[1]().then(next, next), SCREEN_FIRST_MS);
   };
   next();
-  return () => clearTimeout(timer);
+  return () => {
+    reads.length = 0;
+    clearTimeout(timer);
+  };
 }
