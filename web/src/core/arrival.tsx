@@ -9,6 +9,14 @@ type Expect = () => (draw: Draw) => void;
 const ExpectContext = createContext<Expect>(() => draw => draw());
 export const useExpect = () => useContext(ExpectContext);
 
+/** For the field that has the focus when its page is in sight. A field that takes it before is not kept waiting. */
+export function useFocusOnArrival<Field extends HTMLElement>() {
+  const field = useRef<Field>(null);
+  const expect = useExpect();
+  useLayoutEffect(() => expect()(() => field.current?.focus()), [expect]);
+  return field;
+}
+
 const PATIENCE_MS = 100;
 const KEYS_PATIENCE_MS = 1000;
 
@@ -79,8 +87,7 @@ function newVisit(around: Expect) {
   function begin(content: HTMLElement, onShown: () => void) {
     const focused = document.activeElement as HTMLElement;
     const inside = content.contains(focused);
-    const searching = inside && focused.matches("[type=search]");
-    const typing = inside && !searching && focused.matches("input, select, textarea");
+    const typing = inside && focused.matches("input, select, textarea");
     const show = () => {
       waits = false;
       while (content.previousSibling) content.previousSibling.remove();
@@ -89,7 +96,7 @@ function newVisit(around: Expect) {
     // Who fills in a form is not kept waiting. A locked screen that comes back begins here once more.
     if (expected === 0 || typing || !waits) {
       show();
-      for (const draw of draws.splice(0)) draw();
+      for (const draw of draws.splice(0)) around()(draw);
       return onShown();
     }
     content.hidden = true;

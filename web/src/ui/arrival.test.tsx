@@ -2,19 +2,21 @@
 
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
-import { Arrival } from "../core/arrival";
+import { Arrival, useFocusOnArrival } from "../core/arrival";
 import { Loaded, useLoad } from "./hooks";
 import { draw } from "./testing";
 
 let answer: (text: string) => void;
 const pressed = vi.fn();
 
+const Search = () => <input type="search" ref={useFocusOnArrival()} />;
+
 function Page({ name }: { name: string }) {
   const page = useLoad(() => new Promise<string>(done => (answer = done)), []);
   return (
     <form>
       {name === "form" && <input autoFocus />}
-      {name === "search" && <input type="search" autoFocus />}
+      {name === "search" && <Search />}
       <Loaded from={page}>
         {text => (
           <>

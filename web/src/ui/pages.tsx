@@ -2,7 +2,7 @@ import { Search as SearchIcon } from "lucide-react";
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { normalizeText } from "../base";
 import type { Right } from "../base/api";
-import { Arrival } from "../core/arrival";
+import { Arrival, useFocusOnArrival } from "../core/arrival";
 import type { Path } from "../core/paths";
 import { cameFrom, goBack, goToList, useQuery } from "../core/router";
 import { useSession } from "../core/session";
@@ -115,6 +115,7 @@ export function SearchList<Row>({
   ...table
 }: SearchListProps<Row>) {
   const { text, setText, rows, question, error } = search;
+  const field = useFocusOnArrival<HTMLInputElement>();
   return (
     <>
       <div className="toolbar">
@@ -126,7 +127,7 @@ export function SearchList<Row>({
           leading={<SearchIcon size={16} aria-hidden />}
           value={text}
           onChange={setText}
-          autoFocus
+          ref={field}
         />
         {filters}
       </div>
