@@ -143,11 +143,11 @@ vector<AccountingPeriod> accounting_periods(View& view) {
 
 vector<AccountingPeriod> changed_periods(const View& view, const string& from, const string& to) {
     vector<AccountingPeriod> changed;
-    auto touched = closed_months(view, std::max(from, add_days(to, -365)), to);
-    if (touched.empty()) return changed;
-    string first = touched.front().period + "-01", last = period_bounds(touched.back().period).last;
-    auto documents = compare(view, first, last);
-    for (auto& month : closed_months(view, first, last))
+    string first = period_of(std::max(from, add_days(to, -365))) + "-01", last = period_bounds(period_of(to)).last;
+    auto closed = closed_months(view, first, last);
+    if (closed.empty()) return changed;
+    auto documents = compare(view, closed.front().period + "-01", period_bounds(closed.back().period).last);
+    for (auto& month : closed)
         if (auto period = closed_period(view, month, documents); period.changed) changed.push_back(std::move(period));
     return changed;
 }

@@ -59,10 +59,9 @@ vector<KardexEntry> kardex(const View& view, int64_t product_id, const optional<
 }
 
 struct Share {
-    int64_t product_id, on_hand_milli;
-    optional<string> counted_later;
-    int64_t undone_later_milli;
-    RECORD(product_id, on_hand_milli, counted_later, undone_later_milli)
+    int64_t product_id;
+    DayStock stock;
+    RECORD(product_id, stock)
 };
 
 // What is there now, and back from it each later movement. The void of a purchase is none: it was written by mistake,
@@ -82,8 +81,8 @@ constexpr string_view day_stock_sql =
 std::unordered_map<int64_t, DayStock> stock_at_end_of(const View& view, int64_t warehouse_id,
                                                       const optional<string>& date) {
     std::unordered_map<int64_t, DayStock> stock;
-    for (auto& share : view.rows<Share>(day_stock_sql, warehouse_id, date)) {
-        auto& product = stock[share.product_id];
+    for (auto& [product_id, share] : view.rows<Share>(day_stock_sql, warehouse_id, date)) {
+        auto& product = stock[product_id];
         product.on_hand_milli += share.on_hand_milli;
         product.counted_later = std::max(product.counted_later, share.counted_later);
         product.undone_later_milli += share.undone_later_milli;
@@ -139,7 +138,7 @@ vector<WarehouseStock> warehouse_stock(View& view, const string& uid, const opti
     vector<WarehouseStock> stock;
     for (auto& product : goods(view, query.value_or(""), stretch)) {
         auto& here = there[product.id];
-        stock.push_back({std::move(product), here.on_hand_milli, here.counted_later, here.undone_later_milli});
+        stock.push_back({std::move(product), here});
     }
     return stock;
 }

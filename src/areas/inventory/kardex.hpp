@@ -12,12 +12,6 @@ namespace orvane {
 ProductInventory product_inventory(const View& view, const string& uid, const optional<string>& warehouse_uid);
 ProductInventory update_reorder_settings(Change& change, const string& uid, const ReorderInput& input);
 
-struct DayStock {
-    int64_t on_hand_milli = 0;
-    optional<string> counted_later = {};
-    int64_t undone_later_milli = 0;
-};
-
 // What each product's stock was in one warehouse when that day ended; without a date, what it is now. The stock that a
 // product began with was there on every day: it is dated when somebody typed it.
 std::unordered_map<int64_t, DayStock> stock_at_end_of(const View& view, int64_t warehouse_id,

@@ -5,12 +5,17 @@
 
 namespace orvane {
 
+struct DayStock {
+    int64_t on_hand_milli = 0;
+    optional<string> counted_later = {};  // the day of a newer count, which holds
+    int64_t undone_later_milli = 0;       // brought back since, by voiding sales that had taken it by then
+    RECORD(on_hand_milli, counted_later, undone_later_milli)
+};
+
 struct WarehouseStock {
     ProductSummary product;
-    int64_t on_hand_milli;           // in this warehouse; the product's own is everywhere
-    optional<string> counted_later;  // the day of a newer count, which holds
-    int64_t undone_later_milli;      // brought back since, by voiding sales that had taken it by then
-    RECORD(product, on_hand_milli, counted_later, undone_later_milli)
+    DayStock here;  // in this warehouse; the product's own is everywhere
+    RECORD(product, (flat, here))
 };
 
 // --- What moves stock without buying or selling ---

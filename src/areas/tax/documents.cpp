@@ -84,7 +84,7 @@ vector<CountedElsewhere> leave_out_counted(const View& view, const string& perio
 
 void ensure_counted_nowhere(const View& view, const string& period, const F29DocView& given) {
     for (int away = -months_of_credit; away <= months_of_credit; ++away) {
-        F29View month = f29_view(view, add_months(period, away));
+        F29View month = draft_of(view, add_months(period, away));
         for (auto& line : month.docs)
             if (is_same_document(line, given) && !came_late(month, line))
                 refuse("ese documento ya está en el F29 de {}{}: si es otro, anota su folio, su fecha y su RUT",

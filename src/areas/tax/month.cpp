@@ -184,6 +184,8 @@ void store_inputs(Change& change, const string& period, const F29Inputs& inputs)
         period, to_json(inputs), change.now);
 }
 
+}  // namespace
+
 F29View draft_of(const View& view, const string& period) {
     F29View month{.period = period, .profile = tax_profile(view)};
     month.inputs = inputs_of(view, month.period);
@@ -211,6 +213,8 @@ F29View draft_of(const View& view, const string& period) {
     if (month.declared && month.declared->codes.empty()) month.declared->codes = month.result.codes;
     return month;
 }
+
+namespace {
 
 // Only a declared month hands its remnant on, and one that is still a draft is easily forgotten.
 void look_for_waiting_remnant(const View& view, F29View& month) {

@@ -13,6 +13,7 @@ void check_profile(const TaxProfile& profile);
 
 // month.cpp: the draft is made afresh every time. That of a declared month tells whether its records have changed.
 F29View f29_view(const View& view, const string& month);
+F29View draft_of(const View& view, const string& period);  // without what it says of the months around it
 F29View save_f29_inputs(Change& change, const string& month, const F29Inputs& inputs);
 F29View mark_f29_declared(Change& change, const string& month, int64_t declared_77, int64_t declared_91,
                           const optional<string>& folio);

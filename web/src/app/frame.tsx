@@ -21,6 +21,7 @@ export function AppFrame() {
     can,
   } = useSession();
   const logo = useBusinessLook(company.uid);
+  const areas = useAreas();
   const [searching, setSearching] = useState(false);
   const sidebar = useSidebar();
   const [place, setPlace] = useState<string>();
@@ -34,7 +35,7 @@ export function AppFrame() {
     call("set_window_title", { title: `ORVANE ERP — ${company.name}` }).catch(() => {});
   }, [company.name]);
 
-  const read = useEffectEvent(() => readAhead(can));
+  const read = useEffectEvent(() => readAhead(areas, can));
   useEffect(() => read(), []);
 
   return (

@@ -6,7 +6,7 @@ let lastWidth = 0; // of the table before, which the next one mostly shares: the
 /**
  * Makes a table's columns fit its box: the letters shrink to `fit`, a share of their size, until they do. `leasts` has
  * the smallest share for rows of one line and, if the table can draw them, of two, which begin in full size again.
- * It measures when `content` changes: that would lay out anew what else the same click draws.
+ * It measures only when `content` changes: measuring lays out whatever else the same click has drawn.
  */
 export function useFit(leasts: readonly number[], content: readonly unknown[]) {
   const box = useRef<HTMLDivElement>(null);

@@ -7,7 +7,7 @@ import { Notice, ReasonDialog, useLoad } from "../../ui";
 const months = (periods: string[]) => periods.map(formatMonth).join(", ");
 
 /** None for no month. */
-export const closedBooks = (periods: string[]) =>
+const closedBooks = (periods: string[]) =>
   periods.length > 0 && `Los libros de ${months(periods)} están cerrados y conservan sus cifras hasta que los reabras.`;
 
 /** The same for what is about to be saved, on the days on which it will stand in the books. */

@@ -21,6 +21,7 @@ import {
 } from "../../ui";
 import { changeText, percentText } from "./cells";
 import { AbcBadge, daysAgo, InsightList, moneyOrDash, type Order, type Situation, Why } from "./parts";
+import { USUAL_DAYS } from "./periods";
 
 const QUADRANTS: Record<Quadrant, { tone: Tone; label: string; explanation: string }> = {
   estrella: {
@@ -160,7 +161,7 @@ const comparison = ({ from, to, window_days }: ProductInsights) =>
 export function ProductInsightsTab() {
   const [query] = useQuery();
   // The alert of low margins leads here, and it speaks of thirty days.
-  const [days, setDays] = useState(query.filtro === "margen_bajo" ? "30" : "90");
+  const [days, setDays] = useState(query.filtro === "margen_bajo" ? "30" : String(USUAL_DAYS));
   return (
     <div className="stack dense">
       <InsightList

@@ -1,6 +1,8 @@
 import { Landmark } from "lucide-react";
 import type { Area } from "../../core/area";
+import { call } from "../../core/backend";
 import { onDemand } from "../../core/on-demand";
+import { usualYear } from "./year";
 
 export default {
   menu: [
@@ -40,5 +42,6 @@ export default {
       ],
     },
   ],
+  ahead: { right: "contabilidad.ver", read: () => call("f22", { year: usualYear() }) },
   pages: { "/contabilidad": onDemand(() => import("./tax")) },
 } satisfies Area;

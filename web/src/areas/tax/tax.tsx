@@ -10,6 +10,7 @@ import { F22Tab } from "./f22-tab";
 import { F29Tab } from "./f29-tab";
 import { ProfileTab } from "./profile-tab";
 import { RegisterTab } from "./register-tab";
+import { usualYear } from "./year";
 import "./tax.css";
 
 export default function TaxPage() {
@@ -17,8 +18,7 @@ export default function TaxPage() {
   const [query, setQuery] = useQuery();
   const thisMonth = currentMonth();
   const period = isMonth(query.periodo) ? query.periodo : addMonths(thisMonth, -1);
-  // Until April one is still busy with the year before.
-  const year = Number(/^\d{4}$/.test(query.anio ?? "") ? query.anio : addMonths(thisMonth, -4).slice(0, 4));
+  const year = /^\d{4}$/.test(query.anio ?? "") ? Number(query.anio) : usualYear();
   const f29 = useLoad(() => call("f29", { period }), [period]);
 
   const ofMonth = (content: (month: Month) => ReactNode) => (

@@ -57,7 +57,7 @@ function changesBetween(stored: JournalEntry[], current: JournalEntry[]): Accoun
     .filter(change => change.amount_minor !== 0);
 }
 
-export function periods(): AccountingPeriod[] {
+function periods(): AccountingPeriod[] {
   const months = groupBy(automaticEntries(), entry => monthOf(entry.date));
   const [first, last] = [monthOf(addDays(clock.today, -LISTED_DAYS)), monthOf(clock.today)];
   const recent = [...months.keys()].filter(month => month >= first && month <= last);
