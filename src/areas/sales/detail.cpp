@@ -50,10 +50,6 @@ Sale sale_by_uid(const View& view, const string& uid) {
     return found(sale, "esa venta");
 }
 
-void require_seen(const string& changed_at, const optional<string>& seen_at, string_view refusal) {
-    if (given(seen_at) && *seen_at != changed_at) refuse("{}", refusal);
-}
-
 SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
     auto row = view.row<SaleDetail>(

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "areas/sales/records.hpp"
+#include "base/seen.hpp"
 #include "base/stretch.hpp"
 
 namespace orvane {
@@ -28,8 +29,6 @@ struct Sale {
 };
 
 Sale sale_by_uid(const View& view, const string& uid);  // refuses when there is none
-// Refuses when another window has changed it since the moment that the page shows.
-void require_seen(const string& changed_at, const optional<string>& seen_at, string_view refusal);
 SaleDetail sale_detail(View& view, const string& uid);
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter, const optional<Stretch>& stretch);
 int64_t count_sales(View& view, const SaleFilter& filter);
