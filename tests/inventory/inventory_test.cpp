@@ -202,6 +202,36 @@ TEST_F(Inventory, ACountIsComparedWithTheStockOfItsDay) {
               "No se puede anotar el inventario de un día que aún no llega");
 }
 
+TEST_F(Inventory, ACountIsRefusedWhenTheStockMovedUnderIt) {
+    struct {
+        const char *sold_on, *counted_on;
+        int64_t counted_milli;
+        const char* left;  // none: refused
+    } cases[] = {
+        {"2025-03-12", "2025-03-12", 34'000, nullptr},  // counted before the sale 29 are left, after it 34
+        {"2025-03-12", "2025-03-12", 30'000, nullptr},  // nor is it right because it happens to fit
+        {"2025-03-11", "2025-03-12", 34'000, nullptr},
+        {"2025-03-13", "2025-03-12", 34'000, "29000 a 0"},  // what a later day moved is none of its business
+    };
+    for (int i = 0; auto& c : cases) {
+        string bulb = fmt::format("ampolleta{}", ++i);
+        add_product(bulb, "Ampolleta");
+        business.call("add_stock", entry(line(bulb, 35'000)));
+        business.call("adjust_stock", adjustment("ajuste", line(bulb, -5'000), "venta", c.sold_on));
+        auto counted = adjustment(
+            "conteo", fmt::format(R"({{"product_uid":"{}","qty_milli":{},"seen_milli":35000}})", bulb, c.counted_milli),
+            "conteo", c.counted_on);
+        if (c.left) {
+            business.call("adjust_stock", counted);
+        } else {
+            EXPECT_EQ(business.refused("adjust_stock", counted),
+                      "El stock cambió mientras contabas: Ampolleta (ahora 30). Revisa esas cantidades y actualiza de"
+                      " nuevo");
+        }
+        EXPECT_EQ(balance(bulb, main), c.left ? c.left : "30000 a 0");
+    }
+}
+
 TEST_F(Inventory, ACountIsToldWhatAVoidBroughtBackAfterItsDay) {
     auto moved = [&](int64_t qty_milli, const char* date, const char* kind, int64_t sale) {
         business.program.change([&](Change& change) {

@@ -59,6 +59,21 @@ optional<string> entry_description(const optional<Supplier>& supplier, const opt
     return details.empty() ? nullopt : optional(join(details, " · "));
 }
 
+// What moved while the shelf was being counted was there before it and not after, and only the user knows which he saw.
+void require_seen_stock(const vector<LineProduct>& products, const vector<AdjustmentLineInput>& lines,
+                        std::unordered_map<int64_t, DayStock>& expected) {
+    vector<string> moved;
+    for (size_t i = 0; i < products.size(); ++i) {
+        int64_t there = expected[products[i].id].on_hand_milli;
+        if (lines[i].seen_milli.value_or(there) != there)
+            moved.push_back(fmt::format("{} (ahora {})", products[i].name, qty_text(there)));
+    }
+    if (!moved.empty())
+        throw Error("cambiado",
+                    fmt::format("el stock cambió mientras contabas: {}. Revisa esas cantidades y actualiza de nuevo",
+                                join(moved, ", ")));
+}
+
 }  // namespace
 
 StockDocumentResult add_stock(Change& change, const StockEntryInput& input) {
@@ -147,7 +162,10 @@ StockDocumentResult adjust_stock(Change& change, const AdjustmentInput& input) {
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
         uid, number, warehouse.id, date, input.kind, reason, change.user().id, change.now);
     std::unordered_map<int64_t, DayStock> expected;
-    if (counted) expected = stock_at_end_of(change, warehouse.id, date);
+    if (counted) {
+        expected = stock_at_end_of(change, warehouse.id, date);
+        require_seen_stock(products, input.lines, expected);
+    }
     int64_t moved = 0;
     for (size_t i = 0; i < products.size(); ++i) {
         auto& there = expected[products[i].id];

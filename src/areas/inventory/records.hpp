@@ -47,11 +47,18 @@ struct TransferInput {
     RECORD(from_uid, to_uid, date, notes, lines)
 };
 
+struct AdjustmentLineInput {
+    string product_uid;
+    int64_t qty_milli;
+    optional<int64_t> seen_milli;  // the stock that a count was compared with: if it is another now, nothing is saved
+    RECORD(product_uid, qty_milli, seen_milli)
+};
+
 struct AdjustmentInput {
     string warehouse_uid, date;
     string kind;  // ajuste: the lines are differences; conteo: they are what was counted
     string reason;
-    vector<StockLineInput> lines;
+    vector<AdjustmentLineInput> lines;
     RECORD(warehouse_uid, date, kind, reason, lines)
 };
 

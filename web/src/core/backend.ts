@@ -50,6 +50,9 @@ export class BackendError extends Error {
   }
 }
 
+/** What the user decided by is no longer so. He may decide the same again, once he has read it. */
+export const isOutdated = (error: unknown) => error instanceof BackendError && error.code === "cambiado";
+
 /** What the web view says, in English, of a chosen file that is gone or may not be read. */
 const isFileError = (error: unknown) =>
   error instanceof DOMException && ["NotFoundError", "NotReadableError"].includes(error.name);

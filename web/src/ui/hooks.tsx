@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { newKey } from "../base";
 import { useExpect } from "../core/arrival";
-import { errorText } from "../core/backend";
+import { errorText, isOutdated } from "../core/backend";
 import { Notice, Spinner } from "./blocks";
 import { Button } from "./controls";
 import { useToast } from "./toasts";
@@ -142,6 +142,9 @@ interface ActionOptions<T> {
   errorAsToast?: boolean;
 }
 
+/** The second press of a double click or a double Enter is no answer to what the first one is told. */
+const DOUBLE_PRESS_MS = 500;
+
 /**
  * One thing that the user can do: never twice at once, and what went wrong is kept for `<Problem>`.
  * When its screen is gone by then, a toast tells it.
@@ -165,6 +168,7 @@ export function useAction<Args extends unknown[], T>(
       const answer = await work(...args);
       if (done) toast("success", typeof done === "string" ? done : done(answer));
     } catch (problem) {
+      if (isOutdated(problem)) await new Promise(passed => setTimeout(passed, DOUBLE_PRESS_MS));
       if (errorAsToast || !shown.current) toast("danger", errorText(problem));
       if (!errorAsToast) setError(errorText(problem));
     } finally {

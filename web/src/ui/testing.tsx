@@ -73,4 +73,4 @@ export function typeNow(input: HTMLInputElement, text: string) {
 export const type = (input: HTMLInputElement, text: string) => act(async () => typeNow(input, text));
 
 /** Lets the pause after a keystroke pass. */
-export const settle = () => act(() => new Promise<void>(done => setTimeout(done, 150)));
+export const settle = (ms = 150) => act(() => new Promise<void>(done => setTimeout(done, ms)));

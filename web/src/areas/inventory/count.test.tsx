@@ -107,3 +107,33 @@ test("the system's stock is copied for products that nobody has looked at, and n
   await click("Limpiar");
   expect(counted("Clavo 1999").value).toBe("");
 });
+
+test("what moved while it was being counted is told before anything is saved, and every count stays", async () => {
+  const { shelf, saved } = await countAThousand();
+  const sell = (row: number, left: number) => {
+    shelf[row] = { ...shelf[row]!, on_hand_milli: left * 1000 }; // in another window
+  };
+  await type(counted("Clavo 1002"), "2");
+  await type(counted("Clavo 1003"), "9");
+  await type(counted("Clavo 1004"), "10"); // as many as there were
+  sell(3, 5);
+  sell(4, 8);
+  await click("Actualizar inventario completo");
+  await click("Actualizando"); // the second press of a double click
+  await settle(600);
+  expect(saved()).toEqual([]);
+  expect(document.body.textContent).toContain(
+    "El stock cambió mientras contabas: Clavo 1003, Clavo 1004. No se guardó",
+  );
+  const row = counted("Clavo 1003").closest("[role=row]")!;
+  expect(row.textContent).toContain("−5 mientras contabas: si contaste antes, son 45 un");
+  await type(counted("Clavo 1003"), "4");
+  await click("Actualizar inventario completo");
+  expect(saved()).toEqual(["Clavo 1002: 2", "Clavo 1003: 4", "Clavo 1004: 10"]);
+  expect(row.textContent).not.toContain("mientras contabas");
+
+  await click("Actualizar inventario completo"); // what was settled is not asked about again
+  sell(4, 7);
+  await click("Actualizar inventario completo");
+  expect(document.body.textContent).not.toContain("cambió");
+});

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { counted, formatDate, formatInt, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
-import { call } from "../../core/backend";
+import { BackendError, call } from "../../core/backend";
 import { goToList } from "../../core/router";
 import {
   BackLink,
@@ -97,6 +97,8 @@ interface Note {
   saved: boolean;
   /** It has been through an update of the whole inventory since it was typed. */
   reviewed: boolean;
+  /** What the stock moved while this was the count. */
+  moved?: { qty_milli: number; counted: number };
 }
 
 interface Row extends Note {
@@ -108,6 +110,16 @@ interface Row extends Note {
 
 const LINES_PER_DOCUMENT = 500; // a first inventory has more
 
+const NAMED_AT_MOST = 5;
+
+function movedText(names: string[]) {
+  const more = names.length > NAMED_AT_MOST ? ` y ${names.length - NAMED_AT_MOST} más` : "";
+  const named = names.slice(0, NAMED_AT_MOST).join(", ") + more;
+  return `El stock cambió mientras contabas: ${named}. No se guardó nada: revisa esas filas y actualiza de nuevo.`;
+}
+
+/** An update has dealt with what is noted. */
+const isSettled = ({ difference, saved, reviewed }: Row) => difference === 0 && (saved || reviewed);
 const isWrong = ({ text, stock, counted }: Row) => text !== "" && !stock.counted_later && counted === null;
 
 function rowOf(note: Note): Row {
@@ -153,23 +165,48 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
     setNotes(old =>
       Object.fromEntries(
         Object.entries(old).flatMap(([uid, note]) =>
-          note.saved ? [] : [[uid, { ...note, stock: stocks.get(uid) ?? note.stock, reviewed: false }]],
+          note.saved
+            ? []
+            : [[uid, { ...note, stock: stocks.get(uid) ?? note.stock, reviewed: false, moved: undefined }]],
         ),
       ),
     );
   }, [ofDay.data]);
 
+  /** What was sold or bought meanwhile may have been counted or not: only the user knows, so nothing is saved. */
+  const compare = async (rows: Row[]) => {
+    const stocks = await call("warehouse_stock", { warehouseUid: warehouse, date });
+    const there = new Map(stocks.map(stock => [stock.product.uid, stock]));
+    const moved = rows.flatMap(({ uid, stock: seen, counted }) => {
+      const stock = there.get(uid) ?? seen;
+      const qty_milli = stock.on_hand_milli - seen.on_hand_milli;
+      return qty_milli === 0 ? [] : [{ uid, stock, moved: { qty_milli, counted: counted! } }];
+    });
+    if (moved.length === 0) return;
+    setNotes(old => ({
+      ...old,
+      ...Object.fromEntries(moved.map(({ uid, ...now }) => [uid, { ...old[uid]!, ...now }])),
+    }));
+    throw new BackendError("cambiado", movedText(moved.map(({ stock }) => stock.product.name)));
+  };
   const update = useAction(async (rows: Row[]) => {
-    for (let first = 0; first < rows.length; first += LINES_PER_DOCUMENT) {
-      const part = rows.slice(first, first + LINES_PER_DOCUMENT);
-      const lines = part.map(row => ({ product_uid: row.uid, qty_milli: row.counted! }));
+    await compare(rows);
+    const changed = rows.filter(row => row.difference !== 0);
+    if (changed.length === 0) toast("success", "Todo coincide con el sistema: no hubo nada que actualizar.");
+    for (let first = 0; first < changed.length; first += LINES_PER_DOCUMENT) {
+      const part = changed.slice(first, first + LINES_PER_DOCUMENT);
+      const lines = part.map(row => ({
+        product_uid: row.uid,
+        qty_milli: row.counted!,
+        seen_milli: row.stock.on_hand_milli,
+      }));
       const { number, moved_lines } = await call("adjust_stock", {
         input: { warehouse_uid: warehouse, date, kind: "conteo", reason, lines },
       });
       setNotes(old => {
         const now = part.map(({ uid, stock, counted }) => [
           uid,
-          { ...old[uid], stock: { ...stock, on_hand_milli: counted }, saved: true },
+          { ...old[uid], stock: { ...stock, on_hand_milli: counted }, saved: true, moved: undefined },
         ]);
         return { ...old, ...Object.fromEntries(now) };
       });
@@ -180,14 +217,8 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
     changeAll({ reviewed: true });
     if (rows.some(isWrong))
       toast("danger", "Hay cantidades con letras o símbolos: escribe solo números (ej. 12 o 2,5).");
-    else if (changed.length) update.run(changed);
-    else
-      toast(
-        "success",
-        noted
-          ? "Todo coincide con el sistema: no hubo nada que actualizar."
-          : "Anota primero el inventario de al menos un producto.",
-      );
+    else if (noted) update.run(rows.filter(row => row.counted !== null && !isSettled(row)));
+    else toast("success", "Anota primero el inventario de al menos un producto.");
   };
 
   const note = (stocks: WarehouseStock[], textOf: (old: string, stock: WarehouseStock) => string) =>
@@ -196,7 +227,8 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
         const { uid } = stock.product;
         const before = old[uid];
         const text = textOf(before?.text ?? "", stock);
-        return [uid, { saved: false, ...before, ...(!before?.text && { stock }), text, reviewed: false }];
+        const fresh = !before?.text && { stock, moved: undefined };
+        return [uid, { saved: false, ...before, ...fresh, text, reviewed: false }];
       });
       return { ...old, ...Object.fromEntries(now) };
     });
@@ -235,8 +267,19 @@ type Counting = ReturnType<typeof useCount>;
 
 const countedLater = (date: string) => `vale el inventario del ${formatDate(date)}`;
 
-/** What came to pass after a past day and changes what a count of it means. */
-function Since({ stock: { counted_later, undone_later_milli: undone } }: { stock: WarehouseStock }) {
+/** What came to pass since and changes what a count means. */
+function Since({ row: { stock, text, moved }, past }: { row: Row; past: boolean }) {
+  const { counted_later, undone_later_milli: undone } = stock;
+  if (moved && text) {
+    const before = moved.counted + moved.qty_milli;
+    return (
+      <span className="text-warning">
+        {" · "}
+        <Moved qty_milli={moved.qty_milli} /> mientras contabas
+        {!past && before >= 0 && `: si contaste antes, son ${formatQty(before)}`}
+      </span>
+    );
+  }
   if (counted_later) return <span className="text-warning"> · {countedLater(counted_later)}</span>;
   if (!undone) return null;
   return (
@@ -254,13 +297,13 @@ const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
     key: "product",
     header: "Producto",
     width: "minmax(12rem, 1fr)",
-    render: ({ stock }) => (
+    render: row => (
       <TwoLines
-        main={stock.product.name}
+        main={row.stock.product.name}
         sub={
           <>
-            {stock.product.sku}
-            <Since stock={stock} />
+            {row.stock.product.sku}
+            <Since row={row} past={past} />
           </>
         }
       />
