@@ -47,6 +47,8 @@ interface PickerProps<Item> {
   limit?: number;
   /** Lists nothing before something is typed. */
   onlyTyped?: boolean;
+  /** What is picked goes into a list, and so only on purpose. */
+  adds?: boolean;
   /** The chosen record stands in the field's place until the user changes it. */
   chosen?: ReactNode;
   changeLabel?: string;
@@ -61,7 +63,7 @@ const KEYSTROKE_PAUSE = 80;
 /**
  * Finds a record while the user types. He may press Enter before the list arrives: the first hit for what he typed is
  * then picked as soon as it is known, and the next keys wait for it. A failed search picks nothing.
- * A text that he leaves behind picks its only hit, or else keeps the form from being saved.
+ * A text that he leaves behind chooses its only hit, or else keeps the form from being saved.
  */
 export function Picker<Item>(props: PickerProps<Item>) {
   const { label, bare, optional, hint, error, chosen, changeLabel = "Cambiar", onClear, className } = props;
@@ -150,7 +152,7 @@ const NOT_PICKED = "Elige de la lista o borra lo escrito.";
 
 /** What is typed, found and marked, and what the keys, the clicks and a barcode reader do with it. */
 function usePicking<Item>(props: FieldProps<Item>) {
-  const { id, itemKey, render, extras, onlyTyped, withCode } = props;
+  const { id, itemKey, render, extras, onlyTyped, withCode, adds } = props;
   const [text, setText] = useState("");
   const [open, setOpen] = useState(!!props.autoFocus);
   const [active, setActive] = useState(0);
@@ -212,6 +214,7 @@ function usePicking<Item>(props: FieldProps<Item>) {
   const leave = () => {
     setOpen(false);
     if (!wanted || document.activeElement?.id === id) return; // the whole window lost the focus
+    if (adds) return setMarked(true);
     setTimeout(async () => {
       const wentTo = document.activeElement;
       if ((await settle("only")) && wentTo instanceof HTMLElement) wentTo.focus();
@@ -219,7 +222,8 @@ function usePicking<Item>(props: FieldProps<Item>) {
   };
   const keys = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event;
-    if (key === "Enter" && wanted && (ctrlKey || metaKey)) keysWait(() => settle("only"), { key, ctrlKey, metaKey });
+    if (key === "Enter" && wanted && !adds && (ctrlKey || metaKey))
+      keysWait(() => settle("only"), { key, ctrlKey, metaKey });
     else if (ctrlKey || metaKey || altKey) return;
     else if (key === "Enter" && (wanted || options.length > 0)) enter();
     else if (key === "ArrowDown" && !open) setOpen(true);

@@ -13,8 +13,6 @@ interface CustomerPickerProps {
   /** A quote may name somebody who is no customer yet. */
   prospect?: string | null;
   onProspect?(name: string | null): void;
-
-  autoFocus?: boolean;
 }
 
 const CREATE = (
@@ -23,7 +21,7 @@ const CREATE = (
   </>
 );
 
-export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspect, autoFocus }: CustomerPickerProps) {
+export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspect }: CustomerPickerProps) {
   const { can } = useSession();
   const chosen = customer ? (
     <span className="line unbroken">
@@ -43,7 +41,6 @@ export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspec
   return (
     <PartyPicker<CustomerSummary>
       label="Cliente"
-      autoFocus={autoFocus}
       placeholder={`Buscar cliente por nombre o RUT…${walkIn ? " (vacío = cliente ocasional)" : ""}`}
       search={query => call("search_customers", { query, limit: 8 })}
       onPick={onChange}

@@ -160,7 +160,7 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
             "Luego escribe la cantidad y Enter de nuevo para el siguiente producto."
           }
         >
-          <ProductPicker selling ref={adder} onPick={add} autoFocus={!quote || !!customer} />
+          <ProductPicker selling ref={adder} onPick={add} autoFocus />
         </LineEditor>
       </Card>
       {!quote && (
@@ -235,7 +235,6 @@ function Head({ quote, draft, change, onChoose }: PartProps & { quote: boolean; 
           customer={customer}
           onChange={next => onChoose(withCustomer(draft, next))}
           walkIn={!quote}
-          autoFocus={quote && !customer && !prospect}
           {...(quote && { prospect, onProspect: prospect => onChoose({ ...draft, prospect }) })}
         />
         <div className="document-dates">

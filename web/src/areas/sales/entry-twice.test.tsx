@@ -16,7 +16,7 @@ test.each<[string, string, ReactNode, string]>([
   ["quote", "#/cotizaciones/nueva", <EditorRoute key="c" />, "Guardar cotización"],
   ["purchase order", "#/compras/oc/nueva?proveedor=s1", <OrderEditorPage key="o" />, "Guardar"],
   ["stock entry", "#/inventario/agregar", <StockEntryPage key="i" />, "Agregar stock"],
-])("what a hand enters a second time in a %s comes on top of the first quantity", async (_, address, page, save) => {
+])("entered again in a %s, a product adds to its quantity, and half a name nothing", async (_, address, page, save) => {
   const { calls } = fakeBackend({
     promotions: () => [],
     search_customers: () => [],
@@ -44,6 +44,11 @@ test.each<[string, string, ReactNode, string]>([
   await type(field("Cantidad de Cable"), "3");
   await type(field("Agregar producto o servicio"), "");
   expect(field("Cantidad de Cable").value).toBe("10");
+  await type(field("Agregar producto o servicio"), "cab");
+  await press("Enter", { ctrlKey: true });
+  await settle();
+  expect(field("Agregar producto o servicio").getAttribute("aria-invalid")).toBe("true");
+  await type(field("Agregar producto o servicio"), "");
   await click(save);
   expect(calls.at(-1)![1]).toMatchObject({ input: { lines: [{ qty_milli: 10_000 }] } });
 });
