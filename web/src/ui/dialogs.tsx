@@ -27,9 +27,11 @@ interface DialogProps {
   children?: ReactNode;
 }
 
-/** It is drawn open so that a child's autoFocus finds it visible; only then it becomes modal. */
+/** It is drawn open so that a child's autoFocus finds it visible, unless its page is not in sight yet. */
 function bringToFront(dialog: HTMLDialogElement, reading?: boolean) {
-  const wanted = dialog.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
+  const wanted = dialog.contains(document.activeElement)
+    ? (document.activeElement as HTMLElement)
+    : dialog.querySelector<HTMLElement>("[data-first=true]");
   dialog.removeAttribute("open");
   dialog.showModal();
   raiseToasts();
@@ -39,6 +41,16 @@ function bringToFront(dialog: HTMLDialogElement, reading?: boolean) {
   // Of a group of choices the one in force has the focus, or another would look chosen.
   const chosen = first?.matches("[type=radio]") && first.closest("fieldset")?.querySelector<HTMLElement>(":checked");
   (wanted ?? ((!reading && (chosen || first)) || dialog)).focus(); // what is there already may not be its beginning
+}
+
+/**
+ * Closing brings the focus back while React takes the dialog out and hears no event. It is told afterwards, or a number
+ * would not be marked, and the next figure added to it.
+ */
+export function closeDialog(dialog: HTMLDialogElement, next?: HTMLElement | null) {
+  dialog.close();
+  next?.focus();
+  queueMicrotask(() => document.activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true })));
 }
 
 /** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */
@@ -91,10 +103,8 @@ function OpenDialog({
     });
     return () => {
       opens = false;
-      element.close();
-      if (!before?.isConnected) return;
-      const heading = before.closest("dialog") ?? document.querySelector<HTMLElement>("main h1");
-      (leaves.current ? heading : before)?.focus();
+      const heading = before?.closest("dialog") ?? document.querySelector<HTMLElement>("main h1");
+      closeDialog(element, before?.isConnected ? (leaves.current ? heading : before) : null);
     };
   }, [before, expect]);
 

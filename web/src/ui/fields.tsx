@@ -72,6 +72,7 @@ export function TextField({
           id={id ?? ownId}
           value={value ?? ""}
           aria-invalid={error ? true : undefined}
+          data-first={rest.autoFocus}
           onChange={event => onChange(event.target.value)}
           {...rest}
         />
@@ -117,6 +118,7 @@ export function SelectField<Value extends string>({
       <select
         id={id ?? ownId}
         aria-invalid={error ? true : undefined}
+        data-first={rest.autoFocus}
         value={value ?? ""}
         onChange={event => onChange(event.target.value as Value)}
         {...rest}
@@ -150,6 +152,7 @@ export function TextArea({ label, optional, hint, error, value, onChange, classN
         rows={3}
         value={value ?? ""}
         aria-invalid={error ? true : undefined}
+        data-first={rest.autoFocus}
         onChange={event => onChange(event.target.value)}
         {...rest}
       />

@@ -163,8 +163,10 @@ function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
     if (!cell || !row || event.defaultPrevented) return;
     const inColumn = (other: Element | null) => other?.children[cell.cellIndex]?.querySelector("input");
     const typed = field instanceof HTMLInputElement && field.type === "text" && field.role !== "combobox";
-    if (event.key === "Enter" && !event.ctrlKey && !event.metaKey && field.matches("input, select")) goOn(cell);
-    else if (event.key === "Delete" && event.ctrlKey && !fixed) remove(Number(row.dataset.line));
+    if (event.key === "Enter" && !event.ctrlKey && !event.metaKey && field.matches("input, select")) {
+      // What cannot be read says so and keeps the focus: the next keys were meant for somewhere else.
+      if (!(field instanceof HTMLInputElement) || field.checkValidity()) goOn(cell);
+    } else if (event.key === "Delete" && event.ctrlKey && !fixed) remove(Number(row.dataset.line));
     else if (event.key === "ArrowDown" && typed) focusField(inColumn(row.nextElementSibling));
     else if (event.key === "ArrowUp" && typed) focusField(inColumn(row.previousElementSibling));
     else return;

@@ -281,6 +281,7 @@ function PickerField<Item>(props: FieldProps<Item>) {
           aria-invalid={marked || undefined}
           placeholder={placeholder}
           autoFocus={autoFocus}
+          data-first={autoFocus}
           {...typing}
         />
         {found && visible && (

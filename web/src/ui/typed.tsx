@@ -89,7 +89,7 @@ function TypedField<Value>({
     : typeof notation.complaint === "string"
       ? notation.complaint
       : notation.complaint(text);
-  const [refused, setRefused] = useState(false); // by its form, which brings the focus back here
+  const [refused, setRefused] = useState(false); // it says what is wrong until that can be read, also while one types
 
   useLayoutEffect(() => input.current?.setCustomValidity(complaint), [complaint]);
 
@@ -125,6 +125,7 @@ function TypedField<Value>({
     onBlur?.(event);
     if (document.activeElement === input.current) return; // the whole window lost the focus
     setFocused(false);
+    setRefused(unreadable);
     if (unfinished) onFinish(read);
     if (!unreadable) setText(null);
   };
@@ -140,7 +141,7 @@ function TypedField<Value>({
   };
   const type = (next: string) => {
     typing.current = true;
-    setRefused(false);
+    setRefused(refused && next.trim() !== "" && notation.parse(next) === null);
     setText(next);
     onChange?.(notation.parse(next));
   };

@@ -119,6 +119,7 @@ function Details(expense: ExpenseDetail) {
 function Amounts(expense: ExpenseDetail) {
   const balance = balanceOf(expense);
   const taxed = expense.tax_minor > 0;
+  const voided = expense.status === "anulado";
   return (
     <Card title="Montos">
       <Totals
@@ -126,8 +127,8 @@ function Amounts(expense: ExpenseDetail) {
           taxed && { label: "Neto", value: formatMoney(expense.net_minor) },
           taxed && { label: "IVA crédito (estimado)", value: formatMoney(expense.tax_minor) },
           { label: "Total", value: formatMoney(expense.total_minor), strong: true },
-          { label: "Pagado", value: formatMoney(expense.paid_minor) },
-          { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
+          !voided && { label: "Pagado", value: formatMoney(expense.paid_minor) },
+          !voided && { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
         ]}
       />
       <PaymentsMade payments={expense.payments} />

@@ -110,7 +110,7 @@ function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
         ) : (
           <Badge tone="success">Real</Badge>
         )}
-        {cost.recoverable_tax && <Badge tone="info">Crédito</Badge>}
+        {cost.recoverable_tax && !voided && <Badge tone="info">Crédito</Badge>}
         {owed > 0 && (
           <Badge tone={cost.payable_due! < todayIso() ? "danger" : "neutral"}>Por pagar {formatMoney(owed)}</Badge>
         )}

@@ -39,6 +39,7 @@ import {
   useToast,
 } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
+import { useFreeLines } from "../documents/free-lines";
 import { readSupplier, type Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { GoodsEditor, ProductChoice } from "./goods-editor";
@@ -144,10 +145,12 @@ function ImportEditor(opened: Opened) {
   const currency_decimals = currencies.find(({ code }) => code === currency)?.decimals ?? currencyDecimals(currency);
   const sheet = sheetOfImport({ ...form, currency_decimals }, lines, stored?.costs ?? []);
   const columns = useMemo(() => lineColumns(currency), [currency]);
+  const free = useFreeLines({ title: "¿Importar a $0?", price: PRICE_HEADER, meant: "Está bien si es una muestra." });
 
   async function save() {
     const empty = lines.find(line => line.qty_milli <= 0);
     if (empty) throw new Error(`Revisa la cantidad de “${empty.description}”.`);
+    await free.allow(lines.map(line => ({ ...line, discount_ppm: 0, taxable: true })));
     const { uid, number } = await call("save_import", {
       input: { ...form, supplier_uid: supplier?.uid, items: lines },
       uid: stored?.uid,
@@ -211,6 +214,7 @@ function ImportEditor(opened: Opened) {
         </Card>
         <Dates form={form} set={set} />
       </div>
+      {free.dialog}
     </EditorPage>
   );
 }
@@ -357,6 +361,8 @@ const UnitCosts = ({ value, children }: { value: Map<number, number>; children: 
 );
 const UnitCost = ({ line }: { line: number }) => formatMoney(pesosOf(useContext(UnitCostsContext).get(line) ?? 0));
 
+const PRICE_HEADER = "Precio unit.";
+
 const lineColumns = (currency: string): LineColumn<Line>[] => [
   {
     kind: "text",
@@ -376,7 +382,7 @@ const lineColumns = (currency: string): LineColumn<Line>[] => [
       ),
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", wrong: line => line.qty_milli <= 0 },
-  { kind: "money", field: "unit_price_minor", header: "Precio unit.", currency },
+  { kind: "money", field: "unit_price_minor", header: PRICE_HEADER, currency },
   { kind: "qty", field: "weight_g", header: "Peso (kg)", placeholder: "—", optional: true },
   { kind: "percent", field: "duty_ppm", header: "Arancel", placeholder: "0", optional: true },
   { kind: "text", field: "hs_code", header: "Partida", placeholder: "—" },

@@ -30,6 +30,8 @@ type Named = Pick<MoneyAccount, "name">;
 export const outsidePlace = ({ name }: Named) =>
   OUTSIDE_ACCOUNTS.findIndex(names => names.some(outside => normalizeText(outside) === normalizeText(name)));
 export const isOutside = (account: Named) => outsidePlace(account) >= 0;
+/** What the owner takes out of the business or puts into it. */
+export const isOwners = (account: Named) => outsidePlace(account) === 0;
 
 /** The account that stands for this place outside the business, whatever it is called. */
 export const accountOutside = <Account extends Named>(accounts: readonly Account[], name: string) =>

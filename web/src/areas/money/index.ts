@@ -33,7 +33,7 @@ export default {
     },
     {
       title: "Retirar o aportar dinero como dueño",
-      words: "retiro sacar plata poner aporte dueña sueldo empresarial",
+      words: "retiro sacar plata poner aporte dueña sueldo empresarial tarjeta personal",
       path: "/dinero?tab=cuentas&traspaso=Retiros%20del%20dueño",
       right: "dinero.registrar",
     },
@@ -79,7 +79,7 @@ export default {
           value: "por_pagar",
           order: 50,
           label: { term: "por_pagar" },
-          words: "por pagar proveedores deudas facturas",
+          words: "por pagar proveedores deudas facturas tarjeta",
           Content: onDemand(async () => ({ default: (await openItems()).Payables })),
         },
         {

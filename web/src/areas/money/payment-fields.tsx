@@ -14,6 +14,7 @@ import {
   FIRST_ACCOUNT,
   isCash,
   isOutside,
+  isOwners,
   ownAccounts,
   PAYMENT_METHODS,
 } from "./accounts";
@@ -76,7 +77,7 @@ function AccountField({ value: { method, account }, onChange, date, incoming }: 
   const automatic = fitting ?? FIRST_ACCOUNT;
   const chosen = account ? (accounts.find(each => each.uid === account) ?? accountOutside(accounts, account)) : null;
   const only = ownAccounts(accounts).length <= 1;
-  const byCard = !account && !incoming && /cr[eé]dito/i.test(method);
+  const byCard = !account && !incoming && /tarjeta/i.test(method);
   const intoTill = !account && automatic.kind === "caja" && !isCash(method);
   return (
     <SelectField
@@ -92,7 +93,7 @@ function AccountField({ value: { method, account }, onChange, date, incoming }: 
         { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
         ...accounts
           .filter(each => !only || isOutside(each))
-          .map(account => accountOption(account, accountName(account))),
+          .map(each => accountOption(each, accountName(each) + (!incoming && isOwners(each) ? " (tu tarjeta)" : ""))),
       ]}
     />
   );

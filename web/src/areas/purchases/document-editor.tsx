@@ -22,11 +22,12 @@ import {
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
 import { useVat } from "../business/vat";
+import { useFreeLines } from "../documents/free-lines";
 import { isBoleta, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { type PaidWith, PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
-import { asInput, editable, LinesCard, SummaryCard, written } from "./lines";
+import { asInput, COST_HEADER, editable, LinesCard, SummaryCard, written } from "./lines";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
 interface Opened {
@@ -76,6 +77,11 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
   const [form, set] = useFields(() => blank(supplier));
   const [lines, setLines] = useState(() => (order ? linesOf(order) : []));
   const [atOnce, setAtOnce] = useState<AtOnce>({ receives: true, pays: false, paid: USUAL_PAYMENT });
+  const free = useFreeLines({
+    title: "¿Comprar a $0?",
+    price: COST_HEADER,
+    meant: "Está bien si es un regalo o una muestra.",
+  });
 
   const mayReceive = !order && can("compras.recibir");
   const boleta = isBoleta(form.kind);
@@ -85,6 +91,7 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
   };
 
   async function save() {
+    await free.allow(lines);
     const saved = await call("register_purchase", {
       input: {
         supplier_uid: chosen(form.supplier).uid,
@@ -140,6 +147,7 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
           {...field(form, set, "notes")}
         />
       </Card>
+      {free.dialog}
     </EditorPage>
   );
 }

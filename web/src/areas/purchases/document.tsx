@@ -73,7 +73,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
         badges={
           <>
             <PurchaseDocBadge document={purchase} />
-            {purchase.received_stock && <Badge tone="info">Ingresó a bodega</Badge>}
+            {purchase.received_stock && !voided && <Badge tone="info">Ingresó a bodega</Badge>}
           </>
         }
         subtitle={`${purchase.supplier_name} · ${formatDate(purchase.issue_date)} · registro ${number}`}
@@ -99,7 +99,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
             <Card title="Totales">
               <Totals items={totalItems(purchase.totals)} />
             </Card>
-            <PaymentCard purchase={purchase} balance={balance} />
+            {!voided && <PaymentCard purchase={purchase} balance={balance} />}
           </>
         }
       >

@@ -102,6 +102,9 @@ const NoProduct = ({ create }: { create: false | (() => void) }) => (
   </>
 );
 
+export const COST_HEADER = "Costo unitario";
+
+/** Enter goes through quantity and cost, known or not: whoever copies an invoice types without looking. */
 const columnsFor = (boleta: boolean, noProduct: (line: Line) => ReactNode): LineColumn<Line>[] => [
   {
     kind: "text",
@@ -109,15 +112,8 @@ const columnsFor = (boleta: boolean, noProduct: (line: Line) => ReactNode): Line
     header: "Descripción",
     hint: line => (line.product_uid ? line.hint : noProduct(line)),
   },
-  {
-    kind: "qty",
-    field: "qty_milli",
-    header: "Cantidad",
-    width: "5.5rem",
-    finishes: true,
-    wrong: line => line.qty_milli <= 0,
-  },
-  { kind: "money", field: "unit_price_minor", header: "Costo unitario", width: "7.5rem", finishes: true },
+  { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0 },
+  { kind: "money", field: "unit_price_minor", header: COST_HEADER, width: "7.5rem", finishes: true },
   ...(boleta ? [] : [VAT]),
   { key: "total", header: "Total", width: "5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
@@ -186,7 +182,7 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
         onChange={setLines}
         lineName={line => line.description}
         adder={picker}
-        empty="Escribe parte del nombre y presiona Enter. El costo se sugiere con el último precio que pagaste."
+        empty="Escribe parte del nombre y presiona Enter. Luego la cantidad, el costo y Enter para el siguiente."
       >
         <ProductPicker ref={picker} onPick={add} autoFocus={!!supplierUid && lines.length === 0} />
       </LineEditor>

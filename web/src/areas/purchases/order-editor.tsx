@@ -5,8 +5,9 @@ import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
 import { Card, DateField, EditorPage, Loaded, TextArea, useLoad, useToast } from "../../ui";
 import { useVat } from "../business/vat";
+import { useFreeLines } from "../documents/free-lines";
 import { SupplierPicker } from "../suppliers/supplier-picker";
-import { asInput, editable, LinesCard, SummaryCard } from "./lines";
+import { asInput, COST_HEADER, editable, LinesCard, SummaryCard } from "./lines";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
 interface Opened {
@@ -33,10 +34,16 @@ function OrderEditor({ order, supplier: known }: Opened) {
   const expected = proposedDate(typedArrival, date, 7);
   const [notes, setNotes] = useState(order?.notes ?? "");
   const [lines, setLines] = useState(() => (order?.lines ?? []).map(editable));
+  const free = useFreeLines({
+    title: "¿Pedir a $0?",
+    price: COST_HEADER,
+    meant: "Lo que recibas con esta orden entrará a bodega con ese costo.",
+  });
   // Once saved it is this order, also when issuing it then fails.
   const uid = useRef(order?.uid ?? null);
 
   async function save() {
+    await free.allow(lines);
     const input = {
       supplier_uid: chosen(supplier).uid,
       issue_date: date ?? "",
@@ -85,6 +92,7 @@ function OrderEditor({ order, supplier: known }: Opened) {
           onChange={setNotes}
         />
       </Card>
+      {free.dialog}
     </EditorPage>
   );
 }

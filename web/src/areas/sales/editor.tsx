@@ -8,7 +8,6 @@ import {
   Card,
   DateField,
   EditorPage,
-  FormDialog,
   field,
   type LineColumn,
   LineEditor,
@@ -25,6 +24,7 @@ import { withPicked } from "../catalog/document-lines";
 import { grossFromNet } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
+import { useFreeLines } from "../documents/free-lines";
 import { TypedTotals } from "../documents/typed-totals";
 import { followPromotions, promotionsOn } from "../promotions/promotions";
 import { type Draft, type Kind, type Line, type Opened, openDraft, receiverOf, withCustomer } from "./draft";
@@ -47,6 +47,8 @@ const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
   },
 };
 
+const priceHeader = (rate_ppm: number | null) => (rate_ppm ? "Precio unitario sin IVA" : "Precio unitario");
+
 /** Prices are written without VAT; under each stands what the customer pays. */
 const columnsFor = (rate_ppm: number | null, products: Products): LineColumn<Line>[] => [
   { kind: "text", field: "description", header: "Descripción" },
@@ -62,7 +64,7 @@ const columnsFor = (rate_ppm: number | null, products: Products): LineColumn<Lin
   {
     kind: "money",
     field: "unit_price_minor",
-    header: rate_ppm ? "Precio unitario sin IVA" : "Precio unitario",
+    header: priceHeader(rate_ppm),
     label: "Precio unitario",
     finishes: true,
     width: "7rem",
@@ -88,11 +90,11 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
   const adder = useRef<HTMLInputElement>(null);
   const lines = useRef<LineEditorHandle>(null);
   const toast = useToast();
-  const free = useFreeQuestion();
 
   const quote = kind === "COT";
   const { customer } = draft;
   const rate_ppm = vatRateOf(business);
+  const free = useFreeLines({ title: quote ? "¿Cotizar a $0?" : "¿Vender a $0?", price: priceHeader(rate_ppm) });
   const columns = useMemo(() => columnsFor(rate_ppm, products), [rate_ppm, products]);
   const totals = documentTotals(draft.lines, rate_ppm);
 
@@ -109,12 +111,12 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
   };
 
   async function save() {
+    await free.allow(draft.lines);
     if (quote) {
       const saved = await call("save_quote", { input: quoteInput(draft), uid, seenAt });
       toast("success", `${saved.number} guardada.`);
       return navigate(`/cotizaciones/${saved.uid}`, true);
     }
-    await free.allow(draft.lines, line => lines.current?.focus(line.key, "unit_price_minor"));
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) });
     const saved = await call("save_sale", { input: saleInput(draft, kind), uid, seenAt });
@@ -181,45 +183,10 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
           {...field(draft, change, "notes")}
         />
       </Card>
-      {free.question && <FreeDialog {...free.question} />}
+      {free.dialog}
     </EditorPage>
   );
 }
-
-interface FreeQuestion {
-  names: string;
-  answer(meant: boolean): void;
-}
-
-/** Services and gifts may be free; a product whose price was never typed may not. */
-function useFreeQuestion() {
-  const [question, setQuestion] = useState<FreeQuestion | null>(null);
-  async function allow(lines: Line[], correct: (line: Line) => void) {
-    const unpriced = lines.filter(line => line.unit_price_minor === 0);
-    if (!unpriced[0]) return;
-    const names = unpriced.map(line => line.description).join(", ");
-    const meant = await new Promise<boolean>(answer => setQuestion({ names, answer }));
-    setQuestion(null);
-    if (meant) return;
-    correct(unpriced[0]);
-    throw new Error(`Escribe el precio de ${names}.`);
-  }
-  return { question, allow };
-}
-
-const FreeDialog = ({ names, answer }: FreeQuestion) => (
-  <FormDialog
-    size="sm"
-    title="¿Vender a $0?"
-    action="Guardar a $0"
-    onSave={async () => answer(true)}
-    onClose={() => answer(false)}
-  >
-    <p>
-      Sin precio: <strong>{names}</strong>.
-    </p>
-  </FormDialog>
-);
 
 interface PartProps {
   draft: Draft;

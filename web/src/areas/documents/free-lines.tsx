@@ -1,0 +1,56 @@
+import { type ReactNode, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { lineAmounts, type PricedLine } from "../../base";
+import { FormDialog } from "../../ui";
+
+interface FreeLineTexts {
+  /** "¿Vender a $0?" */
+  title: string;
+  /** The header of the column that was passed over. */
+  price: string;
+  /** When it is right, if that is not plain. */
+  meant?: ReactNode;
+}
+
+interface Question {
+  names: string;
+  answer(meant: boolean): void;
+}
+
+/** Services, gifts and samples may be free; what was never priced may not. */
+export function useFreeLines({ title, price, meant }: FreeLineTexts) {
+  const [question, setQuestion] = useState<Question | null>(null);
+  const allowed = useRef("");
+
+  /** Asks once if any of the lines is free, and throws what to mend if that was a slip. */
+  async function allow(lines: readonly (PricedLine & { description: string })[]) {
+    const free = lines.filter(line => line.qty_milli > 0 && lineAmounts(line).net === 0);
+    const first = free[0];
+    const names = free.map(line => line.description).join(", ");
+    if (!first || names === allowed.current) return;
+    const right = await new Promise<boolean>(answer => setQuestion({ names, answer }));
+    flushSync(() => setQuestion(null)); // while it is open, nothing behind it takes the focus
+    if (right) {
+      allowed.current = names;
+      return;
+    }
+    const field = first.unit_price_minor === 0 ? price : "Desc. %";
+    throw new Error(`Escribe “${field}” en la línea ${lines.indexOf(first) + 1} (${first.description}).`);
+  }
+
+  const dialog = question && (
+    <FormDialog
+      size="sm"
+      title={title}
+      action="Guardar a $0"
+      onSave={async () => question.answer(true)}
+      onClose={() => question.answer(false)}
+    >
+      <p>
+        Quedan a $0: <strong>{question.names}</strong>.
+      </p>
+      {meant && <p className="muted">{meant}</p>}
+    </FormDialog>
+  );
+  return { allow, dialog };
+}
