@@ -102,7 +102,7 @@ private:
         object product{{"name", fmt::format("{} {}", goods ? "Producto" : "Servicio", products.size() + 1)},
                        {"kind", goods ? "producto" : "servicio"},
                        {"price_minor", between(500, 30'000)},
-                       {"cost_minor", cost()},
+                       {"cost_minor", maybe(70, cost())},
                        {"taxable", chance(80)}};
         if (goods) {
             product["initial_stock_milli"] = between(0, 60) * 1000;

@@ -100,14 +100,17 @@ const Source opening_balances{
     .origin = EntryOrigin::apertura,
 };
 
+// With what stock is worth whose cost was told only after it came.
 const Source opening_stock{
-    .rows = "stock_movements m"
-            " WHERE m.kind = 'inicial' AND m.movement_date BETWEEN ?1 AND ?2 GROUP BY m.movement_date",
-    .date = "m.movement_date",
+    .rows = "(SELECT movement_date AS day, qty_milli, unit_cost_e4 FROM stock_movements"
+            "  WHERE kind = 'inicial' AND movement_date BETWEEN ?1 AND ?2"
+            " UNION ALL SELECT told_on, qty_milli, unit_cost_e4 FROM told_costs WHERE told_on BETWEEN ?1 AND ?2) m"
+            " GROUP BY m.day",
+    .date = "m.day",
     .figures = STOCK_VALUE("m.qty_milli"),
     .post = [](Row& row, Posting& entry) { entry.move(row.integer(), mercaderias, capital); },
     .id = "0",
-    .key = "'INI:' || m.movement_date",
+    .key = "'INI:' || m.day",
     .reference = "'Stock inicial'",
     .description = "'Stock inicial de productos'",
     .link = "'/inventario'",

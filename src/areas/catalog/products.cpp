@@ -115,20 +115,19 @@ void set_stock_policy(Change& change, int64_t product, StockPolicy policy) {
     change.run("UPDATE products SET stock_policy = ?2 WHERE id = ?1 AND track_stock = 1", product, policy);
 }
 
-// Once goods have moved, their average cost follows purchases and adjustments, and a sheet is only a reference.
+// Once goods have moved, their average cost follows purchases and adjustments, and a sheet is only a reference. Whoever
+// had left the cost out can still tell it.
 void set_cost(Change& change, const ProductSummary& product, const ProductPatch& patch,
               const optional<SheetCost>& sheet) {
     if (patch.cost_sheet)
         change.run("UPDATE products SET cost_sheet_json = ?2 WHERE id = ?1", product.id,
                    sheet ? optional(sheet->sheet_json) : nullopt);
     if (!sheet && !patch.cost_minor) return;
-    if (product.has_movements) {
-        if (!sheet)
-            refuse("el producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes");
-        return;
-    }
-    change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1", product.id,
-               sheet ? sheet->unit_cost_e4 : *patch.cost_minor * e4);
+    int64_t cost_e4 = sheet ? sheet->unit_cost_e4 : *patch.cost_minor * e4;
+    if (!product.has_movements) change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1", product.id, cost_e4);
+    else if (product.cost_e4 == 0) tell_cost(change, product.id, cost_e4, change.today);
+    else if (!sheet)
+        refuse("el producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes");
 }
 
 }  // namespace

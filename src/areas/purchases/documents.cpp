@@ -115,8 +115,10 @@ bool take_back_goods(Change& change, const PurchaseDetail& purchase) {
     for (auto& [receipt, warehouse, product, qty_milli, cost_e4] : goods)
         move_stock_at(change, cost_e4,
                       {product, warehouse, -qty_milli, change.today, "ajuste", "REC", receipt, {}, reason});
-    if (!goods.empty()) void_receipt(change, goods[0].receipt_id);
-    return !goods.empty();
+    if (goods.empty()) return false;
+    void_receipt(change, goods[0].receipt_id);
+    forget_told_costs(change, goods[0].receipt_id);
+    return true;
 }
 
 }  // namespace

@@ -43,7 +43,8 @@ ProductInsight figures_of(const ProductToday& product, const History& history, c
     if (window.costs_visible) {
         row.cost_minor = history.now.cost_minor;
         row.margin_minor = row.net_minor - row.cost_minor;
-        row.margin_ppm = truncated_ppm(row.margin_minor, row.net_minor);
+        // Goods that cost nothing are rare: their cost was not known.
+        if (row.is_service || row.cost_minor > 0) row.margin_ppm = truncated_ppm(row.margin_minor, row.net_minor);
     }
     row.prev_net_minor = history.net_before_minor;
     if (row.prev_net_minor > 0) row.growth_ppm = truncated_ppm(row.net_minor - row.prev_net_minor, row.prev_net_minor);
@@ -66,7 +67,7 @@ int64_t median(vector<int64_t> values) {
     return int64_t((Wide(values[(values.size() - 1) / 2]) + values[values.size() / 2]) / 2);
 }
 
-void classify(vector<ProductInsight>& rows, bool costs_visible) {
+void classify(vector<ProductInsight>& rows) {
     vector<int64_t> contributions, nets, margins;
     for (auto& row : rows) {
         contributions.push_back(row.net_minor - row.cost_minor);
@@ -78,7 +79,7 @@ void classify(vector<ProductInsight>& rows, bool costs_visible) {
         using enum Quadrant;
         row.abc = classes[i++];
         if (row.net_minor <= 0) row.quadrant = sin_ventas;
-        else if (!costs_visible) row.quadrant = sin_datos;
+        else if (!row.margin_ppm) row.quadrant = sin_datos;
         else if (row.net_minor >= usual_net) row.quadrant = row.margin_ppm >= usual_margin ? estrella : volumen;
         else row.quadrant = row.margin_ppm >= usual_margin ? oportunidad : revisar;
     }
@@ -174,7 +175,7 @@ ProductInsights product_insights(View& view, int64_t days, const optional<Insigh
         insights.total_margin_minor += row.margin_minor;
         if (row.idle) insights.idle_value_minor = capped(Wide(insights.idle_value_minor) + row.stock_value_minor);
     }
-    classify(insights.rows, insights.costs_visible);
+    classify(insights.rows);
     narrow(insights, list, filter, stretch);
     for (auto& row : insights.rows) row.explanation = explanation_of(row, insights);
     return insights;

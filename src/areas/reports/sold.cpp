@@ -1,5 +1,6 @@
 #include "areas/reports/sold.hpp"
 
+#include "areas/sales/sales.hpp"
 #include "base/money.hpp"
 #include "base/month.hpp"
 
@@ -56,7 +57,8 @@ int64_t uncosted_sales(const View& view, const string& from, const string& to) {
     return view.value<int64_t>(
         "SELECT count(DISTINCT s.id) FROM counted_sales s"
         " CROSS JOIN sale_items i INDEXED BY idx_sale_items_sums ON i.sale_id = s.id AND i.cost_minor = 0"
-        " CROSS JOIN products p ON p.id = i.product_id AND p.track_stock WHERE s.issue_date BETWEEN ?1 AND ?2",
+        " CROSS JOIN products p ON p.id = i.product_id AND p.track_stock AND " COST_UNKNOWN
+        " WHERE s.issue_date BETWEEN ?1 AND ?2",
         from, to);
 }
 
@@ -64,7 +66,7 @@ int64_t uncosted_sales(const View& view, const string& from, const string& to) {
 optional<string> uncosted_note(const View& view, const string& from, const string& to) {
     auto net_minor = view.value<int64_t>(
         "SELECT ifnull(sum(i.net_minor), 0) FROM products p"
-        " CROSS JOIN sale_items i ON i.product_id = p.id AND i.cost_minor = 0"
+        " CROSS JOIN sale_items i ON i.product_id = p.id AND i.cost_minor = 0 AND " COST_UNKNOWN
         " CROSS JOIN counted_sales s ON s.id = i.sale_id WHERE p.track_stock AND s.issue_date BETWEEN ?1 AND ?2",
         from, to);
     if (net_minor == 0) return {};

@@ -60,8 +60,9 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
         int64_t unit_cost_e4 = stock_balance(change, line.product_id, warehouse_id).avg_cost_e4;
         int64_t cost_minor = line_cost_minor(line.qty_milli, unit_cost_e4);
         goods.cost_minor = add(goods.cost_minor, cost_minor);
-        change.run("UPDATE sale_items SET unit_cost_e4 = ?2, cost_minor = ?3 WHERE id = ?1", line.id, unit_cost_e4,
-                   cost_minor);
+        bool unknown = unit_cost_e4 == 0 && line.in_stock && is_cost_unknown(change, line.product_id);
+        change.run("UPDATE sale_items SET unit_cost_e4 = ?2, cost_minor = ?3 WHERE id = ?1", line.id,
+                   unknown ? nullopt : optional(unit_cost_e4), cost_minor);
         if (!line.in_stock) continue;
         if (line.reserved) {
             reserve_stock(change, {line.product_id, warehouse_id, line.qty_milli, sale.doc_type, sale.id, line.id});

@@ -41,10 +41,23 @@ bool is_rounding(Wide value, int64_t on_hand_milli) {
     return -std::max(rounded, half_peso) <= value && value <= rounded;
 }
 
+// A product has a last cost once somebody told one. The schema notes the 0 of whatever enters.
+void set_told_cost(Change& change, int64_t product_id, optional<int64_t> unit_cost_e4) {
+    change.run("UPDATE stock_balances SET avg_cost_e4 = ifnull(?2, 0) WHERE product_id = ?1", product_id, unit_cost_e4);
+    change.run("UPDATE products SET avg_cost_e4 = ifnull(?2, 0), last_cost_e4 = ?2 WHERE id = ?1", product_id,
+               unit_cost_e4);
+}
+
 struct GoodsOut {
-    int64_t line_id, product_id, warehouse_id, qty_milli, unit_cost_e4;
-    RECORD(line_id, product_id, warehouse_id, qty_milli, unit_cost_e4)
+    int64_t id, line_id, product_id, warehouse_id, qty_milli, unit_cost_e4;
+    RECORD(id, line_id, product_id, warehouse_id, qty_milli, unit_cost_e4)
 };
+
+bool was_there(const View& view, const GoodsOut& goods) {
+    return view.value<bool>(
+        "SELECT sum(qty_milli) >= 0 FROM stock_movements WHERE product_id = ?1 AND warehouse_id = ?2 AND id <= ?3",
+        goods.product_id, goods.warehouse_id, goods.id);
+}
 
 }  // namespace
 
@@ -66,20 +79,64 @@ int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_
     return average <= INT64_MAX ? int64_t(average) : balance.avg_cost_e4;
 }
 
+bool is_cost_unknown(const View& view, int64_t product_id) {
+    return view.value<bool>(
+        "SELECT avg_cost_e4 = 0 AND (last_cost_e4 IS NULL OR NOT EXISTS"
+        " (SELECT 1 FROM stock_movements WHERE product_id = ?1 AND kind = 'entrada')) FROM products WHERE id = ?1",
+        product_id);
+}
+
+void tell_cost(Change& change, int64_t product_id, int64_t unit_cost_e4, const string& date,
+               optional<int64_t> receipt_id) {
+    change.run(
+        "INSERT INTO told_costs (product_id, told_on, qty_milli, unit_cost_e4, receipt_id)"
+        " SELECT ?1, ?2, sum(on_hand_milli), ?3, ?4 FROM stock_balances WHERE product_id = ?1"
+        " HAVING sum(on_hand_milli) > 0",
+        product_id, date, unit_cost_e4, receipt_id);
+    set_told_cost(change, product_id, unit_cost_e4);
+}
+
+void forget_told_costs(Change& change, int64_t receipt_id) {
+    auto products = change.rows<int64_t>(
+        "SELECT product_id FROM told_costs t WHERE receipt_id = ?1 AND NOT EXISTS"
+        " (SELECT 1 FROM stock_movements m LEFT JOIN receipts r ON m.source_type = 'REC' AND r.id = m.source_id"
+        "  WHERE m.product_id = t.product_id AND m.kind = 'entrada' AND m.unit_cost_e4 > 0"
+        "  AND r.status IS NOT 'anulada')",
+        receipt_id);
+    for (int64_t product : products) {
+        change.run(
+            "INSERT INTO told_costs (product_id, told_on, qty_milli, unit_cost_e4)"
+            " SELECT ?1, told_on, -sum(on_hand_milli), (SELECT avg_cost_e4 FROM products WHERE id = ?1)"
+            " FROM stock_balances JOIN told_costs USING (product_id) WHERE product_id = ?1 AND receipt_id = ?2"
+            " HAVING sum(on_hand_milli) > 0",
+            product, receipt_id);
+        set_told_cost(change, product, nullopt);
+    }
+}
+
 int64_t move_stock(Change& change, const StockMovement& movement) {
     int64_t average = stock_balance(change, movement.product_id, movement.warehouse_id).avg_cost_e4;
+    bool unknown = average == 0 && movement.qty_milli > 0 && is_cost_unknown(change, movement.product_id);
     write_movement(change, movement, average, average);
+    if (unknown) set_told_cost(change, movement.product_id, nullopt);
     return average;
 }
 
 void move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement) {
     auto balance = stock_balance(change, movement.product_id, movement.warehouse_id);
+    bool unknown = balance.avg_cost_e4 == 0 && movement.qty_milli > 0 && is_cost_unknown(change, movement.product_id);
+    if (unknown && unit_cost_e4 > 0) {
+        tell_cost(change, movement.product_id, unit_cost_e4, movement.date,
+                  movement.source_type == "REC" ? optional(movement.source_id) : nullopt);
+        balance.avg_cost_e4 = unit_cost_e4;
+    }
     write_movement(change, movement, unit_cost_e4, average_unit_cost(balance, movement.qty_milli, unit_cost_e4));
+    if (unknown && unit_cost_e4 == 0 && balance.on_hand_milli > 0) set_told_cost(change, movement.product_id, nullopt);
 }
 
 bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason) {
     auto left = change.rows<GoodsOut>(
-        "SELECT source_line_id, product_id, warehouse_id, -qty_milli, unit_cost_e4 FROM stock_movements"
+        "SELECT id, source_line_id, product_id, warehouse_id, -qty_milli, unit_cost_e4 FROM stock_movements"
         " WHERE source_type = ?1 AND source_id = ?2 AND kind = 'salida' ORDER BY source_line_id, id",
         source_type, source_id);
     for (size_t i = 0; i < left.size();) {
@@ -91,8 +148,14 @@ bool return_stock(Change& change, const string& source_type, int64_t source_id, 
             value += Wide(left[i].qty_milli) * left[i].unit_cost_e4;
         }
         int64_t cost = int64_t(divide(value, quantity, Rounding::even));
-        // Goods can be sold before they are bought; then they left without a cost, and come back at today's.
-        if (cost == 0) cost = stock_balance(change, line.product_id, line.warehouse_id).avg_cost_e4;
+        // Goods can be sold before they are bought, or before anybody told their cost. They come back at today's.
+        if (cost == 0) {
+            cost = stock_balance(change, line.product_id, line.warehouse_id).avg_cost_e4;
+            if (cost > 0 && was_there(change, line))
+                change.run(
+                    "INSERT INTO told_costs (product_id, told_on, qty_milli, unit_cost_e4) VALUES (?1, ?2, ?3, ?4)",
+                    line.product_id, change.today, quantity, cost);
+        }
         move_stock_at(change, cost,
                       {line.product_id, line.warehouse_id, quantity, change.today, "ajuste", source_type, source_id,
                        line.line_id, reason});

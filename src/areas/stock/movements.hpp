@@ -33,6 +33,16 @@ void move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& mo
 // of what arrives.
 int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_t unit_cost_e4);
 
+// Whether nobody has told yet what this product costs. Then its 0 is no cost, but one that is not known.
+bool is_cost_unknown(const View& view, int64_t product_id);
+
+// All that is there of it takes this cost, and the books their worth on that day. The first receipt with a cost tells
+// it for what was there already; what came for nothing tells nothing.
+void tell_cost(Change& change, int64_t product_id, int64_t unit_cost_e4, const string& date,
+               optional<int64_t> receipt_id = {});
+// A voided receipt has told nothing. What it had told stands if another one has come since.
+void forget_told_costs(Change& change, int64_t receipt_id);
+
 // Brings back, as an adjustment of today, what left with this document, at the cost at which it left. False when
 // nothing had left.
 bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason);

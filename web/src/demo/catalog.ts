@@ -23,7 +23,17 @@ import {
   text,
 } from "./operation";
 import { clock, newUid, part } from "./state";
-import { defaultWarehouse, movementsOf, moveStock, onHand, type Product, productOf, reserved, stock } from "./stock";
+import {
+  defaultWarehouse,
+  movementsOf,
+  moveStock,
+  onHand,
+  type Product,
+  productOf,
+  reserved,
+  stock,
+  tellCost,
+} from "./stock";
 import { can } from "./users";
 
 export const catalog = part(() => ({
@@ -155,7 +165,9 @@ export const catalogOperations = {
     const sku = freeSku(required(patch.sku, "El código es obligatorio.", "codigo"), product);
     const costed = sheetAndCost(patch.cost_sheet);
     const typed_e4 = typeof patch.cost_minor === "number" ? patch.cost_minor * 10_000 : product.cost_e4;
-    if (movementsOf(product).length === 0) product.cost_e4 = costed?.unit_cost_e4 ?? typed_e4;
+    const cost_e4 = costed?.unit_cost_e4 ?? typed_e4;
+    if (movementsOf(product).length === 0) product.cost_e4 = cost_e4;
+    else if (product.cost_e4 === 0 && cost_e4 > 0) tellCost(product, cost_e4, clock.today);
     else if (!costed && Math.abs(typed_e4 - product.cost_e4) > 5000)
       refuse(
         "El producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes.",

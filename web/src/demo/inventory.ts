@@ -70,7 +70,7 @@ function productInventory(uid: string, warehouse?: string | null): ProductInvent
         warehouse_name: name,
         on_hand_milli: onHand(product, uid),
         reserved_milli: reserved(product, uid),
-        avg_cost_e4: seen(movementsOf(product, uid).at(-1)?.avg_cost_after_e4 ?? 0),
+        avg_cost_e4: seen(stock.averages[product.uid]?.[uid] ?? 0),
       })),
     awaited: awaited(product),
     kardex: kardex.reverse(),

@@ -38,6 +38,7 @@ import {
   averageCost,
   defaultWarehouse,
   goodOf,
+  isCostUnknown,
   moveStock,
   onHand,
   productOf,
@@ -300,7 +301,7 @@ function handOver(sale: Sale) {
   for (const line of sale.lines.filter(one => one.product_uid)) {
     const product = productOf(line.product_uid);
     const cost_e4 = averageCost(product, warehouse_uid);
-    line.unit_cost_e4 = cost_e4 > 0 || product.kind === "servicio" ? cost_e4 : null;
+    line.unit_cost_e4 = isCostUnknown(product) ? null : cost_e4;
     sale.cost_minor += mulDiv(line.qty_milli, cost_e4, 10_000_000);
     if (product.kind === "servicio") continue;
     if (product.stock_policy !== "reservar")

@@ -26,6 +26,15 @@ interface Reservation {
   status: "activa" | "consumida" | "liberada";
 }
 
+/** What stock was worth when somebody told its cost, by a purchase or by hand, which until then nobody knew. */
+interface Told {
+  product_uid: string;
+  date: string;
+  qty_milli: number;
+  unit_cost_e4: number;
+  source_uid?: string | null;
+}
+
 export const stock = part(() => ({
   products: [] as Product[],
   warehouses: [
@@ -33,6 +42,11 @@ export const stock = part(() => ({
     { uid: "wh-sala", code: "B2", name: "Sala de ventas", is_default: false, archived: false },
   ],
   movements: [] as Movement[],
+  /** By product and warehouse. */
+  averages: {} as Record<string, Record<string, number>>,
+  told: [] as Told[],
+  /** The products whose cost was told: there 0 is a cost too. */
+  costed: new Set<string>(),
   reservations: [] as Reservation[],
   allow_negative: true,
 }));
@@ -53,7 +67,37 @@ export const onHand = (product: Product, warehouse?: string) =>
   sumOf(movementsOf(product, warehouse), one => one.qty_milli);
 
 export const averageCost = (product: Product, warehouse: string) =>
-  movementsOf(product, warehouse).at(-1)?.avg_cost_after_e4 ?? product.cost_e4;
+  stock.averages[product.uid]?.[warehouse] ?? product.cost_e4;
+
+export const isCostUnknown = ({ uid, kind, cost_e4 }: Product) =>
+  kind === "producto" && cost_e4 === 0 && !stock.costed.has(uid);
+
+function setToldCost(product: Product, cost_e4: number | null) {
+  product.cost_e4 = cost_e4 ?? 0;
+  const averages = stock.averages[product.uid] ?? {};
+  for (const warehouse in averages) averages[warehouse] = product.cost_e4;
+  if (cost_e4 === null) stock.costed.delete(product.uid);
+  else stock.costed.add(product.uid);
+}
+
+/** All that is there takes this cost. */
+export function tellCost(product: Product, unit_cost_e4: number, date: string, source_uid?: string | null) {
+  const qty_milli = onHand(product);
+  if (qty_milli > 0) stock.told.push({ product_uid: product.uid, date, qty_milli, unit_cost_e4, source_uid });
+  setToldCost(product, unit_cost_e4);
+}
+
+/** What a voided purchase had told stands if another one has come since. */
+function forgetToldCosts(source_uid: string | null) {
+  const isVoid = (one: Movement) => stock.movements.some(m => m.source_uid === one.source_uid && m.kind === "ajuste");
+  for (const { product_uid, date } of stock.told.filter(one => source_uid && one.source_uid === source_uid)) {
+    const product = productOf(product_uid);
+    if (movementsOf(product).some(one => one.kind === "entrada" && one.unit_cost_e4 > 0 && !isVoid(one))) continue;
+    const qty_milli = -onHand(product);
+    if (qty_milli < 0) stock.told.push({ product_uid, date, qty_milli, unit_cost_e4: product.cost_e4 });
+    setToldCost(product, null);
+  }
+}
 
 export const activeReservations = () => stock.reservations.filter(one => one.status === "activa");
 
@@ -128,8 +172,12 @@ export function moveStock(
   cost_e4?: number,
 ) {
   const warehouse_uid = source.warehouse_uid ?? defaultWarehouse();
+  const held = onHand(product, warehouse_uid);
+  const unknown = qty_milli > 0 && isCostUnknown(product);
+  if (unknown && cost_e4) tellCost(product, cost_e4, source.date, source.uid);
   const average = averageCost(product, warehouse_uid);
   const unit_cost_e4 = cost_e4 ?? average;
+  const average_after = averageAfter(held, average, qty_milli, unit_cost_e4);
   warehouseOf(warehouse_uid).archived = false;
   stock.movements.push({
     id: stock.movements.length + 1,
@@ -143,10 +191,13 @@ export function moveStock(
     line_no: source.line_no,
     qty_milli,
     unit_cost_e4,
-    avg_cost_after_e4: averageAfter(onHand(product, warehouse_uid), average, qty_milli, unit_cost_e4),
+    avg_cost_after_e4: average_after,
     reason: source.reason ?? null,
   });
-  product.cost_e4 = averageOfAll(product) ?? averageCost(product, warehouse_uid);
+  stock.averages[product.uid] = { ...stock.averages[product.uid], [warehouse_uid]: average_after };
+  product.cost_e4 = averageOfAll(product) ?? average_after;
+  // What comes for nothing says nothing of the goods that it joins.
+  if (unit_cost_e4 > 0 || (kind === "entrada" && cost_e4 === 0 && held <= 0)) stock.costed.add(product.uid);
   return unit_cost_e4;
 }
 
@@ -159,8 +210,18 @@ export function takeBack(source: Source) {
     const value = parts.reduce((all, one) => all + BigInt(Math.abs(one.qty_milli)) * BigInt(one.unit_cost_e4), 0n);
     const cost_e4 = divideEven(value, BigInt(Math.abs(qty_milli)));
     const back = { ...source, number: document, warehouse_uid, reason: `Anulación de ${source.number}` };
-    const soldBeforeBought = qty_milli < 0 && cost_e4 === 0; // these come back at today's cost
-    moveStock(productOf(product_uid), "ajuste", -qty_milli, back, soldBeforeBought ? undefined : cost_e4);
+    const product = productOf(product_uid);
+    const uncosted = qty_milli < 0 && cost_e4 === 0; // these come back at today's cost
+    const held = movementsOf(product, warehouse_uid).filter(one => one.id <= parts.at(-1)!.id);
+    if (uncosted && sumOf(held, one => one.qty_milli) >= 0)
+      stock.told.push({
+        product_uid,
+        date: source.date,
+        qty_milli: -qty_milli,
+        unit_cost_e4: averageCost(product, warehouse_uid),
+      });
+    moveStock(product, "ajuste", -qty_milli, back, uncosted ? undefined : cost_e4);
   }
+  forgetToldCosts(source.uid);
   return moved.length > 0;
 }

@@ -177,6 +177,49 @@ test("voided purchases, and goods reserved in a warehouse that is no longer the 
     await books();
   }));
 
+test("goods whose cost nobody had told take the first that is told, as in the program", () =>
+  expectAlike(async call => {
+    const { books } = await shop(call);
+    const part = await call("add_product", {
+      input: { sku: "F12", name: "Filtro", kind: "producto", price_minor: 5_034, initial_stock_milli: 25_000 },
+    });
+    const line = { product_uid: part.uid, description: "Filtro", taxable: true };
+    async function sell(qty_milli: number) {
+      const lines = [{ ...line, qty_milli, unit_price_minor: 5_034, discount_ppm: 0 }];
+      const { uid } = await call("save_sale", { input: { doc_type: "VEN", issue_date: TODAY, lines } });
+      return call("effect_sale", { uid, input: { mode: "contado", method: "Efectivo" } });
+    }
+    const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Sur" } });
+    const buy = (qty_milli: number, unit_cost_minor: number) =>
+      call("register_purchase", {
+        input: {
+          supplier_uid,
+          issue_date: TODAY,
+          receive_stock: true,
+          lines: [{ ...line, qty_milli, unit_cost_minor }],
+        },
+      });
+    async function look() {
+      await books();
+      await call("product_inventory", { uid: part.uid });
+      await call("report", { params: { id: "balance_comprobacion" } });
+      await call("report", { params: { id: "utilidad" } });
+    }
+
+    const first = await sell(1_000);
+    expect(first.lines[0]!.unit_cost_e4).toBe(null);
+    await buy(1_000, 0);
+    const wrong = await buy(7_000, 27_450);
+    await look();
+    await call("void_purchase", { uid: wrong.uid, reason: "Costo mal digitado" });
+    await look();
+    await buy(7_000, 2_745);
+    const { totals, cost_minor } = await sell(10_000);
+    expect(totals.net_minor - cost_minor).toBe(22_890);
+    await call("void_sale", { uid: first.uid, reason: "Se arrepintió" });
+    await look();
+  }));
+
 test("the advice writes its figures with the decimal point that the screen reads", () =>
   expectAlike(async call => {
     const { drill } = await shop(call);

@@ -25,13 +25,16 @@ interface CostFieldProps {
   stored: CostSheet | null;
   unit: string;
   rate: number | null;
-  /** Its goods have moved: from then on purchases and adjustments make the cost. */
-  moved?: boolean;
+  /** Purchases and adjustments make it. */
+  fixed?: boolean;
+  hint?: string;
   onChange(change: { cost?: number | null; sheet?: CostSheet | null }): void;
 }
 
-export function CostField({ cost, sheet, stored, unit, rate, moved, onChange }: CostFieldProps) {
-  if (moved) {
+export function CostField(props: CostFieldProps) {
+  const { cost, sheet, stored, unit, rate, fixed, onChange } = props;
+  const { hint = "Lo que te cuesta a ti, sin IVA si lo recuperas" } = props;
+  if (fixed) {
     const hint =
       "Costo promedio actual. Ya tiene movimientos de stock: lo mueven las compras y los ajustes de inventario." +
       (stored ? " Tiene una hoja de costo guardada como referencia." : "");
@@ -44,7 +47,7 @@ export function CostField({ cost, sheet, stored, unit, rate, moved, onChange }: 
         disabled={!!sheet}
         value={cost}
         onChange={cost => onChange({ cost })}
-        hint={sheet ? "Calculado con el costo avanzado" : "Lo que te cuesta a ti, sin IVA si lo recuperas"}
+        hint={sheet ? "Calculado con el costo avanzado" : hint}
       />
       <div>
         <Button

@@ -55,7 +55,7 @@ export function ProductDetail({ product, rate, onEdit, onClose }: ProductDetailP
               label: "Precio con IVA",
               value: product.taxable ? formatMoney(grossFromNet(price, rate)) : `${formatMoney(price)} (exento)`,
             },
-            can("costos.ver") && { label: "Costo promedio", value: formatMoney(pesosOf(product.cost_e4)) },
+            can("costos.ver") && { label: "Costo promedio", value: cost ? formatMoney(pesosOf(product.cost_e4)) : "—" },
             profitable && { label: "Margen sobre la venta", value: formatRatio(marginOnPrice(price, cost), 2) },
             profitable && {
               label: "Ganancia sobre el costo",

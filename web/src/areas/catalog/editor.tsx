@@ -70,10 +70,13 @@ const newProduct = (form: ProductForm) => ({
   initial_stock_milli: form.kind === "producto" ? form.stock : null,
 });
 
+/** Once its goods have moved, purchases and adjustments make the cost, unless nobody has told one yet. */
+const isCostFixed = ({ has_movements, cost_e4 }: ProductSummary) => has_movements && cost_e4 > 0;
+
 /** Costs travel only when the user changed them and they are his to change. */
 function patchOf(form: ProductForm, product: ProductSummary, costs: boolean) {
   const patch = { ...common(form), min_milli: form.stock ?? 0 };
-  if (!costs || product.has_movements) return patch;
+  if (!costs || isCostFixed(product)) return patch;
   const typed = !form.sheet && (form.cost ?? 0) !== pesosOf(product.cost_e4);
   return {
     ...patch,
@@ -145,12 +148,19 @@ export function ProductEditor(props: ProductEditorProps) {
           stored={product?.cost_sheet ?? null}
           unit={form.unit}
           rate={rate}
-          moved={product?.has_movements}
+          fixed={product && isCostFixed(product)}
+          hint={product?.has_movements ? "Aún no se sabe: el que escribas vale para todo lo que hay" : undefined}
           onChange={change}
         />
       )}
       {goods && <Stock form={form} change={change} stored={!!product} />}
       {costs && <MarginNote price={form.price} cost={cost} />}
+      {!product && goods && !!form.stock && !cost && (
+        <Notice tone="warning" title="¿Cuánto te costó lo que ya tienes?">
+          Sin el costo no se sabe cuánto ganas. Si ahora no lo tienes, guarda igual: valdrá el de tu próxima compra, o
+          el que escribas después.
+        </Notice>
+      )}
     </FormPanel>
   );
 }

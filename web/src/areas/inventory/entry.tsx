@@ -45,12 +45,12 @@ const subtotal = (line: EntryLine, costing: Costing) =>
 
 function costHint(line: EntryLine, costing: Costing) {
   const cost = netCost(line, costing);
-  if (cost === null) return "vacío: usa el costo actual";
   const before = average(line, costing);
+  if (cost === null) return before ? "vacío: usa el costo actual" : "vacío: valdrá el de la próxima compra";
   const on_hand = Math.max(stockIn(line, costing.warehouse)?.on_hand_milli ?? 0, 0);
   const arriving = line.qty_milli ?? 0;
   const after = on_hand ? Math.round((on_hand * before + arriving * cost) / (on_hand + arriving)) : cost;
-  const moves = line.stock && arriving > 0 && after !== before;
+  const moves = line.stock && arriving > 0 && before > 0 && after !== before;
   return joined(
     " · ",
     costing.withTax && `${formatMoney(cost)} neto`,
@@ -79,7 +79,8 @@ const columnsFor = (costing: Costing, costs: boolean): Some<LineColumn<EntryLine
     width: "12rem",
     optional: true,
     finishes: true,
-    placeholder: line => (line.stock ? `${formatMoney(average(line, costing))} (actual)` : undefined),
+    placeholder: line =>
+      line.stock && average(line, costing) ? `${formatMoney(average(line, costing))} (actual)` : undefined,
     hint: line => costHint(line, costing),
   },
   costs && {

@@ -49,7 +49,8 @@ export default function ProductStockPage({ uid }: { uid: string }) {
             " · ",
             product.sku,
             `stock total ${formatQty(product.on_hand_milli)} ${product.unit}`,
-            can("costos.ver") && `costo promedio ${formatMoney(pesosOf(product.cost_e4))}`,
+            can("costos.ver") &&
+              (product.cost_e4 ? `costo promedio ${formatMoney(pesosOf(product.cost_e4))}` : "sin costo"),
           )}
           actions={
             product.kind === "producto" &&

@@ -41,7 +41,7 @@ const QUADRANTS: Record<Quadrant, { tone: Tone; label: string; explanation: stri
   },
   revisar: { tone: "warning", label: "Revisar", explanation: "Vende poco y deja poco margen: evalúa si mantenerlo." },
   sin_ventas: { tone: "neutral", label: "Sin ventas", explanation: "No se vendió en el período." },
-  sin_datos: { tone: "neutral", label: "—", explanation: "Se necesita ver costos para clasificarlo." },
+  sin_datos: { tone: "neutral", label: "—", explanation: "Se necesita su costo para clasificarlo." },
 };
 
 const QuadrantBadge = ({ quadrant }: { quadrant: Quadrant }) => (
@@ -78,6 +78,10 @@ const ORDERS: Order[] = [
 
 const units = (milli: number, { unit }: ProductInsight) => `${formatQty(milli)} ${unit}`;
 
+/** Goods that cost nothing are rare: their cost was not known. */
+const marginOf = ({ sales_count, is_service, cost_minor, margin_minor }: ProductInsight) =>
+  sales_count && (is_service || cost_minor) ? formatMoney(margin_minor) : "—";
+
 const columns = (costs: boolean): Columns<ProductInsight> => [
   {
     key: "name",
@@ -111,11 +115,7 @@ const columns = (costs: boolean): Columns<ProductInsight> => [
     header: "Margen",
     width: "minmax(min-content, 6.6rem)",
     align: "right",
-    render: row => (
-      <span className={classes(row.margin_minor < 0 && "text-danger")}>
-        {row.sales_count ? formatMoney(row.margin_minor) : "—"}
-      </span>
-    ),
+    render: row => <span className={classes(row.margin_minor < 0 && "text-danger")}>{marginOf(row)}</span>,
   },
   costs && {
     key: "share",
@@ -267,10 +267,7 @@ function ProductDrawer({ product, costs, onClose }: { product: ProductInsight; c
                 : "—",
             },
             { label: "Venta neta", value: formatMoney(product.net_minor) },
-            costs && {
-              label: "Margen",
-              value: `${formatMoney(product.margin_minor)} (${percentText(product.margin_ppm)})`,
-            },
+            costs && { label: "Margen", value: `${marginOf(product)} (${percentText(product.margin_ppm)})` },
             { label: "Período anterior", value: formatMoney(product.prev_net_minor) },
             { label: "Última venta", value: product.last_sale ? formatDate(product.last_sale) : "Nunca" },
             !is_service && {

@@ -266,6 +266,7 @@ function MarginCard({ sale: { totals, cost_minor, lines } }: { sale: SaleDetail 
   const sold = totals.net_minor + totals.exempt_minor;
   const margin = sold - cost_minor;
   const uncosted = lines.filter(line => line.product_uid && line.unit_cost_e4 === null).map(line => line.description);
+  const known = uncosted.length === 0;
   return (
     <Card
       title={term("margen")}
@@ -278,15 +279,17 @@ function MarginCard({ sale: { totals, cost_minor, lines } }: { sale: SaleDetail 
       <div className="stack tight">
         <Totals
           items={[
-            { label: term("costo_venta"), value: formatMoney(cost_minor) },
-            { label: term("margen"), value: formatMoney(margin), tone: margin < 0 ? "danger" : "success" },
-            { label: "Margen sobre la venta", value: share(margin, sold) },
-            { label: "Ganancia sobre el costo", value: share(margin, cost_minor) },
+            { label: term("costo_venta"), value: known ? formatMoney(cost_minor) : "No se sabe" },
+            known
+              ? { label: term("margen"), value: formatMoney(margin), tone: margin < 0 ? "danger" : "success" }
+              : { label: term("margen"), value: "No se sabe" },
+            known && { label: "Margen sobre la venta", value: share(margin, sold) },
+            known && { label: "Ganancia sobre el costo", value: share(margin, cost_minor) },
           ]}
         />
-        {uncosted.length > 0 && (
+        {!known && (
           <p className="small text-warning">
-            Al vender aún no tenía costo: {uncosted.join(", ")}. La ganancia real es menor.
+            Al vender aún no tenía costo: {uncosted.join(", ")}. La ganancia es menor que {formatMoney(margin)}.
           </p>
         )}
       </div>

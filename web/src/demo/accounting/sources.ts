@@ -34,7 +34,7 @@ function placeOf(account_uid: string): Concept {
   return OUTSIDE_CONCEPTS[outsidePlace(account)] ?? (account.kind === "caja" ? "caja" : "bancos");
 }
 const movedBy = (uid: string) => stock.movements.filter(one => one.source_uid === uid);
-const worth = (movements: Movement[]) =>
+const worth = (movements: Pick<Movement, "qty_milli" | "unit_cost_e4">[]) =>
   divRound(
     movements.reduce((sum, one) => sum + BigInt(one.qty_milli) * BigInt(one.unit_cost_e4), 0n),
     10_000_000n,
@@ -53,8 +53,10 @@ const openingBalances = () =>
 
 /** The invented movements of long ago have no sale either: the books open with what they left. */
 function openingStock() {
-  const undocumented = stock.movements.filter(one => !one.source_uid);
-  const days = groupBy(undocumented, one => movementsOf(productOf(one.product_uid))[0]!.date);
+  const undocumented = stock.movements
+    .filter(one => !one.source_uid)
+    .map(one => ({ ...one, date: movementsOf(productOf(one.product_uid))[0]!.date }));
+  const days = groupBy([...undocumented, ...stock.told], one => one.date);
   return [...days].map<Posting>(([date, movements]) => ({
     key: `INI:${date}`,
     date,

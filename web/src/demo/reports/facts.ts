@@ -65,7 +65,7 @@ export const sumLines = (lines: ReturnType<typeof linesIn>) => ({
 
 /** Of goods that were sold before they had a cost. */
 export const uncostedIn = (from: string, to: string) =>
-  sumLines(linesIn(from, to).filter(line => goodOf(line.product_uid) && !line.unit_cost_e4));
+  sumLines(linesIn(from, to).filter(line => goodOf(line.product_uid) && line.unit_cost_e4 === null));
 
 export function uncostedNotes(from: string, to: string) {
   const { net } = uncostedIn(from, to);

@@ -67,7 +67,7 @@ function productFigures(from: string, days: number) {
       before(product).net,
       ever(product).last,
     ];
-    const margin_ppm = costs ? truncatedPpm(net - cost, net) : null;
+    const margin_ppm = costs && (kind === "servicio" || cost > 0) ? truncatedPpm(net - cost, net) : null;
     const growth_ppm = truncatedPpm(net - previous, previous);
     return {
       ...{ uid, sku, name, category, unit, on_hand_milli, qty_milli, margin_ppm, growth_ppm, last_sale },

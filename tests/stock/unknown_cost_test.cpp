@@ -1,0 +1,108 @@
+// Goods that came before anybody told what they cost.
+#include "sales/shop.hpp"
+
+#include <sstream>
+
+namespace orvane {
+namespace {
+
+struct Parts : Shop {
+    string part, purchase, sale_uid;
+    string supplier = at(call("add_supplier", R"({"input":{"name":"Sur"}})"), "/uid");
+    string warehouse = value<string>("SELECT uid FROM warehouses");
+
+    void take(const string& step, int64_t units, int64_t cost) {
+        auto of_part = [&](const string& more) {
+            return fmt::format(R"("lines":[{{"product_uid":"{}","qty_milli":{}{}}}])", part, units * 1000, more);
+        };
+        auto here = fmt::format(R"("warehouse_uid":"{}","date":"2025-03-14",)", warehouse);
+        if (step == "open")
+            part = at(call("add_product", fmt::format(R"({{"input":{{"name":"Filtro","kind":"producto",)"
+                                                      R"("price_minor":5034,"initial_stock_milli":{}}}}})",
+                                                      units * 1000)),
+                      "/uid");
+        if (step == "sell") effect(sale_uid = draft(line(part, units, 5034)));
+        if (step == "unsell") annul(sale_uid);
+        if (step == "buy")
+            purchase =
+                at(call("register_purchase", fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-14",)"
+                                                         R"("receive_stock":true,{}}}}})",
+                                                         supplier,
+                                                         of_part(fmt::format(R"(,"description":"x","taxable":true,)"
+                                                                             R"("unit_cost_minor":{})",
+                                                                             cost)))),
+                   "/uid");
+        if (step == "unbuy") call("void_purchase", fmt::format(R"({{"uid":"{}","reason":"Mal digitada"}})", purchase));
+        if (step == "add") call("add_stock", fmt::format(R"({{"input":{{{}{}}}}})", here, of_part("")));
+        if (step == "find")
+            call("adjust_stock",
+                 fmt::format(R"({{"input":{{{}"kind":"ajuste","reason":"Aparecieron",{}}}}})", here, of_part("")));
+        if (step == "tell")
+            call("update_product",
+                 fmt::format(R"({{"uid":"{}","patch":{{"name":"Filtro","sku":"F12","unit":"un","price_minor":5034,)"
+                             R"("taxable":true,"min_milli":0,"cost_minor":{}}}}})",
+                             part, cost));
+    }
+
+    int64_t stock_value() { return call("inventory_overview").at("total_value_minor").as_int64(); }
+    int64_t in_books() {
+        for (auto report = call("report", R"({"params":{"id":"balance_general"}})");
+             auto& row : report.at("rows").as_array())
+            if (at(row, "/1") == "1.1.05 Mercaderías") return row.at(2).as_int64();
+        return 0;
+    }
+};
+
+TEST(UnknownCost, IsTheFirstThatSomebodyTells) {
+    struct {
+        const char *steps, *cost_and_value;
+    } cases[] = {
+        {"open 25, sell 1", "0 0"},
+        {"open 25, sell 1, buy 7 2745, sell 10", "2745 57645"},
+        {"open 25, sell 1, tell 0 2745, buy 6 3745", "2945 88350"},
+        {"open 25, add 5, find 3, buy 7 2745", "2745 109800"},
+        {"open 0, add 5, buy 5 1000", "1000 10000"},
+        // What comes for nothing costs nothing, but says nothing of the rest.
+        {"open 0, buy 5 0, buy 5 1000", "500 5000"},
+        {"open 25, buy 5 0, buy 10 1000", "1000 40000"},
+        {"open 25, buy 15 1000, buy 10 0", "800 40000"},
+        // A purchase that was written by mistake has told nothing, unless another one came since.
+        {"open 25, buy 7 27450, sell 2, unbuy", "0 0"},
+        {"open 25, buy 7 27450, unbuy, buy 7 27450, unbuy, buy 7 2745", "2745 87840"},
+        {"open 25, tell 0 1000, buy 5 2000, unbuy", "1000 25000"},
+        // What was sold at an unknown cost comes back at today's.
+        {"open 25, sell 5, buy 10 1000, unsell", "1000 35000"},
+        {"open 5, sell 5, buy 10 1000, unsell", "1000 15000"},
+    };
+    for (auto& c : cases) {
+        Parts shop;
+        std::istringstream steps(c.steps);
+        for (string one; std::getline(steps >> std::ws, one, ',');) {
+            std::istringstream words(one);
+            string step;
+            int64_t units = 0, cost = 0;
+            words >> step >> units >> cost;
+            shop.take(step, units, cost);
+            EXPECT_EQ(shop.in_books(), shop.stock_value()) << c.steps << ", after " << one;
+        }
+        EXPECT_EQ(
+            fmt::format("{} {}", shop.value<int64_t>("SELECT avg_cost_e4 / 10000 FROM products"), shop.stock_value()),
+            c.cost_and_value)
+            << c.steps;
+    }
+}
+
+TEST(UnknownCost, IsNotACostOfNothing) {
+    for (auto [steps, known] : {std::pair("open", false), {"buy", true}}) {
+        Parts shop;
+        shop.take("open", *steps == 'o' ? 5 : 0, 0);
+        if (known) shop.take("buy", 5, 0);
+        shop.take("sell", 1, 0);
+        EXPECT_EQ(at(shop.sale(shop.sale_uid), "/lines/0/unit_cost_e4"), known ? "0" : "null");
+        EXPECT_EQ(at(shop.call("dashboard"), "/month_uncosted_sales"), known ? "0" : "1");
+        EXPECT_EQ(shop.call("report", R"({"params":{"id":"utilidad"}})").at("notes").as_array().size(), known ? 2 : 3);
+    }
+}
+
+}  // namespace
+}  // namespace orvane
