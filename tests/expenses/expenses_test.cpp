@@ -71,6 +71,11 @@ TEST(Expenses, AreOwedPaidInPartsAndVoidedWithTheirPayments) {
     EXPECT_EQ(owed(), "Inmobiliaria Sur GAS-000001 · Local 7000");
     for (int64_t amount : {0, 7001})
         EXPECT_EQ(shop.denied("pay_expense", paying(amount)), "El monto debe ser mayor que cero y no superar el saldo");
+    auto stale = paying(3000);
+    stale["seenMinor"] = 10'000;
+    stale["reason"] = "mal digitado";
+    for (auto* command : {"pay_expense", "void_expense"})
+        EXPECT_THAT(shop.denied(command, stale), testing::HasSubstr("era $10.000 y ahora es $7.000"));
     auto paid = shop.ask("pay_expense", paying(7000));
     EXPECT_EQ(at(paid, "/payment_state") + owed(), "pagado");
     EXPECT_EQ(show(paid.at("payments"), {"amount_minor", "method"}), "3000 Cheque | 7000 Cheque");

@@ -45,6 +45,10 @@ TEST(ImportCosts, ADebtIsPaidInPartsAlsoAfterClosing) {
               "Este costo ya está en Dinero: anúlalo y regístralo de nuevo");
     EXPECT_EQ(last_note(shop.call("pay_import_cost", shop.payment(1, 26'999))),
               "Abono de iva de importación (Transferencia) · EGR-000001");
+    for (auto* command : {"pay_import_cost", "remove_import_cost", "void_import"})
+        EXPECT_THAT(shop.refused(command, shop.args(R"("costId":1,"amountMinor":1,"method":"","date":"2025-03-12",)"
+                                                    R"("reason":"repetido","seenMinor":27000)")),
+                    testing::HasSubstr("era $27.000 y ahora es $1."));
     shop.stage("ordenada");
     shop.call("receive_import", shop.arrival(""));
     EXPECT_THAT(last_note(shop.call("close_import", shop.args())), testing::EndsWith("diferencia +$0"));

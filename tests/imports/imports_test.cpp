@@ -133,17 +133,20 @@ TEST(Imports, GoodsArriveInPartsAtTheCostOfTheirDay) {
               "Confirma la importación (pásala a Ordenada) antes de recibir");
     shop.call("add_import_cost", shop.cost(R"("is_estimate":true)"));
     shop.stage("arribada");
-    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,10001]")), "Taladro: puedes recibir hasta lo pendiente");
-    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,4000],[2,-1]")),
+    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,10001,null]")),
+              "Taladro: puedes recibir hasta lo pendiente");
+    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,4000,null],[2,-1,null]")),
               "Sierra: puedes recibir hasta lo pendiente");
-    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,0],[1,5],[9,5]")), "Indica qué cantidades llegaron");
+    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,0,null],[1,5,null],[9,5,null]")),
+              "Indica qué cantidades llegaron");
 
-    auto part = shop.call("receive_import", shop.arrival("[1,4000]"));  // 99.000 and 6 % of it, for ten
+    auto part = shop.call("receive_import", shop.arrival("[1,4000,null]"));  // 99.000 and 6 % of it, for ten
     EXPECT_EQ(last_note(part),
               "Recepción parcial (REC-000001): stock y costo promedio actualizados al costo puesto en bodega"
               " · incluye costos estimados");
     EXPECT_EQ(figures(part, {"/stage", "/reception_date", "/landed_total_clp", "/editable", "/receivable"}),
               "arribada null 302940 false true");
+    EXPECT_THAT(shop.refused("receive_import", shop.arrival("[1,4000,10000]")), HasSubstr("era 10 y ahora es 6"));
     EXPECT_EQ(shop.refused("set_import_stage", shop.args(R"("stage":"arribada")")),
               "Ya se recibió mercadería: completa la recepción");
     EXPECT_EQ(figures(shop.call("product_inventory", R"({"uid":"taladro"})"),
@@ -217,7 +220,7 @@ TEST(Imports, TwoWindowsReceiveTheSameGoodsOnce) {
                                at(call("add_supplier", R"({"input":{"name":"Sur"}})"), "/uid"), Importer::drills);
     for (int round = 0; round < 20; ++round) {
         json::value import = call("save_import", input);
-        string args = fmt::format(R"({{"uid":"{}","stage":"ordenada","date":"2025-03-13","lines":[[{},6000]]}})",
+        string args = fmt::format(R"({{"uid":"{}","stage":"ordenada","date":"2025-03-13","lines":[[{},6000,null]]}})",
                                   at(import, "/uid"), at(import, "/items/0/id"));
         call("set_import_stage", args);
         if (round % 2) args = patched(args, R"("lines":[])");

@@ -67,6 +67,9 @@ TEST(MoneyAccounts, MoneyMovesBetweenThem) {
     business.call("transfer_money", business.transfer(cash, bank, 400, R"(,"notes":" depósito ")"));
     EXPECT_EQ(business.balances(), "Caja -400, Banco 1400, Billetera 0");
     EXPECT_EQ(business.last_note(), "dinero.traspaso: Traspaso de Caja a Banco: 400");
+    EXPECT_EQ(business.refused("transfer_money", business.transfer(cash, bank, 400, R"(,"seen_minor":0)")),
+              "El saldo de Caja cambió mientras tenías esto abierto: era $0 y ahora es −$400. Revisa qué se registró y"
+              " confirma de nuevo");
 
     EXPECT_EQ(business.refused("archive_money_account", uid_args(cash)),
               "La cuenta tiene saldo: traspásalo a otra cuenta antes de archivarla");

@@ -59,6 +59,11 @@ TEST(Purchases, GoodsDebtAndInstalmentsFollowTheDocument) {
     };
     EXPECT_EQ(at(shop.call("pay_purchase", pay(7000)), "/payment_state"), "abonada");
     EXPECT_EQ(shop.refused("pay_purchase", pay(141)), "El pago supera el saldo pendiente");
+    for (auto [command, more] : {std::pair("pay_purchase", R"("amountMinor":140,"method":"","date":"2025-03-12")"),
+                                 std::pair("void_purchase", R"("reason":"mal digitado")")})
+        EXPECT_EQ(shop.refused(command, with_uid(purchase, fmt::format(R"(,"seenMinor":7140,{})", more))),
+                  "El saldo cambió mientras tenías esto abierto: era $7.140 y ahora es $140. Revisa qué se registró y"
+                  " confirma de nuevo");
     auto paid = shop.call("pay_purchase", pay(140));
     EXPECT_EQ(at(paid, "/payment_state") + " " + at(paid, "/payments/1/method"), "pagada Transferencia");
     EXPECT_EQ(shop.value<string>("SELECT status FROM payables"), "pagada");
@@ -143,6 +148,9 @@ TEST(PurchaseOrders, AreReceivedInPartsAndInvoicedOnce) {
               "parcial 5000 5000 a 1000000");
     EXPECT_EQ(shop.refused("void_purchase_order", with_uid(order, R"(,"reason":"x")")),
               "Una orden con mercadería recibida no se anula: registra el documento de compra de lo recibido");
+    EXPECT_EQ(shop.refused("receive_purchase_order", receive(R"({"line_no":1,"qty_milli":1000,"seen_milli":6000})")),
+              "Lo pendiente de Harina cambió mientras tenías esto abierto: era 6 y ahora es 1. Revisa qué se registró y"
+              " confirma de nuevo");
     EXPECT_EQ(at(shop.call("receive_purchase_order", receive("")), "/status"), "recibida");
     EXPECT_EQ(shop.refused("receive_purchase_order", receive("")), "Esta orden ya fue recibida completa");
 

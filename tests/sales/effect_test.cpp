@@ -132,6 +132,9 @@ TEST(CollectSale, InPartsUntilItIsPaid) {
     auto listed = [&] { return shop.call("list_sales", R"({"filter":{"view":"por_cobrar"}})").as_array().size(); };
     EXPECT_EQ(states(shop.collect(uid, 5000)), "efectuada abonada no_aplica");
     EXPECT_EQ(listed(), 1);
+    EXPECT_EQ(shop.refused("register_payment", Shop::collecting(uid, 3925, R"(,"seenMinor":8925)")),
+              "El saldo cambió mientras tenías esto abierto: era $8.925 y ahora es $3.925. Revisa qué se registró y"
+              " confirma de nuevo");
     auto sale = shop.collect(uid, 3925);
     EXPECT_EQ(states(sale), "cerrada pagada no_aplica");
     EXPECT_EQ(listed(), 0);

@@ -90,6 +90,8 @@ TEST(Dispatch, OldestReservationsAreCoveredFirst) {
     rows = dispatch(shop, 1500);
     EXPECT_EQ(at(rows, "/0/pending_milli"), "3500");
     EXPECT_EQ(history(shop.sale(first)).back(), "Despachado 1,5 un de Silla; quedan 3,5 por despachar");
+    EXPECT_THAT(shop.refused("dispatch_items", R"({"id":1,"qtyMilli":1500,"seenMilli":5000})"),
+                testing::HasSubstr("era 5 y ahora es 3,5"));
     EXPECT_EQ(dispatch(shop, 3500).as_array().size(), 1);
     EXPECT_EQ(history(shop.sale(first)).back(), "Despachado 3,5 un de Silla (completo)");
     EXPECT_EQ(shop.refused("dispatch_items", R"({"id":1,"qtyMilli":1000,"date":null})"),

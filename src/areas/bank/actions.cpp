@@ -94,7 +94,7 @@ string reason_to_ignore(const ReconcileAction& action) {
 Settlement carry_out(Change& change, const BankLine& line, ReconcileKind kind, const ReconcileAction& action) {
     using enum LineStatus;
     auto pay = [&](auto record) {
-        return record(change, target_of(action), line.size_minor(), method, line.date, line.account_uid);
+        return record(change, target_of(action), line.size_minor(), method, line.date, line.account_uid, nullopt);
     };
     switch (kind) {
         case ReconcileKind::vincular:

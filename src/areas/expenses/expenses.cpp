@@ -6,6 +6,7 @@
 #include "base/date.hpp"
 #include "base/limits.hpp"
 #include "base/money.hpp"
+#include "base/seen.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -94,10 +95,12 @@ ExpenseDetail register_expense(Change& change, const ExpenseInput& input) {
 }
 
 int64_t record_expense_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                               const string& date, const optional<string>& account_uid) {
+                               const string& date, const optional<string>& account_uid,
+                               const optional<int64_t>& seen_minor) {
     ExpenseDetail expense = find_expense(change, uid);
     if (expense.summary.status == ExpenseStatus::anulado) refuse("el gasto está anulado");
     int64_t pending = expense.summary.total_minor - expense.summary.paid_minor;
+    require_seen("el saldo", pending, seen_minor, format_pesos);
     if (amount_minor < 1 || amount_minor > pending) refuse("el monto debe ser mayor que cero y no superar el saldo");
     string paid_on = require_date("la fecha del pago", date);
     auto payable = unpaid_payable(change, "GAS", expense.id);
@@ -107,15 +110,18 @@ int64_t record_expense_payment(Change& change, const string& uid, int64_t amount
 }
 
 ExpenseDetail pay_expense(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                          const string& date, const optional<string>& account_uid) {
-    record_expense_payment(change, uid, amount_minor, method, date, account_uid);
+                          const string& date, const optional<string>& account_uid,
+                          const optional<int64_t>& seen_minor) {
+    record_expense_payment(change, uid, amount_minor, method, date, account_uid, seen_minor);
     return expense_detail(change, uid);
 }
 
-ExpenseDetail void_expense(Change& change, const string& uid, const string& given_reason) {
+ExpenseDetail void_expense(Change& change, const string& uid, const string& given_reason,
+                           const optional<int64_t>& seen_minor) {
     string reason = require_void_reason(given_reason);
     ExpenseDetail expense = find_expense(change, uid);
     if (expense.summary.status == ExpenseStatus::anulado) refuse("el gasto ya está anulado");
+    require_seen("el saldo", expense.summary.total_minor - expense.summary.paid_minor, seen_minor, format_pesos);
     change.run("UPDATE expenses SET status = 'anulado', void_reason = ?2 WHERE id = ?1", expense.id, reason);
     change.note("gasto.anular", "gasto", uid, "Anulado: " + reason, reason);
     if (void_payable(change, "GAS", expense.id, "Gasto anulado: " + reason) > 0)

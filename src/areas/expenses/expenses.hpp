@@ -12,8 +12,9 @@ ExpenseDetail expense_detail(View& view, const string& uid);
 
 ExpenseDetail register_expense(Change& change, const ExpenseInput& input);
 ExpenseDetail pay_expense(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                          const string& date, const optional<string>& account_uid);
-ExpenseDetail void_expense(Change& change, const string& uid, const string& reason);
+                          const string& date, const optional<string>& account_uid, const optional<int64_t>& seen_minor);
+ExpenseDetail void_expense(Change& change, const string& uid, const string& reason,
+                           const optional<int64_t>& seen_minor);
 
 // The same for the bank, which links its line to the payment.
 struct RecordedExpense {
@@ -22,7 +23,8 @@ struct RecordedExpense {
 };
 RecordedExpense record_expense(Change& change, const ExpenseInput& input);
 int64_t record_expense_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                               const string& date, const optional<string>& account_uid);
+                               const string& date, const optional<string>& account_uid,
+                               const optional<int64_t>& seen_minor);
 
 ExpenseDetail find_expense(const View& view, const string& uid);  // without its payments and history
 

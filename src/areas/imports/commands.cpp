@@ -15,13 +15,13 @@ vector<Command> imports_commands() {
         command("change_import_eta", "comex.editar", change_import_eta, "uid", "eta", "reason"),
         command("receive_import", "comex.editar", receive_import, "uid", "lines", "date"),
         command("close_import", "comex.editar", close_import, "uid"),
-        command("void_import", "comex.editar", void_import, "uid", "reason"),
+        command("void_import", "comex.editar", void_import, "uid", "reason", "seenMinor"),
 
         command("add_import_cost", "comex.editar", add_import_cost, "uid", "input"),
         command("update_import_cost", "comex.editar", update_import_cost, "uid", "costId", "input"),
-        command("remove_import_cost", "comex.editar", remove_import_cost, "uid", "costId", "reason"),
+        command("remove_import_cost", "comex.editar", remove_import_cost, "uid", "costId", "reason", "seenMinor"),
         command("pay_import_cost", "dinero.registrar", pay_import_cost, "uid", "costId", "amountMinor", "method",
-                "date", "accountUid"),
+                "date", "accountUid", "seenMinor"),
     };
 }
 

@@ -4,6 +4,7 @@
 #include "areas/imports/worth.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
+#include "base/seen.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -107,8 +108,9 @@ ImportDetail update_import_cost(Change& change, const string& uid, int64_t cost_
 }
 
 ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_id,
-                                const optional<string>& typed_reason) {
+                                const optional<string>& typed_reason, const optional<int64_t>& seen_minor) {
     ImportCost cost = find_cost(load_open_import(change, uid), cost_id);
+    require_seen("el saldo", cost.owed_minor(), seen_minor, format_pesos);
     const string& label = import_cost_label(cost.kind);
     if (cost.is_estimate) {
         change.run("DELETE FROM import_costs WHERE id = ?1", cost_id);
@@ -127,9 +129,11 @@ ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_
 
 // A debt outlives the closing of its import.
 ImportDetail pay_import_cost(Change& change, const string& uid, int64_t cost_id, int64_t amount_minor,
-                             const string& method, const string& typed_date, const optional<string>& account_uid) {
+                             const string& method, const string& typed_date, const optional<string>& account_uid,
+                             const optional<int64_t>& seen_minor) {
     ImportCost cost = find_cost(load_import(change, uid), cost_id);
-    int64_t owed = cost.payable_amount_minor.value_or(0) - cost.payable_paid_minor.value_or(0);
+    int64_t owed = cost.owed_minor();
+    require_seen("el saldo", owed, seen_minor, format_pesos);
     if (owed < 1) refuse("este costo no tiene saldo por pagar");
     if (amount_minor < 1 || amount_minor > owed) refuse("el monto debe ser mayor que cero y no superar el saldo");
     string date = require_date("la fecha del pago", typed_date);

@@ -2,6 +2,7 @@
 #include "areas/imports/imports.hpp"
 #include "areas/purchases/purchases.hpp"
 #include "base/date.hpp"
+#include "base/seen.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -21,6 +22,7 @@ int64_t arriving_milli(const ImportLine& item, const vector<ImportReceiveLine>& 
     if (lines.empty() || !item.product_id) return item.pending_milli();
     auto line = std::ranges::find(lines, item.id, &ImportReceiveLine::item_id);
     if (line == lines.end()) return 0;
+    require_seen("lo pendiente de " + item.description, item.pending_milli(), line->seen_milli, qty_text);
     if (line->qty_milli < 0 || line->qty_milli > item.pending_milli())
         refuse("{}: puedes recibir hasta lo pendiente", item.description);
     return line->qty_milli;
@@ -86,13 +88,16 @@ ImportDetail close_import(Change& change, const string& uid) {
     return import_detail(change, uid);
 }
 
-ImportDetail void_import(Change& change, const string& uid, const string& typed_reason) {
+ImportDetail void_import(Change& change, const string& uid, const string& typed_reason,
+                         const optional<int64_t>& seen_minor) {
     string reason = require_void_reason(typed_reason);
     ImportDetail import = load_import(change, uid);
     if (import.header.stage == anulada) refuse("la importación ya está anulada");
     if (import.has_received())
         refuse("ya se recibió mercadería: no se puede anular (corrige con un ajuste de inventario)");
-    int64_t payments = 0;
+    int64_t owed = 0, payments = 0;
+    for (auto& cost : import.costs) owed += cost.owed_minor();
+    require_seen("el saldo", owed, seen_minor, format_pesos);
     for (auto& cost : import.costs)
         if (cost.counts() && !cost.is_estimate)
             payments += void_import_cost(change, cost, "Importación anulada: " + reason);

@@ -20,13 +20,15 @@ ImportDetail change_import_eta(Change& change, const string& uid, const string& 
 ImportDetail receive_import(Change& change, const string& uid, const vector<ImportReceiveLine>& lines,
                             const string& date);
 ImportDetail close_import(Change& change, const string& uid);
-ImportDetail void_import(Change& change, const string& uid, const string& reason);
+ImportDetail void_import(Change& change, const string& uid, const string& reason, const optional<int64_t>& seen_minor);
 
 ImportDetail add_import_cost(Change& change, const string& uid, const ImportCostInput& input);
 ImportDetail update_import_cost(Change& change, const string& uid, int64_t cost_id, const ImportCostInput& input);
-ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_id, const optional<string>& reason);
+ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_id, const optional<string>& reason,
+                                const optional<int64_t>& seen_minor);
 ImportDetail pay_import_cost(Change& change, const string& uid, int64_t cost_id, int64_t amount_minor,
-                             const string& method, const string& date, const optional<string>& account_uid);
+                             const string& method, const string& date, const optional<string>& account_uid,
+                             const optional<int64_t>& seen_minor);
 
 // --- What they share ---
 

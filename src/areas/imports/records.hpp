@@ -52,7 +52,8 @@ struct ImportCostInput {
 
 struct ImportReceiveLine {
     int64_t item_id, qty_milli;
-    RECORD(item_id, qty_milli)
+    optional<int64_t> seen_milli;  // what was still to arrive, as the page showed it
+    RECORD(item_id, qty_milli, seen_milli)
 };
 
 // --- What it gets ---
@@ -118,6 +119,7 @@ struct ImportCost {
            amount_clp, payments)
 
     bool counts() const { return status == ImportCostStatus::vigente; }
+    int64_t owed_minor() const { return payable_amount_minor.value_or(0) - payable_paid_minor.value_or(0); }
 };
 
 struct StageChange {

@@ -2,6 +2,7 @@
 
 #include "base/date.hpp"
 #include "base/limits.hpp"
+#include "base/seen.hpp"
 #include "base/text.hpp"
 #include "store/page_table.hpp"
 #include "store/words.hpp"
@@ -153,6 +154,8 @@ int64_t transfer_between_accounts(Change& change, const MoneyTransferInput& inpu
     AccountRef to = account_to_use(change, input.to_uid, "la cuenta de destino");
     if (from.id == to.id) refuse("elige cuentas distintas");
     if (from.archived || to.archived) refuse("una de las cuentas está archivada");
+    require_seen("el saldo de " + from.name, input.seen_minor ? money_account(change, from.id).balance_minor : 0,
+                 input.seen_minor, format_pesos);
     require_amount(input.amount_minor);
     string date = require_date("la fecha", input.date);
     auto notes = optional_text(input.notes, 200, "la nota");

@@ -49,7 +49,8 @@ struct MoneyTransferInput {
     string date;
     int64_t amount_minor;
     optional<string> notes;
-    RECORD(from_uid, to_uid, date, amount_minor, notes)
+    optional<int64_t> seen_minor = {};  // the balance of the account that it leaves, as the page showed it
+    RECORD(from_uid, to_uid, date, amount_minor, notes, seen_minor)
 };
 
 struct AccountRef {  // an account without its balance, which takes a sum over all its payments

@@ -24,8 +24,9 @@ vector<Command> purchases_commands() {
         command("purchase_sums", "compras.ver", purchase_sums, "filter"),
         command("purchase", "compras.ver", purchase_detail, "uid"),
         command("register_purchase", "compras.crear", register_purchase, "input"),
-        command("pay_purchase", "dinero.registrar", pay_purchase, "uid", "amountMinor", "method", "date", "accountUid"),
-        command("void_purchase", "compras.crear", void_purchase, "uid", "reason"),
+        command("pay_purchase", "dinero.registrar", pay_purchase, "uid", "amountMinor", "method", "date", "accountUid",
+                "seenMinor"),
+        command("void_purchase", "compras.crear", void_purchase, "uid", "reason", "seenMinor"),
         command("price_history", "compras.ver", price_history, "productUid"),
     };
 }

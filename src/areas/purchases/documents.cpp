@@ -4,6 +4,7 @@
 #include "areas/stock/movements.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
+#include "base/seen.hpp"
 #include "base/text.hpp"
 #include "store/words.hpp"
 
@@ -167,12 +168,14 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
 }
 
 int64_t record_purchase_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                                const string& date, const optional<string>& account_uid) {
+                                const string& date, const optional<string>& account_uid,
+                                const optional<int64_t>& seen_minor) {
     change.require("dinero.registrar");
     PurchaseDetail purchase = find_purchase(change, uid);
     if (purchase.summary.status != PurchaseStatus::registrada) refuse("solo se pagan documentos registrados");
-    if (amount_minor < 1) refuse("el monto debe ser mayor que cero");
     int64_t total = purchase.summary.total_minor, paid = purchase.summary.paid_minor;
+    require_seen("el saldo", total - paid, seen_minor, format_pesos);
+    if (amount_minor < 1) refuse("el monto debe ser mayor que cero");
     if (amount_minor > total - paid) refuse("el pago supera el saldo pendiente");
     string paid_on = require_date("la fecha del pago", date);
     auto payable = unpaid_payable(change, "COM", purchase.id);
@@ -188,15 +191,18 @@ int64_t record_purchase_payment(Change& change, const string& uid, int64_t amoun
 }
 
 PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                            const string& date, const optional<string>& account_uid) {
-    record_purchase_payment(change, uid, amount_minor, method, date, account_uid);
+                            const string& date, const optional<string>& account_uid,
+                            const optional<int64_t>& seen_minor) {
+    record_purchase_payment(change, uid, amount_minor, method, date, account_uid, seen_minor);
     return purchase_detail(change, uid);
 }
 
-PurchaseDetail void_purchase(Change& change, const string& uid, const string& given_reason) {
+PurchaseDetail void_purchase(Change& change, const string& uid, const string& given_reason,
+                             const optional<int64_t>& seen_minor) {
     string reason = require_void_reason(given_reason);
     PurchaseDetail purchase = find_purchase(change, uid);
     if (purchase.summary.status == PurchaseStatus::anulada) refuse("el documento ya está anulado");
+    require_seen("el saldo", purchase.summary.total_minor - purchase.summary.paid_minor, seen_minor, format_pesos);
 
     change.note("compra.anular", "compra", uid, "Anulado: " + reason, reason);
     if (take_back_goods(change, purchase)) change.note("compra.anular", "compra", uid, "Mercadería retirada del stock");

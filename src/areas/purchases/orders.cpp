@@ -3,6 +3,7 @@
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
+#include "base/seen.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -22,10 +23,11 @@ map<int64_t, int64_t> arriving(const vector<PurchaseOrderLine>& lines, const vec
     if (given.empty())
         for (auto& line : lines)
             if (line.pending_milli() > 0) quantities[line.line_no] = line.pending_milli();
-    for (auto& [line_no, qty_milli] : given) {
+    for (auto& [line_no, qty_milli, seen_milli] : given) {
         if (qty_milli == 0) continue;
         auto line = std::ranges::find(lines, line_no, &PurchaseOrderLine::line_no);
         if (line == lines.end()) refuse("la línea {} no existe en la orden", line_no);
+        require_seen("lo pendiente de " + line->description, line->pending_milli(), seen_milli, qty_text);
         int64_t& sum = quantities[line_no];
         if (qty_milli < 0 || qty_milli > line->pending_milli() - sum)
             refuse("línea {}: puedes recibir hasta lo pendiente de la orden", line_no);

@@ -14,8 +14,10 @@ PurchaseSums purchase_sums(View& view, const PurchaseFilter& filter);
 PurchaseDetail purchase_detail(View& view, const string& uid);
 PurchaseDetail register_purchase(Change& change, const PurchaseInput& input);
 PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                            const string& date, const optional<string>& account_uid);
-PurchaseDetail void_purchase(Change& change, const string& uid, const string& reason);
+                            const string& date, const optional<string>& account_uid,
+                            const optional<int64_t>& seen_minor);
+PurchaseDetail void_purchase(Change& change, const string& uid, const string& reason,
+                             const optional<int64_t>& seen_minor);
 vector<PriceHistoryEntry> price_history(View& view, const string& product_uid);
 
 vector<PurchaseOrderSummary> list_purchase_orders(View& view, const optional<string>& query,
@@ -38,7 +40,8 @@ PricedLines price_buy_lines(View& view, const vector<BuyLineInput>& lines);
 
 // pay_purchase for whoever need not see the purchase; answers the payment's id.
 int64_t record_purchase_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                                const string& date, const optional<string>& account_uid);
+                                const string& date, const optional<string>& account_uid,
+                                const optional<int64_t>& seen_minor);
 
 struct ReceiptOrigin {
     int64_t supplier_id;

@@ -73,7 +73,8 @@ struct PoInput {
 
 struct ReceiveLine {
     int64_t line_no, qty_milli;
-    RECORD(line_no, qty_milli)
+    optional<int64_t> seen_milli;  // what was still to arrive, as the page showed it
+    RECORD(line_no, qty_milli, seen_milli)
 };
 
 struct PurchaseFilter {

@@ -1,16 +1,19 @@
 #include "areas/sales/sales.hpp"
 #include "base/date.hpp"
+#include "base/seen.hpp"
 
 namespace orvane {
 
 int64_t record_sale_collection(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                               const string& date, const optional<string>& account_uid) {
+                               const string& date, const optional<string>& account_uid,
+                               const optional<int64_t>& seen_minor) {
     change.require("cobros.registrar");
     Sale sale = sale_by_uid(change, uid);
     if (sale.commercial_state != CommercialState::efectuada)
         refuse("solo se registran pagos de ventas efectuadas con saldo pendiente");
-    if (amount_minor < 1) refuse("el monto debe ser mayor que cero");
     int64_t pending = sale.total_minor - sale.paid_minor;
+    require_seen("el saldo", pending, seen_minor, format_pesos);
+    if (amount_minor < 1) refuse("el monto debe ser mayor que cero");
     if (amount_minor > pending) refuse("el pago supera el saldo pendiente");
     string paid_on = require_date("la fecha del pago", date);
     auto receivable = change.row<int64_t>(
@@ -31,8 +34,9 @@ int64_t record_sale_collection(Change& change, const string& uid, int64_t amount
 }
 
 SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                            const string& date, const optional<string>& account_uid) {
-    record_sale_collection(change, uid, amount_minor, method, date, account_uid);
+                            const string& date, const optional<string>& account_uid,
+                            const optional<int64_t>& seen_minor) {
+    record_sale_collection(change, uid, amount_minor, method, date, account_uid, seen_minor);
     return sale_detail(change, uid);
 }
 

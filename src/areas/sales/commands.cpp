@@ -21,13 +21,13 @@ vector<Command> sales_commands() {
         command("save_sale", "ventas.crear", save_sale, "input", "uid", "seenAt"),
         command("effect_sale", "ventas.efectuar", effect_sale, "uid", "input", "seenAt"),
         command("register_payment", "cobros.registrar", register_payment, "uid", "amountMinor", "method", "date",
-                "accountUid"),
+                "accountUid", "seenMinor"),
         command("mark_documented", "ventas.documentar", mark_documented, "uid", "reference"),
         command("set_documentation_not_applicable", "ventas.documentar", set_documentation_not_applicable, "uid"),
-        command("void_sale", "ventas.anular", void_sale, "uid", "reason"),
+        command("void_sale", "ventas.anular", void_sale, "uid", "reason", "seenAt"),
 
         command("pending_dispatches", "inventario.ver", pending_dispatches),
-        command("dispatch_items", "ventas.efectuar", dispatch_items, "id", "qtyMilli", "date"),
+        command("dispatch_items", "ventas.efectuar", dispatch_items, "id", "qtyMilli", "date", "seenMilli"),
 
         command("shipments", "ventas.ver", shipments, "saleUid", "filter", "stretch"),
         command("count_shipments", "ventas.ver", count_shipments, "filter"),

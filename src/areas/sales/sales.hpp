@@ -49,12 +49,14 @@ SaleDetail save_sale(Change& change, const SaleInput& input, const optional<stri
                      const optional<string>& seen_at);
 
 SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input, const optional<string>& seen_at);
-SaleDetail void_sale(Change& change, const string& uid, const string& reason);
+SaleDetail void_sale(Change& change, const string& uid, const string& reason, const optional<string>& seen_at);
 SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                            const string& date, const optional<string>& account_uid);
+                            const string& date, const optional<string>& account_uid,
+                            const optional<int64_t>& seen_minor);
 // The same for whoever need not see the sale; answers the payment's id.
 int64_t record_sale_collection(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                               const string& date, const optional<string>& account_uid);
+                               const string& date, const optional<string>& account_uid,
+                               const optional<int64_t>& seen_minor);
 SaleDetail mark_documented(Change& change, const string& uid, const ExternalRefInput& reference);
 SaleDetail set_documentation_not_applicable(Change& change, const string& uid);
 void close_when_done(Change& change, int64_t sale_id);  // paid, and nothing left to document
@@ -76,6 +78,7 @@ void close_when_done(Change& change, int64_t sale_id);  // paid, and nothing lef
 
 vector<DispatchRow> pending_dispatches(View& view);
 vector<DispatchRow> dispatches_of(const View& view, const DocRef& sale);
-vector<DispatchRow> dispatch_items(Change& change, int64_t id, int64_t qty_milli, const optional<string>& date);
+vector<DispatchRow> dispatch_items(Change& change, int64_t id, int64_t qty_milli, const optional<string>& date,
+                                   const optional<int64_t>& seen_milli);
 
 }  // namespace orvane

@@ -2,6 +2,7 @@
 
 #include "areas/stock/movements.hpp"
 #include "base/date.hpp"
+#include "base/seen.hpp"
 
 namespace orvane {
 namespace {
@@ -25,13 +26,15 @@ void reserve_stock(Change& change, const Reservation& reservation) {
         reservation.source_id, reservation.source_line_id, change.now);
 }
 
-Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_milli, const optional<string>& date) {
+Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_milli, const optional<string>& date,
+                        const optional<int64_t>& seen_milli) {
     auto row = change.row<OpenReservation>(
         "SELECT r.product_id, r.warehouse_id, r.pending_milli, r.source_type, r.source_id,"
         " r.source_line_id, p.name, lower(p.unit_code)"
         " FROM open_reservations r JOIN products p ON p.id = r.product_id WHERE r.id = ?1",
         reservation_id);
     auto open = found(row, "el pedido por despachar");
+    require_seen("lo pendiente de " + open.product_name, open.pending_milli, seen_milli, qty_text);
     if (qty_milli < 1 || qty_milli > open.pending_milli)
         refuse("la cantidad a despachar debe ser mayor que cero y no superar lo pendiente");
     string day = optional_date("la fecha", date).value_or(change.today);

@@ -77,10 +77,14 @@ export async function call<Name extends Command>(name: Name, ...[args]: Given<Na
   try {
     return await backend.call(name, args ?? ({} as Args<Name>));
   } catch (error) {
+    if (isOutdated(error)) dispatchEvent(new Event(CHANGED_ELSEWHERE));
     if (error instanceof BackendError && ["inicio_sesion", "sin_permiso"].includes(error.code)) sessionDoubted?.();
     throw error;
   }
 }
+
+/** What the window shows is old, as a refusal has said: it is read again. */
+export const CHANGED_ELSEWHERE = "orvane:changed-elsewhere";
 
 let sessionDoubted: (() => void) | undefined;
 

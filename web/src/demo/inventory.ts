@@ -217,17 +217,6 @@ export const inventoryOperations = {
     const counting = input.kind === "conteo";
     if (counting && input.lines.some(line => line.qty_milli < 0)) refuse("Una cantidad contada no puede ser negativa.");
     if (counting && input.date > clock.today) refuse("No se puede anotar el inventario de un día que aún no llega.");
-    const moved = input.lines.flatMap(({ product_uid, seen_milli = null }) => {
-      if (!counting || seen_milli === null) return [];
-      const good = productOf(product_uid);
-      const there = stockAtEndOf(input.date, good, warehouse_uid).on_hand_milli;
-      return there === seen_milli ? [] : [`${good.name} (ahora ${formatQty(there)})`];
-    });
-    if (moved.length > 0)
-      refuse(
-        `El stock cambió mientras contabas: ${moved.join(", ")}. Revisa esas cantidades y actualiza de nuevo.`,
-        "cambiado",
-      );
     const { document, source } = begin("AJU", counting ? "conteo" : "ajuste", input, `${name} · ${reason}`);
     document.lines = 0;
     for (const line of input.lines) {

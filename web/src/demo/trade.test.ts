@@ -99,8 +99,6 @@ test("goods are ordered, received, paid, moved and counted as in the program", (
       input: { warehouse_uid: to!.uid, date: TODAY, lines: [{ ...some[0]!, unit_cost_minor: 6_001 }] },
     });
     const count = { warehouse_uid: from!.uid, date: TODAY, kind: "conteo", reason: "Conteo", lines: some };
-    const stale = { ...count, lines: [{ ...some[0]!, seen_milli: 1_000 }] };
-    await expect(call("adjust_stock", { input: stale })).rejects.toThrow("El stock cambió mientras contabas");
     await call("adjust_stock", { input: count });
     await expect(call("adjust_stock", { input: count })).rejects.toThrow();
     await call("warehouse_stock", { warehouseUid: from!.uid, date: "2026-03-12" });

@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { newKey } from "../base";
 import { useExpect } from "../core/arrival";
-import { errorText, isOutdated } from "../core/backend";
+import { CHANGED_ELSEWHERE, errorText, isOutdated } from "../core/backend";
 import { Notice, Spinner } from "./blocks";
 import { Button } from "./controls";
 import { useToast } from "./toasts";
@@ -75,6 +75,11 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
     };
     // biome-ignore lint/correctness/useExhaustiveDependencies: they are the caller's
   }, deps);
+
+  useEffect(() => {
+    addEventListener(CHANGED_ELSEWHERE, reload);
+    return () => removeEventListener(CHANGED_ELSEWHERE, reload);
+  }, [reload]);
 
   return { data, answered: isSame(to, deps), error, loading, reload, set };
 }

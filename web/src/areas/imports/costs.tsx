@@ -8,10 +8,8 @@ import { Badge, Button, Card, classes, FormDialog, Row } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { CostForm } from "./cost-form";
-import { type DialogProps, daysOf, type FolderProps, useDone } from "./shared";
+import { type DialogProps, daysOf, type FolderProps, owedOf, useDone } from "./shared";
 import { BASES, COST_KINDS, costName, isOpen } from "./terms";
-
-const owedOf = (cost: ImportCost) => (cost.payable_amount_minor ?? 0) - (cost.payable_paid_minor ?? 0);
 
 type Dialog = { to: "write"; cost?: ImportCost } | { to: "pay" | "remove"; cost: ImportCost };
 
@@ -21,6 +19,7 @@ export function CostsCard({ folder, onChange }: FolderProps) {
   const edits = can("comex.editar") && isOpen(folder.stage);
   const pays = can("comex.editar") && can("dinero.registrar"); // a debt outlives the closing of its import
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
+  const current = (cost: ImportCost) => folder.costs.find(one => one.id === cost.id) ?? cost;
 
   const actions = (cost: ImportCost) => (
     <>
@@ -79,8 +78,8 @@ export function CostsCard({ folder, onChange }: FolderProps) {
         ))}
       </Card>
       {dialog?.to === "write" && <CostForm {...inDialog} stored={dialog.cost} />}
-      {dialog?.to === "pay" && <PayDialog {...inDialog} cost={dialog.cost} />}
-      {dialog?.to === "remove" && <RemoveDialog {...inDialog} cost={dialog.cost} />}
+      {dialog?.to === "pay" && <PayDialog {...inDialog} cost={current(dialog.cost)} />}
+      {dialog?.to === "remove" && <RemoveDialog {...inDialog} cost={current(dialog.cost)} />}
     </>
   );
 }
@@ -140,7 +139,7 @@ function RemoveDialog({ cost, ...props }: DialogProps & { cost: ImportCost }) {
   const done = useDone(props);
   const remove = async (reason?: string) =>
     done(
-      await call("remove_import_cost", { uid: props.folder.uid, costId: cost.id, reason }),
+      await call("remove_import_cost", { uid: props.folder.uid, costId: cost.id, reason, seenMinor: owedOf(cost) }),
       cost.is_estimate ? "Estimado quitado." : "Costo anulado.",
     );
   return cost.is_estimate ? (

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, daysBetween, formatDate, formatMoney, present, todayIso } from "../../base";
+import { addDays, daysBetween, formatDate, formatMoney, present, sumOf, todayIso } from "../../base";
 import type { ImportDetail, ImportStage } from "../../base/api";
 import { call } from "../../core/backend";
 import { DateField, FormDialog, Notice, TextArea, TextField } from "../../ui";
@@ -7,7 +7,7 @@ import { ReasonToVoid } from "../business/reason-to-void";
 import { pesosOf } from "../catalog/pricing";
 import { NotePayment } from "../money/write-button";
 import { ArrivalsDialog } from "../purchases/arrivals-dialog";
-import { type DialogProps, daysOf, useDone } from "./shared";
+import { type DialogProps, daysOf, owedOf, useDone } from "./shared";
 import { COST_KINDS, costName, ROAD, STAGES, signed } from "./terms";
 
 export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportStage }) {
@@ -103,7 +103,7 @@ export function ReceiveDialog(props: DialogProps) {
       awaited={awaited}
       missing="Revisa las cantidades: escribe solo números."
       onSave={async (arrived, date) => {
-        const lines = arrived.map(({ key, qty_milli }) => ({ item_id: key, qty_milli }));
+        const lines = arrived.map(({ key, ...line }) => ({ item_id: key, ...line }));
         const folder = await call("receive_import", { uid, lines, date });
         done(
           folder,
@@ -182,7 +182,9 @@ export function VoidDialog(props: DialogProps) {
       action="Anular importación"
       busyAction="Anulando…"
       placeholder="Ej. el proveedor no confirmó el pedido"
-      onSave={async reason => done(await call("void_import", { uid, reason }), "Importación anulada.")}
+      onSave={async reason =>
+        done(await call("void_import", { uid, reason, seenMinor: sumOf(costs, owedOf) }), "Importación anulada.")
+      }
       onClose={props.onClose}
     >
       La importación deja de contar como stock por llegar. Sus costos reales se anulan

@@ -91,6 +91,8 @@ export function readRules(): Rules {
 
 export const hasArrived = ({ items }: ImportDetail) => items.some(item => item.received_milli > 0);
 
+export const owedOf = (cost: ImportCost) => (cost.payable_amount_minor ?? 0) - (cost.payable_paid_minor ?? 0);
+
 /** Where a folder's costs stand in the books and in the F29. */
 export function daysOf(costs: readonly ImportCost[]) {
   const real = costs.filter(cost => cost.status === "vigente" && !cost.is_estimate);

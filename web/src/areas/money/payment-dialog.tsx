@@ -10,6 +10,8 @@ export interface Payment {
   method: string;
   date: string;
   accountUid: string | null;
+  /** The balance that was shown: if it is another by now, nothing is paid. */
+  seenMinor: number;
 }
 
 interface PaymentDialogProps {
@@ -27,7 +29,8 @@ interface PaymentDialogProps {
 /** Money for an open balance, whole or in part. */
 export function PaymentDialog({ title, due, sale, from, onPay, onClose }: PaymentDialogProps) {
   const toast = useToast();
-  const [amount, setAmount] = useState<number | null>(due);
+  const [typed, setAmount] = useState<number | null>();
+  const amount = typed === undefined ? due : typed;
   const [paid, setPaid] = useState({ ...USUAL_PAYMENT, account: from?.account ?? null });
   const [date, setDate] = useState<string | null>(todayIso());
 
@@ -40,7 +43,13 @@ export function PaymentDialog({ title, due, sale, from, onPay, onClose }: Paymen
       onClose={onClose}
       onSave={async () => {
         const note = await closedNote([date]);
-        const told = await onPay({ amountMinor: amount!, method: paid.method, date: date!, accountUid: paid.account });
+        const told = await onPay({
+          amountMinor: amount!,
+          method: paid.method,
+          date: date!,
+          accountUid: paid.account,
+          seenMinor: due,
+        });
         toast("success", joined(" ", told, note));
         onClose();
       }}

@@ -49,7 +49,8 @@ function Transfer({ accounts, outside, amount: proposed, onSaved, onClose }: Tra
   const own = automaticAccount(accounts, leaves ? "Transferencia" : "Efectivo")!;
   // A loan is received before it is paid back.
   const comes = leaves && leaves === accountOutside(all, "Préstamos recibidos") && leaves.balance_minor >= 0;
-  const [from, setFrom] = useState(comes ? leaves : own);
+  const [source, setFrom] = useState(comes ? leaves : own);
+  const from = all.find(account => account.uid === source.uid) ?? source; // its balance may have been read again
   const others = all.filter(account => account.uid !== from.uid);
   const [chosen, setTo] = useState(
     comes ? own : (leaves ?? ownAccounts(others).find(account => account.kind === "banco")),
@@ -64,7 +65,14 @@ function Transfer({ accounts, outside, amount: proposed, onSaved, onClose }: Tra
     const note = await closedNote([date]);
     onSaved(
       await call("transfer_money", {
-        input: { from_uid: from.uid, to_uid: to.uid, date: date!, amount_minor: amount!, notes: notes.trim() || null },
+        input: {
+          from_uid: from.uid,
+          to_uid: to.uid,
+          date: date!,
+          amount_minor: amount!,
+          notes: notes.trim() || null,
+          seen_minor: from.balance_minor,
+        },
       }),
     );
     toast("success", joined(" ", `Traspaso de ${formatMoney(amount!)} registrado.`, note));

@@ -148,7 +148,7 @@ const PaymentCard = ({
 
 function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { onClose(): void }) {
   const annul = async (reason: string) => {
-    onChange(await call("void_purchase", { uid: purchase.uid, reason }));
+    onChange(await call("void_purchase", { uid: purchase.uid, reason, seenMinor: balanceOf(purchase) }));
     onClose();
   };
   return (

@@ -22,7 +22,7 @@ export function ReceiveOrderDialog({ order, onChange, onClose }: ReceiveOrderPro
       }))}
       missing="Revisa las cantidades: escribe solo números (0 si no llegó)."
       onSave={async (arrived, date) => {
-        const lines = arrived.map(({ key, qty_milli }) => ({ line_no: key, qty_milli }));
+        const lines = arrived.map(({ key, ...line }) => ({ line_no: key, ...line }));
         const changed = await call("receive_purchase_order", { uid: order.uid, lines, date });
         const whole = changed.status === "recibida";
         const stocked = order.lines.some(line => line.product_uid);

@@ -1,13 +1,15 @@
 // @vitest-environment jsdom
 
-import { act, useState } from "react";
+import { act } from "react";
 import { expect, test } from "vitest";
 import { todayIso } from "../../base";
 import type { ProductSummary, SaleDetail } from "../../base/api";
+import { BackendError, call } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
-import { click, draw, labelled } from "../../ui/testing";
+import { useLoad } from "../../ui";
+import { click, draw, labelled, settle } from "../../ui/testing";
 import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
-import { EffectSaleDialog, MarkDocumentedDialog, VoidSaleDialog } from "./dialogs";
+import { EffectSaleDialog, MarkDocumentedDialog, RegisterPaymentDialog, VoidSaleDialog } from "./dialogs";
 
 test("an old sale is documented on its own day, and stays in that month's return with its VAT", async () => {
   const external_ref = { doc_kind: "Factura exenta", issue_date: "2025-03-10" };
@@ -41,22 +43,52 @@ test("a sale on credit is due 30 days after its own date, whenever it is noted",
   expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { mode: "credito", due_date: "2025-04-09" } }]);
 });
 
-test("a sale that another window changed is shown anew, and only that is confirmed", async () => {
-  const { calls } = fakeBackend({
-    effect_sale: ({ seenAt }) =>
-      (seenAt === "2" ? DRAFT : Promise.reject(new Error("cambió en otra ventana"))) as never,
-  });
-  function Page() {
-    const [sale, setSale] = useState({ ...DRAFT, changed_at: "1", total_minor: 53_420 });
-    const reread = async () => setSale({ ...sale, changed_at: "2", total_minor: 30_470 });
-    return <EffectSaleDialog sale={sale} onRefused={reread} onDone={() => {}} onClose={() => {}} />;
-  }
-  await draw(<Page />);
-  await click("Confirmar venta");
-  expect(document.body.textContent).toMatch(/\$30\.470.*cambió en otra ventana/);
-  await click("Confirmar venta");
-  expect(calls.map(([, args]) => args)).toMatchObject([{ seenAt: "1" }, { seenAt: "2" }]);
-});
+test.each([
+  [EffectSaleDialog, "effect_sale", "Confirmar venta", [{ seenAt: "1" }, { seenAt: "2" }]],
+  [
+    RegisterPaymentDialog,
+    "register_payment",
+    "Registrar",
+    [
+      { seenMinor: 68_598, amountMinor: 68_598 },
+      { seenMinor: 38_598, amountMinor: 38_598 },
+    ],
+  ],
+] as const)(
+  "what another window changed is shown anew, and only that is confirmed: %o",
+  async (Dialog, name, button, asked) => {
+    const was = {
+      ...DRAFT,
+      commercial_state: "efectuada",
+      changed_at: "1",
+      total_minor: 68_598,
+      paid_minor: 0,
+    } as const;
+    const is = { ...was, changed_at: "2", total_minor: 38_598 };
+    const sales = [was, is];
+    const confirm = ({ seenAt, seenMinor }: { seenAt?: string; seenMinor?: number }) =>
+      seenAt === "2" || seenMinor === 38_598
+        ? is
+        : Promise.reject(new BackendError("cambiado", "cambió en otra ventana"));
+    const { calls } = fakeBackend({
+      sale: () => sales.shift()!,
+      settled_months: () => ({ closed: [], declared: [], late: [] }),
+      [name]: confirm,
+    });
+    function Page() {
+      const sale = useLoad(() => call("sale", { uid: "v1" }), []).data;
+      return sale && <Dialog sale={sale} onDone={() => {}} onClose={() => {}} />;
+    }
+    await draw(<Page />);
+    await click(button);
+    const [action] = [...document.querySelectorAll("footer button")].slice(-1) as HTMLButtonElement[];
+    expect(action!.disabled).toBe(true); // a second press confirms nothing unread
+    await settle(600);
+    expect(document.body.textContent).toMatch(/\$38\.598.*cambió en otra ventana/);
+    await click(button);
+    expect(calls.filter(([command]) => command === name).map(([, args]) => args)).toMatchObject(asked);
+  },
+);
 
 test("a sale of more than there is says so before it counts", async () => {
   const product = (uid: string, sellable_milli: number, kind = "producto") =>

@@ -26,8 +26,6 @@ interface SaleDialogProps {
   sale: SaleDetail;
   /** Takes the sale as it stands now. */
   onDone(sale: SaleDetail): void;
-  /** What is shown may be no longer so. */
-  onRefused?(): Promise<void>;
   onClose(): void;
 }
 
@@ -36,7 +34,7 @@ function usualPaymentDay({ issue_date, timeline: [creation] }: SaleDetail) {
   return creation && issue_date < localIso(new Date(creation.at)) ? issue_date : todayIso();
 }
 
-export function EffectSaleDialog({ sale, onDone, onRefused, onClose }: SaleDialogProps) {
+export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const { terms } = sale;
   const agreedCredit = terms?.payment === "credito";
   const [mode, setMode] = useState<"credito" | "contado">(agreedCredit ? "credito" : "contado");
@@ -65,9 +63,6 @@ export function EffectSaleDialog({ sale, onDone, onRefused, onClose }: SaleDialo
         paid_on: onCredit ? null : day,
       },
       seenAt: sale.changed_at,
-    }).catch(async refusal => {
-      await onRefused?.();
-      throw refusal;
     });
     const pending = effected.documentation_state === "pendiente" && "Quedó pendiente de documentación tributaria.";
     toast("success", joined(" ", `${sale.number} efectuada.`, pending));
@@ -206,7 +201,7 @@ function paidInto({ payments }: SaleDetail) {
 export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const toast = useToast();
   async function annul(reason: string) {
-    const voided = await call("void_sale", { uid: sale.uid, reason });
+    const voided = await call("void_sale", { uid: sale.uid, reason, seenAt: sale.changed_at });
     toast("info", `${sale.number} anulada.`);
     onDone(voided);
   }

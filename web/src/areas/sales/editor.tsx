@@ -81,7 +81,8 @@ export default function EditorRoute({ uid }: { uid?: string }) {
   return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
 }
 
-function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, products, ...opened }: Opened) {
+function Editor({ kind, uid, number, draft: start, promotions: all, products, ...opened }: Opened) {
+  const [seenAt] = useState(opened.seenAt); // the draft stays what it began with, whatever is read again
   const [business, setBusiness] = useState(opened.business);
   const [typed, change, setDraft] = useFields(start);
   const promotions = promotionsOn(typed.issue_date, all);

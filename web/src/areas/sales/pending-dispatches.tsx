@@ -78,7 +78,7 @@ export default function PendingDispatches({ changed }: { changed(): void }) {
           />
           {open && (
             <DispatchDialog
-              row={open}
+              row={rows.find(row => row.id === open.id) ?? open}
               onClose={() => setOpen(null)}
               onDone={rest => {
                 setOpen(null);

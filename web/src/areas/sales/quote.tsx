@@ -13,16 +13,15 @@ import "./sales.css";
 export default function QuotePage({ uid }: { uid: string }) {
   const quote = useLoad(() => call("quote", { uid }), [uid]);
 
-  return <Loaded from={quote}>{data => <Quote quote={data} onChange={quote.set} onReload={quote.reload} />}</Loaded>;
+  return <Loaded from={quote}>{data => <Quote quote={data} onChange={quote.set} />}</Loaded>;
 }
 
 interface QuoteProps {
   quote: QuoteDetail;
   onChange(quote: QuoteDetail): void;
-  onReload(): Promise<void>;
 }
 
-function Actions({ quote, onChange, onReload }: QuoteProps) {
+function Actions({ quote, onChange }: QuoteProps) {
   const { can } = useSession();
   const toast = useToast();
   const mark = useAction(
@@ -31,10 +30,7 @@ function Actions({ quote, onChange, onReload }: QuoteProps) {
   );
   const convert = useAction(
     async () => {
-      const sale = await call("convert_quote", { uid: quote.uid, seenAt: quote.changed_at }).catch(async refusal => {
-        await onReload();
-        throw refusal;
-      });
+      const sale = await call("convert_quote", { uid: quote.uid, seenAt: quote.changed_at });
       toast("success", `${quote.number} se convirtió en ${sale.number}. Revisa y marca la venta como efectuada.`);
       navigate(`/ventas/${sale.uid}`);
     },
@@ -101,7 +97,7 @@ function Converted({ quote }: { quote: QuoteDetail }) {
   );
 }
 
-function Quote({ quote, onChange, onReload }: QuoteProps) {
+function Quote({ quote, onChange }: QuoteProps) {
   const { status, totals } = quote;
   const taxed = totals.tax_minor > 0;
   return (
@@ -115,7 +111,7 @@ function Quote({ quote, onChange, onReload }: QuoteProps) {
         `emitida ${formatDate(quote.issue_date)}`,
         quote.valid_until && `válida hasta ${formatDate(quote.valid_until)}`,
       )}
-      actions={<Actions quote={quote} onChange={onChange} onReload={onReload} />}
+      actions={<Actions quote={quote} onChange={onChange} />}
       notices={quote.sale_uid && <Converted quote={quote} />}
       side={
         <Card title="Total">

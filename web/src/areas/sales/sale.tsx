@@ -60,7 +60,6 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
   const balance = balanceOf(sale);
   const dialogProps = {
     sale,
-    onRefused: onReload,
     onClose: () => setDialog(null),
     onDone: (changed: SaleDetail) => {
       setDialog(null);
@@ -234,7 +233,7 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
       ))}
       {open && (
         <DispatchDialog
-          row={open}
+          row={rows.find(row => row.id === open.id) ?? open}
           onClose={() => setOpen(null)}
           onDone={() => {
             setOpen(null);
