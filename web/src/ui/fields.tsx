@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId } from "react";
+import { type ComponentProps, type ReactNode, useId, useState } from "react";
 import { groupBy } from "../base";
 import { classes } from "./controls";
 
@@ -10,6 +10,27 @@ interface FrameProps {
   error?: ReactNode;
 }
 
+interface FieldNoteProps extends Pick<FrameProps, "hint" | "error"> {
+  /** It keeps its line while it says nothing. */
+  lasting?: boolean;
+}
+
+/**
+ * Below a control. What comes or goes while one types moves nothing that is about to be clicked: without a line of its
+ * own it takes the gap.
+ */
+export const FieldNote = ({ hint, error, lasting }: FieldNoteProps) =>
+  (lasting || hint || error) && (
+    <div className={classes("field-note", !lasting && "passing")}>
+      {(lasting || hint) && <small className="muted">{hint}</small>}
+      {error && (
+        <small className="field-error" role="alert">
+          {error}
+        </small>
+      )}
+    </div>
+  );
+
 /** Label above, then the control, then what is wrong with it or else how to fill it. */
 export function FieldFrame({
   label,
@@ -20,6 +41,7 @@ export function FieldFrame({
   className,
   children,
 }: FrameProps & { htmlFor?: string; className?: string; children: ReactNode }) {
+  const [lasting] = useState(!!hint);
   return (
     <div className={classes("field", className)}>
       {label && (
@@ -29,13 +51,7 @@ export function FieldFrame({
         </label>
       )}
       {children}
-      {error ? (
-        <small className="field-error" role="alert">
-          {error}
-        </small>
-      ) : (
-        hint && <small className="muted">{hint}</small>
-      )}
+      <FieldNote {...{ hint, error, lasting }} />
     </div>
   );
 }

@@ -17,7 +17,7 @@ import { errorText } from "../core/backend";
 import { keysWait } from "../core/strokes";
 import { useCodes } from "./codes";
 import { Button, classes } from "./controls";
-import { FieldFrame } from "./fields";
+import { FieldFrame, FieldNote } from "./fields";
 import { Suggestions } from "./suggestions";
 import { markWritten, writes } from "./written";
 
@@ -300,11 +300,7 @@ function PickerField<Item>(props: FieldProps<Item>) {
           </Suggestions>
         )}
       </div>
-      {marked && (
-        <small className="field-error" role="alert">
-          {NOT_PICKED}
-        </small>
-      )}
+      <FieldNote error={marked && NOT_PICKED} />
     </>
   );
 }

@@ -332,7 +332,7 @@ export function DateField({
       const date = parseDate(text);
       return date && allowed(date) ? date : null;
     },
-    complaint: range ? `Escribe una fecha ${range}.` : "Escribe una fecha, como 26-12-2026.",
+    complaint: range ? `Escribe una fecha ${range}.` : "Anótala así: 26-12-2026",
   };
   useDropdown(open, input, calendar);
 

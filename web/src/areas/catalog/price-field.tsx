@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { formatMoney, formatPpm } from "../../base";
-import { MoneyField } from "../../ui";
+import { FieldNote, MoneyField } from "../../ui";
 import { grossFromNet, netFromGross } from "./pricing";
 
 interface PriceFieldProps {
@@ -31,15 +31,7 @@ export function PriceField({ price, rate, taxable, label = "Precio de venta", on
       <div className="columns">
         <MoneyField
           label={`${label} (Con IVA)`}
-          hint={
-            moved ? (
-              <span className="text-warning">
-                Queda en {formatMoney(gross)}: el neto se guarda en pesos enteros y ninguno da {formatMoney(wanted)}.
-              </span>
-            ) : (
-              "Lo que paga el cliente."
-            )
-          }
+          hint="Lo que paga el cliente."
           value={gross}
           onChange={typed => {
             setWanted(typed);
@@ -53,11 +45,23 @@ export function PriceField({ price, rate, taxable, label = "Precio de venta", on
           onChange={onChange}
         />
       </div>
-      {!!price && (
-        <p className="muted small">
-          Neto {formatMoney(price)} + IVA {formatPpm(rate, 4)} {formatMoney(gross! - price)} = {formatMoney(gross!)}
-        </p>
-      )}
+      <FieldNote
+        lasting
+        hint={
+          moved ? (
+            <span className="text-warning">
+              Queda en {formatMoney(gross)}: el neto se guarda en pesos enteros y ninguno da {formatMoney(wanted)}.
+            </span>
+          ) : (
+            !!price && (
+              <>
+                Neto {formatMoney(price)} + IVA {formatPpm(rate, 4)} {formatMoney(gross! - price)} ={" "}
+                {formatMoney(gross!)}
+              </>
+            )
+          )
+        }
+      />
     </div>
   );
 }

@@ -178,11 +178,8 @@ function CategoryField({ categories, category, onChoose, onAdded }: CategoryFiel
       autoFocus={creating === false}
       hint={
         isFee(category?.name)
-          ? "Anota el total bruto de la boleta. Lo que le retuviste va en el F29, código 151."
-          : (countedHint({ category }) ??
-            (category?.behavior === "fijo"
-              ? "Gasto fijo. Te lo recuerda si está en «Gastos fijos»."
-              : "Gasto variable"))
+          ? "Anota el total bruto de la boleta."
+          : (countedHint({ category }) ?? (category?.behavior === "fijo" ? "Gasto fijo" : "Gasto variable"))
       }
       value={String(category?.id ?? "")}
       onChange={id => (id === "nueva" ? setCreating(true) : onChoose(Number(id)))}
@@ -238,8 +235,8 @@ const Payment = ({ draft, change, fee }: Fields & { fee: boolean }) => (
     />
     {fee && (
       <p className="small muted">
-        Si le retuviste impuesto, déjalo por pagar: abona el líquido hoy, y lo retenido cuando pagues el F29. Lo
-        retenido sale de «Sueldos e impuestos», adonde traspasas el F29.
+        Si le retuviste impuesto, déjalo por pagar: abona el líquido hoy, y lo retenido cuando pagues el F29 (código
+        151). Lo retenido sale de «Sueldos e impuestos», adonde traspasas el F29.
       </p>
     )}
     {draft.paid ? (

@@ -60,12 +60,7 @@ export default function StockCountPage() {
           onChange={uid => whenLeaving(() => setChosen(uid))}
           options={warehouseOptions(warehouses)}
         />
-        <DateField
-          label="Fecha"
-          hint={past && "Se compara con lo que había al terminar ese día. También corrige lo de hoy."}
-          value={date}
-          onChange={setDate}
-        />
+        <DateField label="Fecha" hint={past && "También corrige lo de hoy."} value={date} onChange={setDate} />
         <TextArea
           label="Motivo"
           optional

@@ -66,7 +66,7 @@ export function openingHint(account: MoneyAccount | undefined, date: string | nu
   );
 }
 
-const OWN_CARD = "¿Es tu tarjeta personal? Elige «Retiros del dueño»: la plata no salió del negocio.";
+const OWN_CARD = "¿Es tuya? Elige «Retiros del dueño».";
 
 /** Also names the only one, so that nobody takes it for another. */
 function AccountField({ value: { method, account }, onChange, date, incoming }: PaymentFieldsProps) {

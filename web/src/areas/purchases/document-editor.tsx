@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, formatDays, formatMoney, todayIso } from "../../base";
+import { addDays, formatMoney, todayIso } from "../../base";
 import type { PurchaseDetail, PurchaseOrderDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
@@ -124,11 +124,11 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
         <>
           <SummaryCard lines={lines} rate_ppm={boleta ? null : rate_ppm} />
           <AtOnceCard mayReceive={mayReceive} date={form.date} value={atOnce} onChange={setAtOnce} />
+          <SettledNotice day={form.date} taxed={!boleta} />
         </>
       }
     >
       {!boleta && missing}
-      <SettledNotice day={form.date} taxed={!boleta} />
       <Head order={order} form={form} set={change} />
       <LinesCard
         lines={lines}
@@ -176,18 +176,13 @@ function Head({ order, form, set }: HeadProps) {
           )}
           <div className="document-dates">
             <DateField label="Fecha del documento" {...field(form, set, "date")} />
-            <DateField
-              label="Vence"
-              value={due ?? (date && addDays(date, terms))}
-              onChange={due => set({ due })}
-              hint={terms > 0 && `Plazo del proveedor: ${formatDays(terms)}`}
-            />
+            <DateField label="Vence" value={due ?? (date && addDays(date, terms))} onChange={due => set({ due })} />
           </div>
         </div>
         <div className="columns">
           <SelectField
             label="Tipo de documento"
-            hint={isBoleta(form.kind) && "Escribe los precios tal como salen impresos, con IVA: no da crédito fiscal"}
+            hint={isBoleta(form.kind) && "Costos con IVA, como vienen: no da crédito fiscal"}
             {...field(form, set, "kind")}
             options={TAX_DOCUMENT_KINDS}
           />

@@ -119,7 +119,7 @@ test("a boleta's prices are typed as printed, with their VAT, and an invoice tak
   answers.search_products = () => [{ uid: "p1", name: "Harina", cost_e4: 0, price_minor: 0, taxable: true }];
   await addLine("harina", "");
   await settle();
-  expect(document.body.textContent).toContain("Escribe los precios tal como salen impresos");
+  expect(document.body.textContent).toContain("Costos con IVA, como vienen");
   await click("Registrar documento");
   await choose("Factura");
   await click("Registrar documento");

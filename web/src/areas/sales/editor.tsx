@@ -143,11 +143,11 @@ function Editor({ kind, uid, number, draft: start, promotions: all, products, ..
             products={products}
             onChange={lines => change({ lines })}
           />
+          {!quote && <SettledNotice day={draft.issue_date} />}
         </>
       }
     >
       <MissingVatRate business={business} onSaved={setBusiness} />
-      {!quote && <SettledNotice day={draft.issue_date} />}
       <Head quote={quote} draft={draft} change={change} onChoose={choose} />
       <Card flush title="Productos y servicios">
         <LineEditor
