@@ -27,21 +27,35 @@ interface ArrivalProps {
 }
 
 /**
+ * Here the next page waits for its first answers. A change among what is in sight would lay out the window, and paint
+ * much of it anew.
+ */
+const wings = document.createElement("div");
+wings.hidden = true;
+const entrances = new WeakMap<Node, { stage: HTMLElement; letFocus?: () => HTMLElement | null }>();
+
+/**
  * What `id` names, in sight when it is whole: its answers are here, and those to what its parts then asked. Until then,
  * though not for long, what was here before stays, so that a click changes the window once.
  */
 export function Arrival({ id, ...visit }: ArrivalProps) {
-  const stage = useRef<HTMLDivElement>(null);
+  const ref = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
+    const stage = ref.current!;
+    if (!wings.isConnected) document.body.append(wings);
+    stage.appendChild = <T extends Node>(content: T) => {
+      entrances.set(content, { stage, letFocus: holdFocus() });
+      return wings.appendChild(content);
+    };
     // React has ended what it takes out, and what stays is its picture: its forms must not send themselves.
-    stage.current!.removeChild = <T extends Node>(content: T) => {
+    stage.removeChild = <T extends Node>(content: T) => {
       if ((content as Node as HTMLElement).hidden) (content as Node as HTMLElement).remove();
       return content;
     };
-    stage.current!.addEventListener("submit", event => event.preventDefault());
+    stage.addEventListener("submit", event => event.preventDefault());
   }, []);
   return (
-    <div ref={stage} className="arrival">
+    <div ref={ref} className="arrival">
       <Visit key={id} {...visit} />
     </div>
   );
@@ -85,17 +99,24 @@ function newVisit(around: Expect) {
   };
 
   function begin(content: HTMLElement, onShown: () => void) {
-    const focused = document.activeElement as HTMLElement;
-    const inside = content.contains(focused);
-    const typing = inside && focused.matches("input, select, textarea");
+    const entrance = entrances.get(content);
+    let wanted = entrance?.letFocus?.() ?? focusOwner();
+    if (entrance) entrance.letFocus = undefined;
+    const typing = content.contains(wanted) && wanted?.matches("input, select, textarea");
+    const step = () => void (content.parentNode === wings && entrance!.stage.append(content));
     const show = () => {
       waits = false;
+      step();
       while (content.previousSibling) content.previousSibling.remove();
       content.hidden = false;
+    };
+    const focusWanted = () => {
+      if (content.contains(wanted) && !content.contains(document.activeElement)) wanted!.focus();
     };
     // Who fills in a form is not kept waiting. A locked screen that comes back begins here once more.
     if (expected === 0 || typing || !waits) {
       show();
+      focusWanted();
       for (const draw of draws.splice(0)) around()(draw);
       return onShown();
     }
@@ -113,9 +134,6 @@ function newVisit(around: Expect) {
     };
 
     const drawn = around(); // a part does not arrive before its page
-    let wanted = () => {
-      if (inside && !content.contains(document.activeElement)) focused.focus();
-    };
     const drawAll = () => flushSync(() => draws.splice(0).forEach(draw => draw()));
     const end = (draw: Draw) => {
       arrive = () => {};
@@ -131,11 +149,17 @@ function newVisit(around: Expect) {
     const enter = () => {
       show();
       drawAll();
-      wanted();
+      focusWanted();
       flushSync(onShown);
     };
     arrive = () => {
-      wanted = focusWanted(drawAll) ?? wanted;
+      step();
+      const letFocus = holdFocus();
+      try {
+        drawAll();
+      } finally {
+        wanted = letFocus() ?? wanted;
+      }
       if (expected === 0) end(enter);
     };
     const timer = setTimeout(() => end(enter), PATIENCE_MS);
@@ -148,17 +172,21 @@ function newVisit(around: Expect) {
   return { expect, begin };
 }
 
-/** Draws what is out of sight, where nothing can take the focus. Answers how to give it to what wanted it last. */
-function focusWanted(draw: Draw) {
+/** What has the focus, or will have it, while nothing can take it. */
+let focusOwner = () => document.activeElement as HTMLElement | null;
+
+/** What is out of sight cannot take the focus. Answers how to end that, which tells what wanted it last. */
+function holdFocus() {
   const { focus } = HTMLElement.prototype;
-  let wanted: (() => void) | undefined;
-  HTMLElement.prototype.focus = function (options) {
-    wanted = () => focus.call(this, options);
+  const ownerBefore = focusOwner;
+  let wanted: HTMLElement | null = null;
+  focusOwner = () => wanted;
+  HTMLElement.prototype.focus = function () {
+    wanted = this;
   };
-  try {
-    draw();
-  } finally {
+  return () => {
     HTMLElement.prototype.focus = focus;
-  }
-  return wanted;
+    focusOwner = ownerBefore;
+    return wanted;
+  };
 }

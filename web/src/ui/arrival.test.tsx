@@ -50,8 +50,11 @@ test("a page stays in sight, but does nothing any more, until the next one has i
   await answered("Guardar");
   expect(inSight()).toEqual(["Guardar"]);
 
+  const changes = new MutationObserver(() => {});
+  changes.observe(document.querySelector(".arrival")!, { subtree: true, childList: true, attributes: true });
   await visit("two");
   expect(inSight()).toEqual(["Guardar"]);
+  expect(changes.takeRecords()).toEqual([]); // each would be painted
   const submitted = new SubmitEvent("submit", { bubbles: true, cancelable: true });
   document.querySelector("button")!.click();
   document.querySelector("form")!.dispatchEvent(submitted);
