@@ -21,7 +21,7 @@ struct Parts : Shop {
                                                       R"("price_minor":5034,"initial_stock_milli":{}}}}})",
                                                       units * 1000)),
                       "/uid");
-        if (step == "sell") effect(sale_uid = draft(line(part, units, 5034)));
+        if (step == "sell") effect(sale_uid = draft(line(part, units, 5034), "", "2025-03-14"));
         if (step == "unsell") annul(sale_uid);
         if (step == "buy")
             purchase =
@@ -99,7 +99,8 @@ TEST(UnknownCost, IsNotACostOfNothing) {
         if (known) shop.take("buy", 5, 0);
         shop.take("sell", 1, 0);
         EXPECT_EQ(at(shop.sale(shop.sale_uid), "/lines/0/unit_cost_e4"), known ? "0" : "null");
-        EXPECT_EQ(at(shop.call("dashboard"), "/month_uncosted_sales"), known ? "0" : "1");
+        for (auto home = shop.call("dashboard"); auto period : {"/month_uncosted_sales", "/today_uncosted_sales"})
+            EXPECT_EQ(at(home, period), known ? "0" : "1");
         EXPECT_EQ(shop.call("report", R"({"params":{"id":"utilidad"}})").at("notes").as_array().size(), known ? 2 : 3);
     }
 }

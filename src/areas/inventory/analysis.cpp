@@ -187,15 +187,22 @@ InventoryOverview inventory_overview(const View& view, const optional<StockFilte
                                      const optional<Stretch>& stretch) {
     auto [products, rows] = analyse(view, nullopt);
     Wide value = 0, sale_value = 0;
+    int64_t with_stock = 0, without_cost = 0;  // the second are of the first
     for (auto& row : rows) value += row.stock_value_minor;
-    for (auto& product : products)
-        if (product.on_hand_milli > 0)
-            sale_value += divide(Wide(product.on_hand_milli) * product.price_minor, 1000, Rounding::nearest);
+    for (auto& product : products) {
+        if (product.on_hand_milli <= 0) continue;
+        sale_value += divide(Wide(product.on_hand_milli) * product.price_minor, 1000, Rounding::nearest);
+        ++with_stock;
+        without_cost += product.avg_cost_e4 == 0;
+    }
     auto are = [&](StockStatus status) { return std::ranges::count(rows, status, &StockRow::status); };
-    StockCounts counts{
-        int64_t(rows.size()),          std::ranges::count_if(rows, [](auto& row) { return row.on_hand_milli > 0; }),
-        are(StockStatus::sin_stock),   are(StockStatus::riesgo_quiebre),
-        are(StockStatus::bajo_minimo), are(StockStatus::sin_movimiento)};
+    StockCounts counts{int64_t(rows.size()),
+                       with_stock,
+                       view.can("costos.ver") ? without_cost : 0,
+                       are(StockStatus::sin_stock),
+                       are(StockStatus::riesgo_quiebre),
+                       are(StockStatus::bajo_minimo),
+                       are(StockStatus::sin_movimiento)};
     if (filter)
         std::erase_if(rows, [typed = Typed(filter->query), &filter](auto& row) {
             return (filter->status && row.status != filter->status) || !typed.is_in(row.name + " " + row.sku);

@@ -123,6 +123,7 @@ HomeDashboard dashboard(View& view) {
             " WHERE movement_date >= ?1 AND kind = 'ajuste' AND source_type = 'AJU' AND qty_milli < 0",
             month_start);
         home.month_uncosted_sales = uncosted_sales(view, month_start, for_ever);
+        home.today_uncosted_sales = uncosted_sales(view, view.today, view.today);
         home.month_margin_ppm = truncated_ppm(month.margin_minor(), month.net_minor);
     }
     if (sees_sales && sees_money && vat_rate_ppm(view)) {

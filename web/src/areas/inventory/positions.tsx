@@ -180,9 +180,11 @@ function Tiles({ overview, status, show }: TilesProps) {
         icon={TrendingUp}
         onClick={() => show(null)}
         hint={
-          cost > 0
-            ? `A precio de venta sin IVA · ganarías ${formatMoney(sale - cost)}`
-            : "Stock × precio de venta, sin IVA"
+          cost === 0
+            ? "Stock × precio de venta, sin IVA"
+            : products.without_cost > 0
+              ? `A precio de venta sin IVA · ${counted(products.without_cost, "producto", "productos")} sin costo`
+              : `A precio de venta sin IVA · ganarías ${formatMoney(sale - cost)}`
         }
       />
       {tile("sin_stock", "Sin stock", "danger", CircleOff)}

@@ -33,7 +33,11 @@ export function TodayTiles({ home }: { home: HomeDashboard }) {
           label="Utilidad"
           value={formatMoney(home.today_profit_minor)}
           tone={home.today_profit_minor < 0 ? "danger" : undefined}
-          hint="Estimada: venta neta − costo de lo vendido"
+          hint={
+            home.today_uncosted_sales > 0
+              ? `Estimada, sin ${costOf(home.today_uncosted_sales)}`
+              : "Estimada: venta neta − costo de lo vendido"
+          }
           onClick={to("/analisis?r=ventas_periodo&grupo=dia", "reportes.ver")}
         />
       )}
@@ -146,6 +150,8 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   );
 }
 
+const costOf = (sales: number) => `el costo de ${counted(sales, "venta", "ventas")}`;
+
 /** What the figure leaves out this month, or else how it comes about. */
 function profitHint(home: HomeDashboard, seesPayroll: boolean) {
   const { payslips_to_emit, month_stock_losses, month_uncosted_sales } = home;
@@ -153,7 +159,7 @@ function profitHint(home: HomeDashboard, seesPayroll: boolean) {
     !seesPayroll && "remuneraciones",
     payslips_to_emit > 0 && `${counted(payslips_to_emit, "liquidación", "liquidaciones")} por emitir`,
     month_stock_losses > 0 && "mermas",
-    month_uncosted_sales > 0 && `el costo de ${counted(month_uncosted_sales, "venta", "ventas")}`,
+    month_uncosted_sales > 0 && costOf(month_uncosted_sales),
   ]);
   if (without.length > 1) return `Estimada, sin ${without.slice(0, -1).join(", ")} ni ${without.at(-1)}`;
   return without[0] ? `Estimada, sin ${without[0]}` : "Ventas − costo − materiales − gastos − remuneraciones";

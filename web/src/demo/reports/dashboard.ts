@@ -91,6 +91,7 @@ export function dashboard(): HomeDashboard {
     payslips_to_emit: seesMargins && can("remuneraciones.ver") ? stillToEmit(months[11]!.month).length : 0,
     month_stock_losses: seesMargins ? stockLosses(start) : 0,
     month_uncosted_sales: seesMargins ? uncostedIn(start, FOR_EVER).count : 0,
+    today_uncosted_sales: seesMargins ? uncostedIn(clock.today, clock.today).count : 0,
     month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.totals.total_minor - creditOf(one)) : 0,
     month_prev_sales_minor: sumSales(sales(before.from, before.to)).total,
     month_prev_same_minor: sumSales(sales(before.from, before.month + clock.today.slice(7))).total,
