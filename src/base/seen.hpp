@@ -7,6 +7,11 @@
 
 namespace orvane {
 
+// For a form that follows what it shows, but for what the user typed.
+constexpr string_view changed_under_form =
+    "esto cambió en otra ventana. Lo que no tocaste ya muestra lo nuevo, y lo que escribiste sigue aquí: revísalo y"
+    " guarda otra vez";
+
 // Refuses when the record has changed since the moment that the page shows. Whoever names none is not asked.
 inline void require_seen(const string& changed_at, const optional<string>& seen_at, string_view refusal) {
     if (given(seen_at) && *seen_at != changed_at) throw Error("cambiado", string(refusal));

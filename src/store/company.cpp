@@ -1,6 +1,7 @@
 #include "store/company.hpp"
 
 #include "base/random.hpp"
+#include "base/seen.hpp"
 #include "base/text.hpp"
 #include "store/meta.hpp"
 #include "store/words.hpp"
@@ -145,8 +146,22 @@ void Change::audit(string_view action, string_view entity, optional<string> enti
                    optional<string> after_json, optional<string> reason) {
     // The log is never cleared, so no command may put an endless text into it.
     if (reason && count_chars(*reason) > 500) refuse("el motivo no puede superar 500 caracteres");
+    require_shown(entity, entity_id);
     append_audit(company.db, {user().username, string(action), string(entity), std::move(entity_id),
                               std::move(before_json), std::move(after_json), std::move(reason)});
+    entries_.insert(company.db.last_id());
+}
+
+void Change::require_shown(string_view entity, const optional<string>& entity_id) const {
+    if (!shown_) return;
+    // Some tell of many records at once: they list them.
+    auto later = rows<int64_t>(
+        "SELECT id FROM audit_log WHERE id > ?1 AND ((entity = ?2 AND entity_id IS ?3 AND after_json IS NOT NULL)"
+        " OR (after_json LIKE '[%' AND instr(after_json, '\"' || ?3 || '\"')))",
+        *shown_, entity, entity_id);
+    for (int64_t entry : later)
+        if (!entries_.contains(entry) && !company.own_entries.contains(entry))
+            throw Error("cambiado", string(changed_under_form));
 }
 
 void Change::set_setting(string_view key, string_view value_json) {
@@ -157,6 +172,7 @@ void Change::set_setting(string_view key, string_view value_json) {
 
 void Change::commit() {
     transaction_.commit();
+    company.own_entries.merge(entries_);
     for (auto& follow : after_) {
         try {
             follow();

@@ -5,6 +5,8 @@
 #include "store/audit.hpp"
 #include "store/data_key.hpp"
 
+#include <set>
+
 namespace orvane {
 
 ENUM(CompanyProfile, emprendedor, negocio, empresa)
@@ -33,6 +35,7 @@ struct OpenCompany {
     // The user is read again at the start of a transaction when another connection has written since then. Whoever
     // changes users or roles through this one resets it.
     optional<int64_t> user_read_at_version = {};
+    std::set<int64_t> own_entries = {};  // of the audit log: what this window has done
 
     const SignedInUser& signed_in() const;                      // refuses when nobody is
     const SignedInUser& require(string_view permission) const;  // and when he may not
@@ -77,6 +80,8 @@ public:
         return company.db.value<T>(sql, args...);
     }
 
+    int64_t last_entry() const { return value<int64_t>("SELECT ifnull(max(id), 0) FROM audit_log"); }
+
     template <class Visit>  // for more rows than are worth keeping
     void each_row(string_view sql, Database::Params params, const Visit& visit) const {
         company.db.select(sql, params, [&](Row& row) { return visit(row), true; });
@@ -118,10 +123,18 @@ public:
         set_setting(key, to_json(value));
     }
 
+    // The page shows what it replaces as it was after this entry of the audit log. From then on audit() refuses for a
+    // record that another window has changed since.
+    void replaces_shown(int64_t entry) { shown_ = entry; }
+
     void after(function<void()> follow) { after_.push_back(std::move(follow)); }  // once it is committed
     void commit();
 
 private:
+    void require_shown(string_view entity, const optional<string>& entity_id) const;
+
+    optional<int64_t> shown_;
+    std::set<int64_t> entries_;
     vector<function<void()>> after_;
 };
 

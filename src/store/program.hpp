@@ -55,20 +55,29 @@ public:
     template <class Work>
     auto view(Work work) {
         View view(company());
+        known_entry = view.last_entry();
         return work(view);
     }
     template <class Work>
     auto change(Work work) {  // commits what the work leaves, and nothing when it throws
         Change change(company());
+        if (shown_entry) change.replaces_shown(*shown_entry);
+        auto commit = [&] {
+            known_entry = change.last_entry();
+            change.commit();
+        };
         if constexpr (std::is_void_v<decltype(work(change))>) {
             work(change);
-            change.commit();
+            commit();
         } else {
             auto result = work(change);
-            change.commit();
+            commit();
             return result;
         }
     }
+
+    // Of the audit log: the last one that the latest answer knows of, and the one that the page names with a change.
+    optional<int64_t> known_entry, shown_entry;
 
     std::shared_ptr<Progress> begin_long_work();  // refuses while this window is at another
     optional<WorkStep> long_work() const;

@@ -2,6 +2,7 @@
 #include "shop.hpp"
 
 using testing::ElementsAre;
+using testing::StartsWith;
 
 namespace orvane {
 namespace {
@@ -69,18 +70,14 @@ TEST(SaleDraft, IsNotChangedOrConfirmedUnseen) {
         return changed(args, {{"uid", uid}, {"seenAt", seen_at}}).as_object();
     };
     struct {
-        const char *save, *read, *finish, *save_refusal, *finish_refusal;
+        const char *save, *read, *finish, *finish_refusal;
     } documents[] = {
         {"save_sale", "sale", "effect_sale",
-         "Esta venta cambió en otra ventana: para no borrar esos cambios, vuelve atrás, ábrela de nuevo y agrega los"
-         " tuyos",
          "Esta venta cambió en otra ventana: revisa cómo quedó y confirma de nuevo"},
         {"save_quote", "quote", "convert_quote",
-         "Esta cotización cambió en otra ventana: para no borrar esos cambios, vuelve atrás, ábrela de nuevo y agrega"
-         " los tuyos",
          "Esta cotización cambió en otra ventana: revisa cómo quedó y conviértela de nuevo"},
     };
-    for (auto& [save, read, finish, save_refusal, finish_refusal] : documents) {
+    for (auto& [save, read, finish, finish_refusal] : documents) {
         stop_clock(*parse_time("2025-03-14T18:00:00Z"));
         auto shown = shop.ask(save, with("", 5, ""));
         string uid = at(shown, "/uid"), seen_at = at(shown, "/changed_at");
@@ -89,7 +86,7 @@ TEST(SaleDraft, IsNotChangedOrConfirmedUnseen) {
         auto finishing = [&](const string& seen_at) {
             return changed(json::parse(Shop::effecting(uid)), {{"seenAt", seen_at}}).as_object();
         };
-        EXPECT_EQ(shop.denied(save, with(uid, 1, seen_at)), save_refusal);
+        EXPECT_THAT(shop.denied(save, with(uid, 1, seen_at)), StartsWith("Esto cambió en otra ventana"));
         EXPECT_EQ(shop.denied(finish, finishing(seen_at)), finish_refusal);
         EXPECT_EQ(at(shop.call(read, Shop::of(uid)), "/lines/0/qty_milli"), "7000");
         EXPECT_EQ(at(shop.ask(finish, finishing(at(newer, "/changed_at"))), "/total_minor"), "8330");

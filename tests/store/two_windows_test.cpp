@@ -1,4 +1,9 @@
 #include "other_window.hpp"
+#include "payroll/employer.hpp"
+
+#include <boost/algorithm/string/replace.hpp>
+
+#include <set>
 
 namespace orvane {
 namespace {
@@ -26,7 +31,8 @@ TEST_F(TwoWindows, TakeNumbersAndAuditEntriesInTurn) {
     for (int round = 0; round < rounds; ++round)
         for (auto* window : {&first, &second}) EXPECT_EQ(window->answer(), R"({"ok":null})");
     for (auto* window : {&first, &second})
-        EXPECT_EQ(window->call(R"({"call":"verify_audit"})"), R"({"ok":{"entries":101,"ok":true,"broken_at":null}})");
+        EXPECT_THAT(window->call(R"({"call":"verify_audit"})"),
+                    testing::StartsWith(R"({"ok":{"entries":101,"ok":true,"broken_at":null})"));
 }
 
 TEST_F(TwoWindows, ABusyBusinessIsNoWrongKeyAndCanBeUsedAgain) {
@@ -45,6 +51,144 @@ TEST_F(TwoWindows, KeepEachOthersChangesOfTheProfile) {
     first.call(R"({"call":"update_business","args":{"patch":{"name":"Ahora","profile":"empresa"}}})");
     json::value changed = json::parse(second.call(R"({"call":"update_business","args":{"patch":{"accent":"azul"}}})"));
     EXPECT_EQ(at(changed, "/ok/name") + " " + at(changed, "/ok/profile"), "Ahora empresa");
+}
+
+json::value reply(OtherWindow& window, string_view name, const string& args, const json::value& shown = {}) {
+    json::object message{{"call", name}, {"args", json::parse(args)}};
+    if (!shown.is_null()) message["shown"] = shown;
+    return json::parse(window.call(json::serialize(message)));
+}
+
+// Every command that stores a form as a whole. One that is new needs its line here.
+TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
+    struct {
+        string name, command, args, pointer;
+    } made[] = {
+        {"PRODUCT", "add_product", R"({"input":{"name":"Cable","kind":"producto","price_minor":1000}})", "/ok/uid"},
+        {"CUSTOMER", "add_customer", R"({"input":{"name":"Ana"}})", "/ok/uid"},
+        {"SUPPLIER", "add_supplier", R"({"input":{"name":"Sur"}})", "/ok/uid"},
+        {"CATEGORY", "save_category", R"({"name":"Cables"})", "/ok/0/uid"},
+        {"ACCOUNT", "create_money_account", R"({"input":{"kind":"caja","name":"Caja","opening_minor":0}})",
+         "/ok/0/uid"},
+        {"WAREHOUSE", "warehouses", "{}", "/ok/0/uid"},
+        {"USER", "list_users", "{}", "/ok/0/uid"},
+        {"EXPENSE", "expense_categories", "{}", "/ok/0/id"},
+        {"LEDGER", "ledger_accounts", "{}", "/ok/0/code"},
+        {"WORKER", "save_worker",
+         R"({"input":{"rut":"11111111-1","name":"Eva","start_date":"2020-03-01",)"
+         R"("terms":{"contract":"indefinido","base_salary":600000,"afp":"Modelo"}}})",
+         "/ok/id"},
+        {"ORDER", "save_purchase_order",
+         R"({"input":{"supplier_uid":"SUPPLIER","issue_date":"2025-03-10","lines":[)"
+         R"({"description":"Cable","qty_milli":1000,"unit_cost_minor":500,"taxable":true}]}})",
+         "/ok/uid"},
+        {"IMPORT", "save_import",
+         R"({"input":{"currency_code":"USD","rate_e6":900000000,"allocation_basis":"valor","vat_recoverable":true,)"
+         R"("items":[{"description":"Cable","qty_milli":1000,"unit_price_minor":500}]}})",
+         "/ok/uid"},
+        {"COST", "add_import_cost",
+         R"({"uid":"IMPORT","input":{"kind":"flete","currency_code":"CLP","amount_minor":100,"is_estimate":true}})",
+         "/ok/costs/0/id"},
+        {"RECURRING", "save_recurring",
+         R"({"input":{"direction":"egreso","description":"Arriendo","amount_minor":1,"frequency":"mensual",)"
+         R"("day_of_period":5,"starts_on":"2025-01-01","active":true}})",
+         "/ok/0/id"},
+        {"PROMOTION", "save_promotion",
+         R"({"input":{"name":"Club","kind":"preferencial","rule":{"all_products":true,"pct_ppm":50000}}})",
+         "/ok/0/uid"},
+        {"SHIPMENT", "save_shipment", R"({"input":{}})", "/ok/uid"},
+    };
+    map<string, string> names, args_of;
+    auto named = [&](string args) {
+        for (auto& [name, value] : names) boost::replace_all(args, name, value);
+        return args;
+    };
+    for (auto& [name, command, args, pointer] : made) {
+        args_of[command] = named(args);
+        auto answer = reply(first, command, args_of[command]);
+        ASSERT_TRUE(answer.as_object().contains("ok")) << command << json::serialize(answer);
+        names[name] = at(answer, pointer);
+    }
+    // The same as when it was made, now for the one that there is.
+    auto again = [&](const string& command, const json::value& changes) {
+        return json::serialize(changed(json::parse(args_of[command]), changes));
+    };
+    auto number = [&](const char* name) { return std::stoll(names[name]); };
+
+    const vector<std::pair<string, string>> saved = {
+        {"update_product", R"({"uid":"PRODUCT","patch":{"name":"A","sku":"A","unit":"un","price_minor":1,)"
+                           R"("taxable":true,"min_milli":0}})"},
+        {"update_reorder_settings",
+         R"({"uid":"PRODUCT","input":{"min_milli":1,"safety_days":1,"target_coverage_days":1,)"
+         R"("excess_coverage_days":9}})"},
+        {"save_category", R"({"uid":"CATEGORY","name":"Otra"})"},
+        {"update_customer", R"({"uid":"CUSTOMER","input":{"name":"Eva"}})"},
+        {"save_credit_doc", R"({"uid":"CUSTOMER","kind":"situacion_sii","input":{"status":"recibido"}})"},
+        {"update_supplier", R"({"uid":"SUPPLIER","input":{"name":"Norte"}})"},
+        {"update_business", R"({"patch":{"legal_name":"Olga SpA"}})"},
+        {"update_sequence", R"({"docType":"COT","prefix":"COT","nextNumber":9,"width":6})"},
+        {"update_security", R"({"settings":{"lock_minutes":5}})"},
+        {"update_user", R"({"uid":"USER","patch":{"display_name":"Olga","is_active":true,"roles":["dueno"]}})"},
+        {"update_role_permissions", R"({"role":"ventas","permissions":["ventas.ver"]})"},
+        {"update_inventory_settings", R"({"settings":{"allow_negative":true}})"},
+        {"update_alert_settings",
+         R"({"settings":{"disabled":[],"idle_days":60,"due_soon_days":5,"price_rise_pct":5,"low_margin_pct":5}})"},
+        {"rename_warehouse", R"({"uid":"WAREHOUSE","name":"Local"})"},
+        {"update_money_account", R"({"uid":"ACCOUNT","input":{"kind":"caja","name":"Otra caja","opening_minor":5}})"},
+        {"save_recurring", again("save_recurring", {{"input", {{"id", number("RECURRING")}}}})},
+        {"save_expense_category", R"({"input":{"id":EXPENSE,"name":"Luz","fixed":true}})"},
+        {"save_purchase_order", again("save_purchase_order", {{"uid", names["ORDER"]}})},
+        {"save_import", again("save_import", {{"uid", names["IMPORT"]}})},
+        {"update_import_cost", again("add_import_cost", {{"costId", number("COST")}})},
+        {"save_promotion", again("save_promotion", {{"uid", names["PROMOTION"]}})},
+        {"save_shipment", R"({"uid":"SHIPMENT","input":{"carrier":"Starken"}})"},
+        {"save_worker", again("save_worker", {{"id", number("WORKER")}})},
+        {"save_payslip", R"({"workerId":WORKER,"period":"2025-03","month":{"days":29}})"},
+        {"save_payroll_settings", R"({"settings":{}})"},
+        {"save_payroll_indicators",
+         fmt::format(R"({{"period":"2025-03","indicators":{}}})", json::serialize(plain_indicators()))},
+        {"save_ledger_account", R"({"input":{"code":"LEDGER","name":"Activos"}})"},
+        {"update_accounting_map", R"({"map":{"concepts":{},"groups":{}}})"},
+        {"save_tax_profile", R"({"profile":{"regime":"14d3"}})"},
+        {"save_f29_inputs", R"({"period":"2025-03","inputs":{}})"},
+        {"save_f22_inputs", R"({"year":2024,"inputs":{}})"},
+    };
+    std::set<string> untried;
+    for (auto& command : all_commands())
+        if (string name = command.name;
+            name.starts_with("save_") || name.starts_with("update_") || name.starts_with("rename_"))
+            untried.insert(name);
+    for (auto elsewhere : {"save_sale", "save_quote", "save_report_file"}) untried.erase(elsewhere);
+
+    for (auto& [command, form] : saved) {
+        untried.erase(command);
+        string args = named(form);
+        auto code = [&](OtherWindow& window, const json::value& shown = {}) {
+            auto answer = reply(window, command, args, shown);
+            auto* refused = answer.as_object().if_contains("refused");
+            return !refused ? "" : refused->is_object() ? at(*refused, "/code") : json::serialize(*refused);
+        };
+        auto entry = [&] { return reply(first, "business", "{}").at("entry"); };
+        auto opened = entry();
+        EXPECT_EQ(code(second), "") << command;
+        EXPECT_EQ(code(first, opened), "cambiado") << command;
+        opened = entry();
+        EXPECT_EQ(code(first, opened), "") << command;
+        EXPECT_EQ(code(first, opened), "") << command << " after what this window itself has saved";
+    }
+    EXPECT_THAT(untried, testing::IsEmpty());
+}
+
+TEST_F(TwoWindows, TellTheProductThatAnotherGaveACategory) {
+    string product =
+        at(reply(first, "add_product", R"({"input":{"name":"A","kind":"producto","price_minor":1}})"), "/ok/uid");
+    auto categories = reply(first, "save_category", R"({"name":"Cables"})");
+    reply(second, "assign_category",
+          fmt::format(R"({{"productUids":["{}"],"categoryUid":"{}"}})", product, at(categories, "/ok/0/uid")));
+    string form = R"({"name":"A","sku":"A","unit":"un","price_minor":1,"taxable":true,"min_milli":0})";
+    auto answer = reply(first, "update_product", fmt::format(R"({{"uid":"{}","patch":{}}})", product, form),
+                        categories.at("entry"));
+    EXPECT_EQ(at(answer, "/refused/code"), "cambiado");
 }
 
 }  // namespace

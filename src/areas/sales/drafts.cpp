@@ -68,9 +68,7 @@ SaleDetail save_sale(Change& change, const SaleInput& input, const optional<stri
     if (given(uid)) {
         sale = sale_by_uid(change, *uid);
         if (!sale.open()) refuse("una venta efectuada no se modifica: anúlala con motivo y crea una nueva");
-        require_seen(sale.changed_at, seen_at,
-                     "esta venta cambió en otra ventana: para no borrar esos cambios, vuelve atrás, ábrela de nuevo y"
-                     " agrega los tuyos");
+        require_seen(sale.changed_at, seen_at, changed_under_form);
         update_sale(change, sale.id, fields, priced);
         change.note("venta.editar", "venta", sale.uid, "Borrador modificado");
     } else {

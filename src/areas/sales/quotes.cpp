@@ -126,10 +126,7 @@ QuoteDetail save_quote(Change& change, const QuoteInput& input, const optional<s
     if (given(uid)) {
         Quote quote = quote_by_uid(change, *uid);
         if (settled(quote)) refuse("esta cotización ya no se puede modificar");
-        require_seen(
-            quote.changed_at, seen_at,
-            "esta cotización cambió en otra ventana: para no borrar esos cambios, vuelve atrás, ábrela de nuevo"
-            " y agrega los tuyos");
+        require_seen(quote.changed_at, seen_at, changed_under_form);
         write_quote(change, quote.id, fields, priced);
         change.note("cotizacion.editar", "cotizacion", quote.uid,
                     fmt::format("Cotización {} modificada", quote.number));

@@ -3,7 +3,8 @@ import type { Commands } from "../base/api";
 /** All contact with the outside. The desktop program, the demonstration and a test's fake are three of them. */
 export interface Backend {
   kind: "desktop" | "demo";
-  call<Name extends Command>(name: Name, args: Args<Name>): Promise<Answer<Name>>;
+  /** If another window has changed since what `shown` is, the back end refuses. */
+  call<Name extends Command>(name: Name, args: Args<Name>, shown?: Shown): Promise<Answer<Name>>;
   /** Null when the user closes the dialog. */
   choosePlace(question: PlaceQuestion): Promise<Place | null>;
   /** A file that the page reads by itself. `accept` as in a file input: ".csv,.txt". */
@@ -18,6 +19,9 @@ export interface Backend {
   /** A legal figure from a package of rules, and where it is from. The desktop program has no package. */
   ruleValue?(code: string): { value: number; source: string } | null;
 }
+
+/** A record that an earlier call answered, alone or in a list. */
+export type Shown = object | null | undefined;
 
 export type Command = keyof Commands;
 export type Answer<Name extends Command> = Commands[Name]["answer"];
@@ -70,12 +74,22 @@ export function setBackend(next: Backend) {
   backend = next;
 }
 
-/** Commands without arguments are called by their name alone. */
-type Given<Name extends Command> = {} extends Args<Name> ? [args?: Args<Name>] : [args: Args<Name>];
+/** A command that saves a whole record must say what it replaces: null, if it is new. Sales have `seenAt` for it. */
+type Saving = Exclude<
+  Extract<Command, `${"save" | "update" | "rename"}_${string}`>,
+  "save_sale" | "save_quote" | "save_report_file"
+>;
 
-export async function call<Name extends Command>(name: Name, ...[args]: Given<Name>): Promise<Answer<Name>> {
+/** Commands without arguments are called by their name alone. */
+type Given<Name extends Command> = Name extends Saving
+  ? [args: Args<Name>, shown: Shown]
+  : {} extends Args<Name>
+    ? [args?: Args<Name>, shown?: Shown]
+    : [args: Args<Name>, shown?: Shown];
+
+export async function call<Name extends Command>(name: Name, ...[args, shown]: Given<Name>): Promise<Answer<Name>> {
   try {
-    return await backend.call(name, args ?? ({} as Args<Name>));
+    return await backend.call(name, args ?? ({} as Args<Name>), shown);
   } catch (error) {
     if (isOutdated(error)) dispatchEvent(new Event(CHANGED_ELSEWHERE));
     if (error instanceof BackendError && ["inicio_sesion", "sin_permiso"].includes(error.code)) sessionDoubted?.();

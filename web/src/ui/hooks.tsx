@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { newKey } from "../base";
 import { useExpect } from "../core/arrival";
-import { CHANGED_ELSEWHERE, errorText, isOutdated } from "../core/backend";
+import { CHANGED_ELSEWHERE, errorText, isOutdated, type Shown } from "../core/backend";
 import { Notice, Spinner } from "./blocks";
 import { Button } from "./controls";
 import { useToast } from "./toasts";
@@ -107,9 +107,38 @@ export function Loaded<T>({ from, label, children }: LoadedProps<T>) {
   return from.data === undefined ? <Spinner label={label} /> : children(from.data);
 }
 
-/** The values of a form, and how to change some of them or replace them all. */
-export function useFields<Values>(initial: Values | (() => Values)) {
-  const [values, replace] = useState(initial);
+/** A state that begins with what is stored. When `stored` is read again, `join` says what of it the user sees. */
+function useOver<Value>(
+  initial: Value | (() => Value),
+  stored: Shown,
+  join: (fresh: Value, typed: Value, opened: Value) => Value,
+) {
+  const [value, set] = useState(initial);
+  const [opened, open] = useState({ stored, value });
+  if (opened.stored !== stored) {
+    const fresh = initial instanceof Function ? initial() : initial;
+    open({ stored, value: fresh });
+    set(typed => join(fresh, typed, opened.value));
+  }
+  return [value, set] as const;
+}
+
+const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** Like useState, for one value of the record `stored`: it follows that, unless the user changed it. */
+export const useStoredValue = <Value,>(initial: Value | (() => Value), stored: Shown) =>
+  useOver(initial, stored, (fresh, typed, opened) => (sameJson(typed, opened) ? fresh : typed));
+
+/**
+ * The values of a form, and how to change some of them or replace them all. When `stored`, the record that they are
+ * from, is read again, they follow, but for those that the user changed.
+ */
+export function useFields<Values>(initial: Values | (() => Values), stored?: Shown) {
+  const [values, replace] = useOver(initial, stored, (fresh, typed, opened) => {
+    const joined = { ...fresh };
+    for (const key in typed) if (!sameJson(typed[key], opened[key])) joined[key] = typed[key];
+    return joined;
+  });
   const change = (part: Partial<Values>) => replace(old => ({ ...old, ...part }));
   return [values, change, replace] as const;
 }

@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { useId, useState } from "react";
+import { useId } from "react";
 import { formatPpm, formatRut } from "../../base";
 import type { BusinessProfile } from "../../base/api";
 import { backend, call } from "../../core/backend";
@@ -51,13 +51,17 @@ type Form = ReturnType<typeof formOf>;
 
 export default function ProfileSection() {
   const business = useLoad(() => call("business"), []);
-  return <Loaded from={business}>{business => <ProfileForm initial={business} />}</Loaded>;
+  return <Loaded from={business}>{stored => <ProfileForm stored={stored} setStored={business.set} />}</Loaded>;
 }
 
-function ProfileForm({ initial }: { initial: BusinessProfile }) {
+interface ProfileFormProps {
+  stored: BusinessProfile;
+  setStored(business: BusinessProfile): void;
+}
+
+function ProfileForm({ stored, setStored }: ProfileFormProps) {
   const { can, refresh } = useSession();
-  const [stored, setStored] = useState(initial);
-  const [form, change, setForm] = useFields(() => formOf(initial));
+  const [form, change, setForm] = useFields(() => formOf(stored), stored);
   const toast = useToast();
   const editable = can("config.editar");
 
@@ -65,7 +69,7 @@ function ProfileForm({ initial }: { initial: BusinessProfile }) {
     const rate = form.tax_rate_user_ppm;
     if (rate !== null && (rate === 0 || rate === 1_000_000))
       throw new Error("Escribe la tasa como porcentaje, por ejemplo 12,5.");
-    const saved = await call("update_business", { patch: { ...form, tax_rate_user_ppm: rate ?? 0 } });
+    const saved = await call("update_business", { patch: { ...form, tax_rate_user_ppm: rate ?? 0 } }, stored);
     setStored(saved);
     setForm(formOf(saved));
     await refresh();
@@ -228,7 +232,7 @@ function AccentCard({ accent, editable, onSaved }: LookProps & { accent: string 
   const name = useId();
   const choose = useAction(
     async (id: string) => {
-      const saved = await call("update_business", { patch: { accent: id } });
+      const saved = await call("update_business", { patch: { accent: id } }, null);
       onSaved(saved);
       tellFrame();
       return `Color «${accentOf(id).label}» aplicado a ${saved.name}.`;

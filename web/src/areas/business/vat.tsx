@@ -61,7 +61,7 @@ export function MissingVatRate({ business, onSaved }: MissingVatRateProps) {
 function RateDialog({ onSaved, onClose }: Pick<MissingVatRateProps, "onSaved"> & { onClose(): void }) {
   const [rate, setRate] = useState<number | null>(null);
   const save = async () => {
-    onSaved(await call("update_business", { patch: { tax_rate_user_ppm: rate } }));
+    onSaved(await call("update_business", { patch: { tax_rate_user_ppm: rate } }, null));
     onClose();
   };
   return (

@@ -14,6 +14,7 @@ import {
   submits,
   TextField,
   useAction,
+  useStoredValue,
   useToast,
 } from "../../ui";
 import { AddProductsToCategory } from "./category-products";
@@ -35,12 +36,12 @@ export function CategoryManager({ categories, onChanged, onClose }: CategoryMana
   const [deleting, setDeleting] = useState<CategoryRow | null>(null);
 
   const create = useAction(async () => {
-    onChanged(await call("save_category", { uid: null, name }));
+    onChanged(await call("save_category", { uid: null, name }, null));
     toast("success", `Categoría «${name.trim()}» creada.`);
     setName("");
   });
-  const rename = useAction(async (uid: string, name: string) => {
-    onChanged(await call("save_category", { uid, name }));
+  const rename = useAction(async (category: CategoryRow, name: string) => {
+    onChanged(await call("save_category", { uid: category.uid, name }, category));
     toast("success", "Categoría renombrada.");
     setRenaming(null);
   });
@@ -75,7 +76,7 @@ export function CategoryManager({ categories, onChanged, onClose }: CategoryMana
                 key={category.uid}
                 category={category}
                 busy={rename.busy}
-                onSave={name => rename.run(category.uid, name)}
+                onSave={name => rename.run(category, name)}
                 onCancel={() => setRenaming(null)}
               />
             ) : (
@@ -123,7 +124,7 @@ interface RenamingProps {
 }
 
 function Renaming({ category, busy, onSave, onCancel }: RenamingProps) {
-  const [name, setName] = useState(category.name);
+  const [name, setName] = useStoredValue(category.name, category);
   return (
     <Row>
       <form className="line grow" onSubmit={submits(() => onSave(name))}>

@@ -103,14 +103,14 @@ export function ProductEditor(props: ProductEditorProps) {
   const { can } = useSession();
   const toast = useToast();
   const known = categories.some(category => category.uid === firstCategory);
-  const [form, change] = useFields(() => formOf(product, name, known ? firstCategory : undefined));
+  const [form, change] = useFields(() => formOf(product, name, known ? firstCategory : undefined), product);
   const goods = form.kind === "producto";
   const costs = !product || can("costos.ver");
   const cost = form.sheet && isUsed(form.sheet) ? costSheetTotals(form.sheet, rate).unit_cost_clp : form.cost;
 
   async function save() {
     const saved = product
-      ? await call("update_product", { uid: product.uid, patch: patchOf(form, product, costs) })
+      ? await call("update_product", { uid: product.uid, patch: patchOf(form, product, costs) }, product)
       : await call("add_product", { input: newProduct(form) });
     toast("success", product ? "Producto actualizado." : `${saved.name} agregado.`);
     onSaved(saved);

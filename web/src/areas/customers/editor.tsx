@@ -61,14 +61,14 @@ interface CustomerEditorProps {
 }
 
 export function CustomerEditor({ customer, name = "", onSaved, onClose }: CustomerEditorProps) {
-  const [form, change] = useFields(() => formOf(customer, name));
+  const [form, change] = useFields(() => formOf(customer, name), customer);
   const toast = useToast();
   const company = form.kind === "empresa";
 
   async function save() {
     const input = inputOf(form);
     const saved = customer
-      ? await call("update_customer", { uid: customer.uid, input })
+      ? await call("update_customer", { uid: customer.uid, input }, customer)
       : await call("add_customer", { input });
     toast("success", customer ? "Cliente actualizado." : `Cliente ${saved.name} agregado.`);
     onSaved(saved);

@@ -1,6 +1,6 @@
 import { Pencil, Plus } from "lucide-react";
 import { useState } from "react";
-import { choices, formatMoney, sumOf } from "../../base";
+import { choices, formatMoney, newest, sumOf } from "../../base";
 import type { CategorySpend, ExpenseCategory } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -19,6 +19,7 @@ import {
   Table,
   TextField,
   useLoad,
+  useStoredValue,
   useToast,
 } from "../../ui";
 import { WriteButton } from "../money/write-button";
@@ -77,7 +78,7 @@ export function Categories({ spending, changed }: { spending: CategorySpend[]; c
       </Loaded>
       {editing && (
         <CategoryForm
-          category={editing === "new" ? undefined : editing}
+          category={editing === "new" ? undefined : newest(all, editing, "id")}
           groups={groups}
           onSaved={saved}
           onClose={() => setEditing(null)}
@@ -155,12 +156,12 @@ const BEHAVIORS = choices({ fijo: "Fijo (se repite cada mes)", variable: "Variab
 
 function CategoryForm({ category, groups, onSaved, onClose }: CategoryFormProps) {
   const toast = useToast();
-  const [name, setName] = useState(category?.name ?? "");
-  const [group, setGroup] = useState(category?.group_name ?? "Otros");
+  const [name, setName] = useStoredValue(category?.name ?? "", category);
+  const [group, setGroup] = useStoredValue(category?.group_name ?? "Otros", category);
   const [newGroup, setNewGroup] = useState(false);
-  const [behavior, setBehavior] = useState(category?.behavior ?? "variable");
-  const [budget, setBudget] = useState(category?.monthly_budget_minor ?? null);
-  const [archived, setArchived] = useState(category?.archived ?? false);
+  const [behavior, setBehavior] = useStoredValue(category?.behavior ?? "variable", category);
+  const [budget, setBudget] = useStoredValue(category?.monthly_budget_minor ?? null, category);
+  const [archived, setArchived] = useStoredValue(category?.archived ?? false, category);
 
   async function save() {
     const input = {
@@ -171,7 +172,7 @@ function CategoryForm({ category, groups, onSaved, onClose }: CategoryFormProps)
       monthly_budget_minor: budget,
       archived,
     };
-    onSaved(await call("save_expense_category", { input }));
+    onSaved(await call("save_expense_category", { input }, category));
     toast("success", category ? "Categoría guardada." : `Categoría ${name.trim()} creada.`);
     onClose();
   }

@@ -56,7 +56,7 @@ interface PartProps {
 export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCost }) {
   const { folder, onClose } = props;
   const done = useDone(props);
-  const [form, change] = useFieldsInCurrency(() => formOf(folder, stored), "amount_minor");
+  const [form, change] = useFieldsInCurrency(() => formOf(folder, stored), "amount_minor", stored);
   const rateIn = useRates(() => null);
   const set = (part: Partial<Form>) => {
     const { currency_code: currency = form.currency_code } = part;
@@ -87,7 +87,10 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
       paid_account_uid: paid.account,
     };
     if (stored)
-      done(await call("update_import_cost", { uid: folder.uid, costId: stored.id, input }), "Costo actualizado.");
+      done(
+        await call("update_import_cost", { uid: folder.uid, costId: stored.id, input }, stored),
+        "Costo actualizado.",
+      );
     else done(await call("add_import_cost", { uid: folder.uid, input }), "Costo agregado.");
   }
 

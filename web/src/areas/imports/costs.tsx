@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { formatDate, formatMoney, joined, todayIso } from "../../base";
+import { formatDate, formatMoney, joined, newest, todayIso } from "../../base";
 import type { ImportCost } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -19,7 +19,7 @@ export function CostsCard({ folder, onChange }: FolderProps) {
   const edits = can("comex.editar") && isOpen(folder.stage);
   const pays = can("comex.editar") && can("dinero.registrar"); // a debt outlives the closing of its import
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
-  const current = (cost: ImportCost) => folder.costs.find(one => one.id === cost.id) ?? cost;
+  const current = (cost: ImportCost) => newest(folder.costs, cost, "id");
 
   const actions = (cost: ImportCost) => (
     <>
@@ -77,7 +77,7 @@ export function CostsCard({ folder, onChange }: FolderProps) {
           <CostRow key={cost.id} cost={cost} actions={cost.status === "vigente" && actions(cost)} />
         ))}
       </Card>
-      {dialog?.to === "write" && <CostForm {...inDialog} stored={dialog.cost} />}
+      {dialog?.to === "write" && <CostForm {...inDialog} stored={dialog.cost && current(dialog.cost)} />}
       {dialog?.to === "pay" && <PayDialog {...inDialog} cost={current(dialog.cost)} />}
       {dialog?.to === "remove" && <RemoveDialog {...inDialog} cost={current(dialog.cost)} />}
     </>

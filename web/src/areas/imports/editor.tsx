@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useDeferredValue, useMemo, useState } from "react";
+import { createContext, type ReactNode, useContext, useDeferredValue, useMemo } from "react";
 import {
   choices,
   currencyDecimals,
@@ -36,6 +36,7 @@ import {
   TextField,
   Totals,
   useLoad,
+  useStoredValue,
   useToast,
 } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
@@ -123,10 +124,13 @@ const newLine = (product: ProductSummary | null, text: string, rules: Rules): Li
 
 /** The prices are kept as they were typed, so that passing over CLP in the list of currencies loses no cents. */
 function useLines(stored: ImportDetail | null, currency: string) {
-  const [typed, setTyped] = useState(() => ({
-    currency,
-    lines: (stored?.items ?? []).map((item): Line => ({ ...item, key: newKey(), hs_code: item.hs_code ?? "" })),
-  }));
+  const [typed, setTyped] = useStoredValue(
+    () => ({
+      currency,
+      lines: (stored?.items ?? []).map((item): Line => ({ ...item, key: newKey(), hs_code: item.hs_code ?? "" })),
+    }),
+    stored,
+  );
   const repriced = (line: Line) => ({
     ...line,
     unit_price_minor: sameFigure(line.unit_price_minor, typed.currency, currency),
@@ -138,8 +142,8 @@ function useLines(stored: ImportDetail | null, currency: string) {
 function ImportEditor(opened: Opened) {
   const { stored, currencies, rules } = opened;
   const toast = useToast();
-  const [supplier, setSupplier] = useState(opened.supplier);
-  const [form, set] = useFieldsInCurrency(() => formOf(opened), "transport_freight_minor");
+  const [supplier, setSupplier] = useStoredValue(opened.supplier, stored);
+  const [form, set] = useFieldsInCurrency(() => formOf(opened), "transport_freight_minor", stored);
   const currency = form.currency_code;
   const [lines, setLines] = useLines(stored, currency);
   const currency_decimals = currencies.find(({ code }) => code === currency)?.decimals ?? currencyDecimals(currency);
@@ -151,10 +155,8 @@ function ImportEditor(opened: Opened) {
     const empty = lines.find(line => line.qty_milli <= 0);
     if (empty) throw new Error(`Revisa la cantidad de “${empty.description}”.`);
     await free.allow(lines.map(line => ({ ...line, discount_ppm: 0, taxable: true })));
-    const { uid, number } = await call("save_import", {
-      input: { ...form, supplier_uid: supplier?.uid, items: lines },
-      uid: stored?.uid,
-    });
+    const input = { ...form, supplier_uid: supplier?.uid, items: lines };
+    const { uid, number } = await call("save_import", { input, uid: stored?.uid }, stored);
     toast(
       "success",
       stored ? `${number} actualizada.` : `${number} creada. Ahora agrega sus costos (flete, seguro, agente…).`,

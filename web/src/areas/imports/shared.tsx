@@ -2,7 +2,7 @@ import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-
 import { useRef, useState } from "react";
 import { formatMoney, formatQty, localIso, mulDiv, sameFigure } from "../../base";
 import type { CurrencyRow, ImportCost, ImportDetail, ImportStage, TransportMode } from "../../base/api";
-import { backend, call } from "../../core/backend";
+import { backend, call, type Shown } from "../../core/backend";
 import { Badge, type Tone, useFields, useToast } from "../../ui";
 import type { Rules } from "./scenarios";
 import { STAGES } from "./terms";
@@ -43,8 +43,8 @@ export const Warnings = ({ notes }: { notes: readonly string[] }) =>
 export function useFieldsInCurrency<
   Key extends string,
   Form extends Record<Key, number | null> & { currency_code: string },
->(first: () => Form, key: Key) {
-  const [typed, change] = useFields(first);
+>(first: () => Form, key: Key, stored: Shown) {
+  const [typed, change] = useFields(first, stored);
   const [typedIn, setTypedIn] = useState(typed.currency_code);
   const amount: number | null = typed[key];
   const form: Form = { ...typed, [key]: amount && sameFigure(amount, typedIn, typed.currency_code) };

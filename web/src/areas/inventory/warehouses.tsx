@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import { counted, formatMoney, joined } from "../../base";
+import { counted, formatMoney, joined, newest } from "../../base";
 import type { WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -16,6 +16,7 @@ import {
   TwoLines,
   useAction,
   useLoad,
+  useStoredValue,
   useToast,
 } from "../../ui";
 
@@ -60,7 +61,7 @@ export default function Warehouses() {
       {promoting && <MakeDefault warehouse={promoting} onClose={() => setPromoting(null)} onSaved={warehouses.set} />}
       {editing && (
         <WarehouseName
-          warehouse={editing === "new" ? undefined : editing}
+          warehouse={editing === "new" ? undefined : newest(warehouses.data ?? [], editing, "uid")}
           onClose={() => setEditing(null)}
           onSaved={list => {
             warehouses.set(list);
@@ -146,11 +147,11 @@ function MakeDefault({ warehouse: { uid, name }, onSaved, onClose }: DialogProps
 
 function WarehouseName({ warehouse, onSaved, onClose }: DialogProps & { warehouse?: WarehouseSummary }) {
   const toast = useToast();
-  const [name, setName] = useState(warehouse?.name ?? "");
+  const [name, setName] = useStoredValue(warehouse?.name ?? "", warehouse);
   const save = async () => {
     onSaved(
       warehouse
-        ? await call("rename_warehouse", { uid: warehouse.uid, name })
+        ? await call("rename_warehouse", { uid: warehouse.uid, name }, warehouse)
         : await call("create_warehouse", { name }),
     );
     toast("success", warehouse ? "Bodega renombrada." : "Bodega creada.");
@@ -181,7 +182,7 @@ function StockRules() {
   const settings = useLoad(() => call("inventory_settings"), []);
   const save = useAction(
     async (allow_negative: boolean) =>
-      settings.set(await call("update_inventory_settings", { settings: { allow_negative } })),
+      settings.set(await call("update_inventory_settings", { settings: { allow_negative } }, null)),
     { done: "Regla de stock guardada.", errorAsToast: true },
   );
   if (!settings.data) return null;

@@ -56,11 +56,11 @@ const inputOf = (form: Form) => ({
 
 export function RecurringForm({ item, onSaved, onClose }: RecurringFormProps) {
   const toast = useToast();
-  const [form, set] = useFields(() => formOf(item));
+  const [form, set] = useFields(() => formOf(item), item);
   const out = form.direction === "egreso";
 
   async function save() {
-    onSaved(await call("save_recurring", { input: { id: item?.id, ...inputOf(form) } }));
+    onSaved(await call("save_recurring", { input: { id: item?.id, ...inputOf(form) } }, item));
     toast("success", "Recurrente guardado.");
     onClose();
   }

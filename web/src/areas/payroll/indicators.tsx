@@ -19,6 +19,7 @@ import {
   useFields,
   useLoad,
   useSaving,
+  useStoredValue,
   useToast,
   WholeField,
 } from "../../ui";
@@ -44,8 +45,8 @@ function checkRules({ afp, params: { gratification, family_allowance } }: Indica
 function IndicatorsForm({ month, onSaved }: { month: IndicatorsView; onSaved(month: IndicatorsView): void }) {
   const editable = useSession().can("remuneraciones.editar");
   const toast = useToast();
-  const [indicators, change] = useFields(month.indicators);
-  const [source, setSource] = useState((month.updated_at && month.source) ?? "");
+  const [indicators, change] = useFields(month.indicators, month);
+  const [source, setSource] = useStoredValue((month.updated_at && month.source) ?? "", month);
   const name = formatMonth(month.period);
   const cards: ParamsProps = {
     params: indicators.params,
@@ -54,7 +55,9 @@ function IndicatorsForm({ month, onSaved }: { month: IndicatorsView; onSaved(mon
 
   const { fields, save, busy, error } = useSaving(async () => {
     checkRules(indicators);
-    onSaved(await call("save_payroll_indicators", { period: month.period, indicators, source: source.trim() || null }));
+    onSaved(
+      await call("save_payroll_indicators", { period: month.period, indicators, source: source.trim() || null }, month),
+    );
     toast("success", `Indicadores de ${name} guardados.`);
   });
 

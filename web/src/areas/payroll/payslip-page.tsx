@@ -23,6 +23,7 @@ import {
   useAction,
   useLoad,
   useSaving,
+  useStoredValue,
   useToast,
   WholeField,
 } from "../../ui";
@@ -48,7 +49,7 @@ function LoadedPayslip(which: { workerId: number; period: string }) {
 function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: PayslipView): void }) {
   const mayEdit = useSession().can("remuneraciones.editar");
   const toast = useToast();
-  const [month, setMonth] = useState(slip.month);
+  const [month, setMonth] = useStoredValue(slip.month, slip);
   const [dialog, setDialog] = useState<"emit" | "void" | null>(null);
   const { worker, period, status } = slip;
   const which = { workerId: worker.id, period };
@@ -63,7 +64,7 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
     draft.written.current = false;
     if (done) toast("success", done);
   };
-  const saveMonth = () => call("save_payslip", { ...which, month });
+  const saveMonth = () => call("save_payslip", { ...which, month }, slip);
   const draft = useSaving(async () => show(await saveMonth(), "Borrador guardado."));
   const discard = useAction(async () => show(await call("discard_payslip", which), "Borrador descartado."), {
     errorAsToast: true,

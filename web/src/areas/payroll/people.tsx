@@ -1,6 +1,6 @@
 import { Plus, Users } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoney, formatRut, joined } from "../../base";
+import { formatDate, formatMoney, formatRut, joined, newest } from "../../base";
 import type { Worker } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
@@ -54,7 +54,7 @@ function People({ workers, onSaved }: { workers: Worker[]; onSaved(): void }) {
           <PersonRow key={worker.id} worker={worker} onEdit={editable ? () => setPerson(worker) : undefined} />
         ))}
       </Card>
-      {person && <PersonForm person={person} onSaved={onSaved} onClose={close} />}
+      {person && <PersonForm person={newest(workers, person, "id")} onSaved={onSaved} onClose={close} />}
     </>
   );
 }

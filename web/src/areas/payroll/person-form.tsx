@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { choices, formatRut, todayIso } from "../../base";
 import type { Apv, Terms, Worker } from "../../base/api";
 import { LRE_AFPS, LRE_ISAPRES } from "../../base/tables";
@@ -18,6 +17,7 @@ import {
   SuggestionField,
   TextField,
   useFields,
+  useStoredValue,
   useToast,
   WholeField,
 } from "../../ui";
@@ -68,15 +68,19 @@ interface PersonFormProps {
 
 export function PersonForm({ person: given, onSaved, onClose }: PersonFormProps) {
   const toast = useToast();
-  const [person, change] = useFields({ ...given, rut: given.rut && formatRut(given.rut) });
-  const [planInUf, setPlanInUf] = useState(!!given.terms.isapre_plan_uf_e4 || !given.terms.isapre_plan_clp);
+  const stored = given.id === null ? null : given;
+  const [person, change] = useFields({ ...given, rut: given.rut && formatRut(given.rut) }, stored);
+  const [planInUf, setPlanInUf] = useStoredValue(
+    !!given.terms.isapre_plan_uf_e4 || !given.terms.isapre_plan_clp,
+    stored,
+  );
   const { id, is_owner: owner, terms } = person;
   const set = (part: Partial<Terms>) => change({ terms: { ...terms, ...part } });
   const section = { terms, set, owner };
 
   async function save() {
     if (terms.afp === UNCHOSEN) throw new Error("Elige su AFP. Si no cotiza, elige “No cotiza en AFP”.");
-    const saved = await call("save_worker", { id, input: { ...person, terms: shownTerms(person, planInUf) } });
+    const saved = await call("save_worker", { id, input: { ...person, terms: shownTerms(person, planInUf) } }, stored);
     toast("success", id === null ? `${saved.name} quedó registrado.` : "Datos guardados.");
     onSaved();
     onClose();

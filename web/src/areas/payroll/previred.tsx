@@ -158,9 +158,9 @@ function Book({ period, empty }: { period: string; empty: boolean }) {
 function Employer({ saved, onSaved }: { saved: PayrollSettings; onSaved(): void }) {
   const editable = useSession().can("remuneraciones.editar");
   const toast = useToast();
-  const [settings, set] = useFields(saved);
+  const [settings, set] = useFields(saved, saved);
   async function save() {
-    await call("save_payroll_settings", { settings });
+    await call("save_payroll_settings", { settings }, saved);
     toast("success", "Datos del empleador guardados.");
     onSaved();
   }

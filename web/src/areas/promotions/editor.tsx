@@ -1,5 +1,4 @@
 import { ArrowLeft, Plus, X } from "lucide-react";
-import { useState } from "react";
 import { choices, formatMoney } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionKind } from "../../base/api";
 import { call } from "../../core/backend";
@@ -21,6 +20,7 @@ import {
   TextArea,
   TextField,
   TwoLines,
+  useFields,
   useLoad,
   useToast,
   WholeField,
@@ -47,10 +47,9 @@ interface PartProps {
 
 export function PromotionEditor({ promotion, onSaved, onClose }: PromotionEditorProps) {
   const toast = useToast();
-  const [form, setForm] = useState(() => (promotion ? formOf(promotion) : null));
+  const [form, set, setForm] = useFields(() => (promotion ? formOf(promotion) : null), promotion);
   if (!form) return <KindChoice onChoose={kind => setForm(newForm(kind))} onClose={onClose} />;
 
-  const set = (change: Partial<PromotionForm>) => setForm(old => ({ ...old!, ...change }));
   const { label, text } = PROMOTION_KINDS[form.kind];
   return (
     <FormPanel
@@ -60,7 +59,7 @@ export function PromotionEditor({ promotion, onSaved, onClose }: PromotionEditor
       action={promotion ? "Guardar cambios" : "Crear promoción"}
       onClose={onClose}
       onSave={async () => {
-        onSaved(await call("save_promotion", { uid: promotion?.uid ?? null, input: inputOf(form) }));
+        onSaved(await call("save_promotion", { uid: promotion?.uid ?? null, input: inputOf(form) }, promotion));
         toast("success", promotion ? "Promoción actualizada." : "Promoción creada.");
         onClose();
       }}

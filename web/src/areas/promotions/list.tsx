@@ -1,6 +1,6 @@
 import { Pencil, Plus, TicketPercent, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoney } from "../../base";
+import { formatDate, formatMoney, newest } from "../../base";
 import type { PromotionEntry, PromotionStatus } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -103,7 +103,13 @@ function PromotionList({ all, onChange }: PromotionListProps) {
                 ))}
               </div>
             )}
-            {editing && <PromotionEditor promotion={editing} onSaved={onChange} onClose={() => setEditing(null)} />}
+            {editing && (
+              <PromotionEditor
+                promotion={newest(all, editing, "uid")}
+                onSaved={onChange}
+                onClose={() => setEditing(null)}
+              />
+            )}
             {query.nueva && can("productos.editar") && (
               <PromotionEditor onSaved={onChange} onClose={() => setQuery({ nueva: null })} />
             )}

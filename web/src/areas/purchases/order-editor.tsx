@@ -1,9 +1,8 @@
-import { useRef, useState } from "react";
 import { proposedDate, todayIso } from "../../base";
 import type { PurchaseOrderDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
-import { Card, DateField, EditorPage, Loaded, TextArea, useLoad, useToast } from "../../ui";
+import { Card, DateField, EditorPage, Loaded, TextArea, useLoad, useStoredValue, useToast } from "../../ui";
 import { useVat } from "../business/vat";
 import { useFreeLines } from "../documents/free-lines";
 import { SupplierPicker } from "../suppliers/supplier-picker";
@@ -22,25 +21,23 @@ export default function OrderEditorPage({ uid }: { uid?: string }) {
     const order = uid ? await call("purchase_order", { uid }) : null;
     return { order, supplier: await readSupplier(order?.supplier_uid ?? query.proveedor, order?.supplier_name) };
   }, []);
-  return <Loaded from={opened}>{data => <OrderEditor {...data} />}</Loaded>;
+  return <Loaded from={opened}>{data => <OrderEditor {...data} onSaved={opened.set} />}</Loaded>;
 }
 
-function OrderEditor({ order, supplier: known }: Opened) {
+function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(opened: Opened): void }) {
   const { rate_ppm, missing } = useVat();
   const toast = useToast();
-  const [supplier, setSupplier] = useState(known);
-  const [date, setDate] = useState<string | null>(order?.issue_date ?? todayIso());
-  const [typedArrival, setArrival] = useState(order?.expected_date);
+  const [supplier, setSupplier] = useStoredValue(known, order);
+  const [date, setDate] = useStoredValue<string | null>(order?.issue_date ?? todayIso(), order);
+  const [typedArrival, setArrival] = useStoredValue(order?.expected_date, order);
   const expected = proposedDate(typedArrival, date, 7);
-  const [notes, setNotes] = useState(order?.notes ?? "");
-  const [lines, setLines] = useState(() => (order?.lines ?? []).map(editable));
+  const [notes, setNotes] = useStoredValue(order?.notes ?? "", order);
+  const [lines, setLines] = useStoredValue(() => (order?.lines ?? []).map(editable), order);
   const free = useFreeLines({
     title: "¿Pedir a $0?",
     price: COST_HEADER,
     meant: "Lo que recibas con esta orden entrará a bodega con ese costo.",
   });
-  // Once saved it is this order, also when issuing it then fails.
-  const uid = useRef(order?.uid ?? null);
 
   async function save() {
     await free.allow(lines);
@@ -51,8 +48,8 @@ function OrderEditor({ order, supplier: known }: Opened) {
       lines: asInput(lines),
       notes,
     };
-    const saved = await call("save_purchase_order", { input, uid: uid.current });
-    uid.current = saved.uid;
+    const saved = await call("save_purchase_order", { input, uid: order?.uid ?? null }, order);
+    onSaved({ order: saved, supplier }); // once saved it is this order, also when issuing it then fails
     return saved;
   }
   const finish = ({ number, uid }: PurchaseOrderDetail, what: string) => {

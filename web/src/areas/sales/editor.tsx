@@ -81,10 +81,9 @@ export default function EditorRoute({ uid }: { uid?: string }) {
   return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
 }
 
-function Editor({ kind, uid, number, draft: start, promotions: all, products, ...opened }: Opened) {
-  const [seenAt] = useState(opened.seenAt); // the draft stays what it began with, whatever is read again
+function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, products, ...opened }: Opened) {
   const [business, setBusiness] = useState(opened.business);
-  const [typed, change, setDraft] = useFields(start);
+  const [typed, change, setDraft] = useFields(start, start);
   const promotions = promotionsOn(typed.issue_date, all);
   const draft = { ...typed, lines: followPromotions(promotions, typed.lines, typed.customer) };
   const [keepReceiver, setKeepReceiver] = useState(false);
@@ -119,7 +118,7 @@ function Editor({ kind, uid, number, draft: start, promotions: all, products, ..
       return navigate(`/cotizaciones/${saved.uid}`, true);
     }
     if (keepReceiver && customer && draft.receiver)
-      await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) });
+      await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) }, customer);
     const saved = await call("save_sale", { input: saleInput(draft, kind), uid, seenAt });
     toast("success", `${saved.number} guardada como borrador. Ahora puedes marcarla como efectuada.`);
     navigate(`/ventas/${saved.uid}`, true);

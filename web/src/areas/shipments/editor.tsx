@@ -32,7 +32,7 @@ interface ShipmentEditorProps {
 export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentEditorProps) {
   const { can } = useSession();
   const toast = useToast();
-  const [form, set] = useFields<ShipmentInput>(shipment ?? { status: "no_despachado", ...preset });
+  const [form, set] = useFields<ShipmentInput>(shipment ?? { status: "no_despachado", ...preset }, shipment);
   const saleNumber = shipment?.sale_number ?? preset?.sale_number;
 
   const frame = {
@@ -60,7 +60,7 @@ export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentE
       {...frame}
       action={shipment ? "Guardar cambios" : "Crear envío"}
       onSave={async () => {
-        const saved = await call("save_shipment", { uid: shipment?.uid ?? null, input: form });
+        const saved = await call("save_shipment", { uid: shipment?.uid ?? null, input: form }, shipment);
         toast("success", `${saved.number} ${shipment ? "actualizado" : "creado"}.`);
         onSaved(saved);
       }}

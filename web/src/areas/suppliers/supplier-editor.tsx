@@ -12,19 +12,20 @@ interface SupplierEditorProps {
 }
 
 export function SupplierEditor({ supplier, name = "", onSaved, onClose }: SupplierEditorProps) {
-  const [form, change] = useFields({
+  const stored = {
     name: supplier?.name ?? name,
     rut: supplier?.rut ? formatRut(supplier.rut) : "",
     email: supplier?.email ?? "",
     phone: supplier?.phone ?? "",
     payment_terms_days: (supplier?.payment_terms_days ?? 0) as number | null,
-  });
+  };
+  const [form, change] = useFields(stored, supplier);
   const toast = useToast();
 
   async function save() {
     const input = { ...form, payment_terms_days: form.payment_terms_days ?? 0 };
     const saved = supplier
-      ? await call("update_supplier", { uid: supplier.uid, input })
+      ? await call("update_supplier", { uid: supplier.uid, input }, supplier)
       : await call("add_supplier", { input });
     toast("success", supplier ? "Proveedor actualizado." : `Proveedor ${saved.name} agregado.`);
     onSaved(saved);

@@ -21,7 +21,7 @@ export function InputsCard({ view, show, editable, typed }: Month & { typed: Typ
   const toast = useToast();
   const fields = { view, inputs: editable ? typed.inputs : view.inputs, change: typed.change };
   const save = async () => {
-    show(await call("save_f29_inputs", { period: view.period, inputs: typed.inputs }));
+    show(await call("save_f29_inputs", { period: view.period, inputs: typed.inputs }, view));
     toast("success", "Datos del F29 guardados.");
   };
   return (

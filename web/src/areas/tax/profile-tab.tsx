@@ -37,9 +37,9 @@ export function ProfileTab({ onSaved }: { onSaved(): void }) {
 function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void }) {
   const toast = useToast();
   const editable = useSession().can("contabilidad.editar");
-  const [profile, change, setProfile] = useFields(stored);
+  const [profile, change, setProfile] = useFields(stored, stored);
   const save = async () => {
-    setProfile(await call("save_tax_profile", { profile }));
+    setProfile(await call("save_tax_profile", { profile }, stored));
     toast("success", "Configuración tributaria guardada.");
     onSaved();
   };
