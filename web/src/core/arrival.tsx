@@ -30,8 +30,7 @@ interface ArrivalProps {
  * Here the next page waits for its first answers. A change among what is in sight would lay out the window, and paint
  * much of it anew.
  */
-const wings = document.createElement("div");
-wings.hidden = true;
+let wings: HTMLElement;
 const entrances = new WeakMap<Node, { stage: HTMLElement; letFocus?: () => HTMLElement | null }>();
 
 /**
@@ -42,6 +41,8 @@ export function Arrival({ id, ...visit }: ArrivalProps) {
   const ref = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const stage = ref.current!;
+    wings ??= document.createElement("div");
+    wings.hidden = true;
     if (!wings.isConnected) document.body.append(wings);
     stage.appendChild = <T extends Node>(content: T) => {
       entrances.set(content, { stage, letFocus: holdFocus() });
