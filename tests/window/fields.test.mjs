@@ -128,7 +128,7 @@ test("what a field says while it is typed into does not move the next one away f
   };
   await go("/productos?nuevo=1");
   await stays("Costo", "Precio de venta (Con IVA)", [
-    ["8493", "ninguno da $8.493"], // at the 19,125 % from above
+    ["8490", "+ IVA 19,125 %"],
     ["ocho", "Escribe solo números."],
   ]);
   await window.press("Escape");

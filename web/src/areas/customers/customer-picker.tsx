@@ -41,7 +41,8 @@ export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspec
   return (
     <PartyPicker<CustomerSummary>
       label="Cliente"
-      placeholder={`Buscar cliente por nombre o RUT…${walkIn ? " (vacío = cliente ocasional)" : ""}`}
+      placeholder="Buscar cliente por nombre o RUT…"
+      hint={walkIn && !customer && "Sin cliente = venta a cliente ocasional (solo al contado)."}
       search={query => call("search_customers", { query, limit: 8 })}
       onPick={onChange}
       create={can("clientes.editar") && CREATE}

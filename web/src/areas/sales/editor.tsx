@@ -215,9 +215,6 @@ function Head({ quote, draft, change, onChoose }: PartProps & { quote: boolean; 
           )}
         </div>
       </div>
-      {!quote && !customer && (
-        <p className="small muted sale-hint">Sin cliente = venta a cliente ocasional (solo al contado).</p>
-      )}
     </Card>
   );
 }
