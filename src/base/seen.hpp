@@ -9,8 +9,8 @@ namespace orvane {
 
 // For a form that follows what it shows, but for what the user typed.
 constexpr string_view changed_under_form =
-    "esto cambió en otra ventana. Lo que no tocaste ya muestra lo nuevo, y lo que escribiste sigue aquí: revísalo y"
-    " guarda otra vez";
+    "esto cambió en otra ventana. Lo que no tocaste ya muestra lo nuevo, y lo que escribiste sigue aquí: revísalo e"
+    " inténtalo otra vez";
 
 // Refuses when the record has changed since the moment that the page shows. Whoever names none is not asked.
 inline void require_seen(const string& changed_at, const optional<string>& seen_at, string_view refusal) {

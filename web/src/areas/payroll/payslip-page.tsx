@@ -75,7 +75,7 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
   async function emit(payDate: string) {
     if (changed) show(await saveMonth());
     show(
-      await call("emit_payslip", { ...which, payDate }),
+      await call("emit_payslip", { ...which, payDate }, slip),
       "Liquidación emitida. Su impuesto único ya está en el F29 del mes de pago.",
     );
     setDialog(null);

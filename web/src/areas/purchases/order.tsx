@@ -63,7 +63,7 @@ const isArriving = ({ status }: PurchaseOrderDetail) => status === "emitida" || 
 function Actions({ order, onChange, open }: OrderProps & { open(dialog: Dialog): void }) {
   const { can } = useSession();
 
-  const issue = useAction(async () => onChange(await call("issue_purchase_order", { uid: order.uid })), {
+  const issue = useAction(async () => onChange(await call("issue_purchase_order", { uid: order.uid }, order)), {
     done: "Orden emitida.",
     errorAsToast: true,
   });

@@ -7,9 +7,10 @@ import type { ProductSummary, SaleDetail } from "../../base/api";
 import { BackendError, call } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { useLoad } from "../../ui";
-import { click, draw, labelled, settle } from "../../ui/testing";
+import { click, draw, labelled, settle, type } from "../../ui/testing";
 import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
 import { EffectSaleDialog, MarkDocumentedDialog, RegisterPaymentDialog, VoidSaleDialog } from "./dialogs";
+import EditorRoute from "./editor";
 
 test("an old sale is documented on its own day, and stays in that month's return with its VAT", async () => {
   const external_ref = { doc_kind: "Factura exenta", issue_date: "2025-03-10" };
@@ -89,6 +90,27 @@ test.each([
     expect(calls.filter(([command]) => command === name).map(([, args]) => args)).toMatchObject(asked);
   },
 );
+
+test("what another window changed in a draft comes under what is typed, and both are saved", async () => {
+  const line = { description: "Flete", qty_milli: 1000, unit_price_minor: 990, discount_ppm: 0, taxable: true };
+  let stored = { ...DRAFT, doc_type: "VEN", notes: "", changed_at: "1", lines: [line] } as unknown as SaleDetail;
+  const { calls } = fakeBackend({
+    sale: () => stored,
+    promotions: () => [],
+    save_sale: ({ seenAt }) =>
+      seenAt === stored.changed_at ? stored : Promise.reject(new BackendError("cambiado", "cambió en otra ventana")),
+  });
+  await draw(<EditorRoute uid="v1" />);
+  await type(document.querySelector("textarea")!, "Entregar el lunes");
+  stored = { ...stored, changed_at: "2", lines: [{ ...line, unit_price_minor: 1990 }] } as SaleDetail;
+  await click("Guardar y continuar");
+  await settle(600);
+  await click("Guardar y continuar");
+  expect(calls.filter(([command]) => command === "save_sale").map(([, args]) => args)).toMatchObject([
+    { seenAt: "1", input: { notes: "Entregar el lunes", lines: [{ unit_price_minor: 990 }] } },
+    { seenAt: "2", input: { notes: "Entregar el lunes", lines: [{ unit_price_minor: 1990 }] } },
+  ]);
+});
 
 test("a sale of more than there is says so before it counts", async () => {
   const product = (uid: string, sellable_milli: number, kind = "producto") =>
