@@ -48,6 +48,7 @@ test("money goes from the cash box to the bank, and a parcel to a customer", asy
   await window.click("Crear envío");
   await window.shows("ENV-000001 creado.");
   await window.click("ENV-000001");
+  await window.shows("Envío ENV-000001");
   await window.click("Entregado");
   await window.click("Guardar cambios");
   await window.shows("ENV-000001 actualizado.");
