@@ -10,13 +10,23 @@ SELECT number, net_minor, exempt_minor, tax_minor, total_minor FROM (
   UNION ALL SELECT number, net_minor, 0, tax_minor, total_minor FROM expenses)
 WHERE total_minor <> net_minor + exempt_minor + tax_minor OR (net_minor = 0 AND tax_minor <> 0);
 
+-- a document whose taxed prices all hold VAT comes to what they say
+SELECT number, total_minor, sum(iif(gross IS NULL, net_minor, gross - (gross * discount_ppm + 500000) / 1000000)) AS said
+FROM (
+  SELECT number, total_minor, taxable, i.net_minor, discount_ppm, (qty_milli * gross_price_minor + 500) / 1000 AS gross
+  FROM quotes d JOIN quote_items i ON i.quote_id = d.id
+  UNION ALL
+  SELECT number, total_minor, taxable, i.net_minor, discount_ppm, (qty_milli * gross_price_minor + 500) / 1000
+  FROM sales d JOIN sale_items i ON i.sale_id = d.id)
+GROUP BY number HAVING count(gross) > 0 AND sum(taxable) = count(gross) AND said <> total_minor;
+
 -- a document's lines add up to its net and its discount, and each line is its quantity times its price less its own
 WITH lines (number, all_net_minor, all_discount_minor, net_minor, discount_minor, qty_milli, unit_minor) AS (
   SELECT number, d.net_minor + exempt_minor, d.discount_minor, i.net_minor, i.discount_minor, qty_milli,
-    unit_price_minor FROM quotes d JOIN quote_items i ON i.quote_id = d.id
+    iif(gross_price_minor IS NULL, unit_price_minor, NULL) FROM quotes d JOIN quote_items i ON i.quote_id = d.id
   UNION ALL
   SELECT number, d.net_minor + exempt_minor, d.discount_minor, i.net_minor, i.discount_minor, qty_milli,
-    unit_price_minor FROM sales d JOIN sale_items i ON i.sale_id = d.id
+    iif(gross_price_minor IS NULL, unit_price_minor, NULL) FROM sales d JOIN sale_items i ON i.sale_id = d.id
   UNION ALL
   SELECT number, d.net_minor + exempt_minor, 0, i.net_minor, 0, qty_milli, unit_price_minor
   FROM purchase_orders d JOIN purchase_order_items i ON i.purchase_order_id = d.id

@@ -67,6 +67,7 @@ struct Clerk {
                                    {"description", "Venta"},
                                    {"qty_milli", up_to(3) * 500},
                                    {"unit_price_minor", up_to(20'000)},
+                                   {"gross_price_minor", one_in(2) ? json::value(up_to(20'000)) : nullptr},
                                    {"discount_ppm", one_in(4) ? 125'000 : 0},
                                    {"taxable", true}});
         return {{"input",

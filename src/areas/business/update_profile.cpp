@@ -68,6 +68,15 @@ string without_logo(BusinessProfile profile) {  // a picture would fill the audi
     return to_json(profile);
 }
 
+// What the customer pays was promised: where a price was given with VAT, the net follows the rate.
+void follow_rate(Change& change) {
+    if (auto vat_ppm = vat_rate_ppm(change))
+        change.run(
+            "UPDATE products SET price_minor = CAST(round(gross_price_minor * 1e6 / (1e6 + ?1)) AS INTEGER)"
+            " WHERE gross_price_minor IS NOT NULL",
+            *vat_ppm);
+}
+
 void check_logo(string_view logo) {
     constexpr const char* wrong = "el logo debe ser una imagen PNG, JPG o WebP";
     const string_view data = ";base64,";
@@ -94,6 +103,7 @@ BusinessProfile update_business(Program& program, const BusinessPatch& patch) {
         apply(patch, after);
 
         change.set_setting("negocio", settings_of(after));
+        follow_rate(change);
         set_meta(company.db, "company_name", after.name);
         set_meta(company.db, "profile", text_of(after.profile));
         change.audit("negocio.editar", "negocio", company.uid, without_logo(before), without_logo(after));

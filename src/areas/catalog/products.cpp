@@ -3,6 +3,7 @@
 #include "areas/business/profile.hpp"
 #include "areas/catalog/categories.hpp"
 #include "areas/catalog/cost_sheet.hpp"
+#include "areas/stock/lines.hpp"
 #include "areas/stock/movements.hpp"
 #include "areas/stock/warehouses.hpp"
 #include "base/limits.hpp"
@@ -58,6 +59,8 @@ optional<vector<int64_t>> resolve_extra_categories(const View& view, const optio
 // What a new product and an edited one have in common, checked.
 struct Fields {
     string name, sku, unit;
+    int64_t price_minor;
+    optional<int64_t> gross_price_minor;
     optional<int64_t> category;
     optional<vector<int64_t>> extra_categories;
     optional<StockPolicy> stock_policy;
@@ -79,6 +82,11 @@ Fields check_fields(View& view, const Input& input) {
     if (count_chars(fields.sku) > 60) refuse("el código admite hasta 60 caracteres");
     if (!edits && fields.unit.empty()) fields.unit = "UN";
     check_amount(input.price_minor, most_money, "el precio no es válido");
+    check_amount(input.gross_price_minor.value_or(0), most_money, "el precio no es válido");
+    fields.price_minor = input.price_minor;
+    if (optional(input.taxable).value_or(true)) fields.gross_price_minor = input.gross_price_minor;
+    if (auto vat_ppm = vat_rate_ppm(view); vat_ppm && fields.gross_price_minor)
+        fields.price_minor = without_vat(*fields.gross_price_minor, *vat_ppm);
     check_amount(input.cost_minor.value_or(0), most_money, "el costo no es válido");
     if constexpr (edits) check_amount(input.min_milli, most_milli, "el stock mínimo no es válido");
     fields.category = find_category_opt(view, input.category_uid);
@@ -151,10 +159,11 @@ ProductSummary add_product(Change& change, const NewProduct& input) {
     string uid = change.new_uid();
     int64_t id = change.insert(
         "INSERT INTO products (uid, kind, sku, name, unit_code, taxable, track_stock, price_minor, avg_cost_e4,"
-        " created_at, category_id, cost_sheet_json) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
+        " created_at, category_id, cost_sheet_json, gross_price_minor)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
         uid, goods ? "bien" : "servicio", fields.sku.empty() ? nullopt : optional(fields.sku), fields.name, fields.unit,
-        input.taxable.value_or(true), goods, input.price_minor, cost_e4, change.now, fields.category,
-        fields.sheet ? optional(fields.sheet->sheet_json) : nullopt);
+        input.taxable.value_or(true), goods, fields.price_minor, cost_e4, change.now, fields.category,
+        fields.sheet ? optional(fields.sheet->sheet_json) : nullopt, fields.gross_price_minor);
     if (fields.sku.empty()) give_sku(change, id);
     if (fields.stock_policy) set_stock_policy(change, id, *fields.stock_policy);
     if (fields.extra_categories) set_extra_categories(change, id, *fields.extra_categories);
@@ -178,8 +187,9 @@ ProductSummary update_product(Change& change, const string& uid, const ProductPa
     Fields fields = check_fields(change, patch);
     change.run(
         "UPDATE products SET name = ?2, sku = ?3, unit_code = ?4, price_minor = ?5, taxable = ?6,"
-        " updated_at = ?7, category_id = ?8 WHERE id = ?1",
-        before.id, fields.name, fields.sku, fields.unit, patch.price_minor, patch.taxable, change.now, fields.category);
+        " updated_at = ?7, category_id = ?8, gross_price_minor = ?9 WHERE id = ?1",
+        before.id, fields.name, fields.sku, fields.unit, fields.price_minor, patch.taxable, change.now, fields.category,
+        fields.gross_price_minor);
     set_min_stock(change, before.id, patch.min_milli);
     if (fields.extra_categories) set_extra_categories(change, before.id, *fields.extra_categories);
     else

@@ -63,7 +63,8 @@ SaleDetail sale_detail(View& view, const string& uid) {
         uid, costs);
     auto sale = found(row, "esa venta");
     sale.lines = view.rows<DocLine>(
-        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
+        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm,"
+        " i.gross_price_minor, i.taxable,"
         " i.net_minor, i.discount_minor,"
         " CASE WHEN ?2 AND NOT (p.track_stock AND " COST_UNKNOWN
         ") THEN i.unit_cost_e4 END"

@@ -11,11 +11,11 @@ void write_lines(Change& change, int64_t sale_id, const PricedLines& priced) {
     for (auto& [line, product, amounts] : priced.lines)
         change.run(
             "INSERT INTO sale_items (sale_id, line_no, product_id, description, qty_milli, list_price_minor,"
-            " unit_price_minor, discount_ppm, discount_minor, taxable, net_minor)"
-            " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11)",
+            " unit_price_minor, discount_ppm, discount_minor, taxable, net_minor,"
+            " gross_price_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
             sale_id, ++line_no, id_of(product), line.description, line.qty_milli,
             product ? product->price_minor : line.unit_price_minor, line.unit_price_minor, line.discount_ppm,
-            amounts.discount_minor, line.taxable, amounts.net_minor);
+            amounts.discount_minor, line.taxable, amounts.net_minor, line.gross_price_minor);
 }
 
 void update_sale(Change& change, int64_t sale_id, const NewSale& sale, const PricedLines& priced) {

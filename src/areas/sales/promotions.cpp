@@ -47,7 +47,8 @@ void check_pack(const PromoRule& rule) {
         refuse("un pack necesita al menos dos productos o dos unidades");
     if (std::ranges::any_of(rule.items, [](auto& item) { return item.qty_milli <= 0; }))
         refuse("cada producto del pack necesita una cantidad");
-    if (rule.pack_price_minor.has_value() == rule.pct_ppm.has_value() || rule.pack_price_minor.value_or(1) <= 0)
+    if (rule.pack_price_minor.has_value() == rule.pct_ppm.has_value() ||
+        std::min(rule.pack_price_minor.value_or(1), rule.pack_gross_minor.value_or(1)) <= 0)
         refuse("indica el precio del pack o el porcentaje de descuento (uno de los dos)");
     if (rule.pct_ppm) check_percentage(rule.pct_ppm, "el pack");
 }

@@ -69,9 +69,10 @@ void write_quote(Change& change, int64_t id, const QuoteFields& fields, const Pr
     for (auto& [line, product, amounts] : priced.lines)
         change.run(
             "INSERT INTO quote_items (quote_id, line_no, product_id, description, qty_milli, unit_price_minor,"
-            " discount_ppm, discount_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10)",
+            " discount_ppm, discount_minor, taxable, net_minor, gross_price_minor)"
+            " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11)",
             id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.discount_ppm,
-            amounts.discount_minor, line.taxable, amounts.net_minor);
+            amounts.discount_minor, line.taxable, amounts.net_minor, line.gross_price_minor);
 }
 
 void set_status(Change& change, const Quote& quote, QuoteStatus status) {
@@ -112,7 +113,8 @@ QuoteDetail quote_detail(View& view, const string& uid) {
         view.today, uid);
     auto quote = found(row, "esa cotización");
     quote.lines = view.rows<DocLine>(
-        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
+        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm,"
+        " i.gross_price_minor, i.taxable,"
         " i.net_minor, i.discount_minor, NULL"
         " FROM quote_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.quote_id = ?1 ORDER BY i.line_no",
         quote.id);
@@ -162,7 +164,8 @@ SaleDetail convert_quote(Change& change, const string& uid, const optional<strin
     require_seen(quote.changed_at, seen_at,
                  "esta cotización cambió en otra ventana: revisa cómo quedó y conviértela de nuevo");
     auto lines = change.rows<LineInput>(
-        "SELECT p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable"
+        "SELECT p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
+        " i.gross_price_minor"
         " FROM quote_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.quote_id = ?1 ORDER BY i.line_no",
         quote.id);
     Sale sale =

@@ -73,11 +73,12 @@ struct DocLine {
     optional<string> product_uid;
     string description;
     int64_t qty_milli, unit_price_minor, discount_ppm;
+    optional<int64_t> gross_price_minor;  // with VAT, if the line counts from that
     bool taxable;
     int64_t net_minor, discount_minor;
     optional<int64_t> unit_cost_e4;  // fixed when the sale is effected; none if its goods had none yet
-    RECORD(line_no, product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable, net_minor,
-           discount_minor, unit_cost_e4)
+    RECORD(line_no, product_uid, description, qty_milli, unit_price_minor, discount_ppm, gross_price_minor, taxable,
+           net_minor, discount_minor, unit_cost_e4)
 };
 
 struct ExternalRef {

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import lines from "../../../tests/cases/lines.json";
 import * as base from ".";
+import { drawnCases } from "./drawn-cases";
 
 type Case = readonly [...args: unknown[], result: unknown];
 function table(name: string, work: (...args: never[]) => unknown, cases: readonly Case[]) {
@@ -9,12 +10,32 @@ function table(name: string, work: (...args: never[]) => unknown, cases: readonl
   });
 }
 
+interface Figures {
+  qty_milli: number;
+  unit_minor: number;
+  gross_minor?: number | null;
+  discount_ppm: number;
+  taxable: boolean;
+}
+const amountsOf = (lines: Figures[], rate_ppm: number | null) =>
+  base.documentAmounts(
+    lines.map(({ unit_minor: unit_price_minor, gross_minor: gross_price_minor, ...line }) => ({
+      ...line,
+      unit_price_minor,
+      gross_price_minor,
+    })),
+    rate_ppm,
+  );
+
 // What the program calculates too; it runs the same cases.
-test.each(lines)("documentTotals: $why", ({ rate_ppm, lines, totals }) => {
-  const typed = lines.map(({ unit_minor, ...line }) => ({ ...line, unit_price_minor: unit_minor }));
-  expect(base.documentTotals(typed, rate_ppm)).toEqual(totals);
-  for (const line of typed)
-    expect(base.lineAmounts(line)).toMatchObject({ net: line.net_minor, discount: line.discount_minor });
+test.each(lines)("a document: $why", ({ rate_ppm, lines, totals }) => {
+  const amounts = lines.map(({ net_minor, discount_minor }) => ({ net_minor, discount_minor }));
+  expect(amountsOf(lines, rate_ppm)).toEqual({ lines: amounts, totals });
+});
+
+test("drawn documents add up as in the program", async () => {
+  const cases = await drawnCases<{ lines: Figures[]; vat_ppm: number | null }, unknown>("document");
+  for (const { input, result } of cases) expect(amountsOf(input.lines, input.vat_ppm)).toEqual(result);
 });
 
 table("mulDiv rounds halves away from zero", (tenths: number) => base.mulDiv(tenths, 1, 10), [

@@ -1,5 +1,6 @@
 import { STOCK_POLICIES } from "../areas/catalog/choices";
 import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "../areas/catalog/pricing";
+import { netFromGross } from "../base";
 import type {
   CostSheetInput,
   NewProductInput,
@@ -91,10 +92,12 @@ function sharedFields(input: NewProductInput | ProductPatchInput, before?: Produ
   const policy = input.stock_policy ?? before?.stock_policy ?? "general";
   const extra = input.extra_category_uids ?? before?.extra_category_uids ?? [];
   if (extra.length > 20) refuse("Un producto puede tener hasta 20 categorías.");
+  const gross = input.taxable === false ? null : (input.gross_price_minor ?? null);
   return {
     name,
     unit: text(input.unit)?.toLowerCase() ?? "un",
-    price_minor: input.price_minor,
+    price_minor: gross === null ? input.price_minor : netFromGross(gross, vatRate()),
+    gross_price_minor: gross,
     taxable: input.taxable ?? true,
     stock_policy: STOCK_POLICIES.find(one => one.value === policy)?.value ?? refuse("Regla de stock no válida."),
     category_uid: input.category_uid ? categoryOf(input.category_uid).uid : null,
@@ -126,6 +129,7 @@ function foundProducts(query: string, filter: ProductFilterInput | null | undefi
       finds(query, one.name, one.sku, one.category, ...one.extra_categories) &&
       (filter?.category !== "sin" || !one.category_uid) &&
       (filter?.view !== "servicios" || one.kind === "servicio") &&
+      (filter?.view !== "con_iva" || one.gross_price_minor !== null) &&
       (filter?.view !== "bajo" || (one.kind === "producto" && one.on_hand_milli <= one.min_milli)),
   );
   return hits.sort((a, b) => Number(sameText(b.sku, query)) - Number(sameText(a.sku, query)));

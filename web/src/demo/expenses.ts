@@ -1,5 +1,4 @@
-import { netFromGross } from "../areas/catalog/pricing";
-import { groupBy, mulDiv, sumOf } from "../base";
+import { groupBy, mulDiv, netFromGross, sumOf } from "../base";
 import type { ExpenseCategoryInput, ExpenseDetail, ExpenseFilterInput, ExpenseSummary } from "../base/api";
 import { FIRST_EXPENSE_CATEGORIES } from "../base/tables";
 import { vatRate } from "./business";

@@ -1,4 +1,4 @@
-import { documentTotals, lineAmounts } from "../base";
+import { documentAmounts, netFromGross } from "../base";
 import type { BuyLineInput, DocLine, LineInput, PurchaseLine } from "../base/api";
 import { vatRate } from "./business";
 import { refuse } from "./operation";
@@ -6,15 +6,18 @@ import { refuse } from "./operation";
 /** The lines of a document, checked and numbered, and its totals. */
 export function priceLines(given: LineInput[], price = "precio") {
   if (given.length === 0) refuse("Agrega al menos un producto o servicio.", "sin_lineas");
-  const lines = given.map((line, place): DocLine => {
-    const { qty_milli, unit_price_minor, discount_ppm, taxable } = line;
+  const rate_ppm = vatRate();
+  const lines = given.map((line, place) => {
+    const { qty_milli, discount_ppm, taxable } = line;
+    const gross_price_minor = taxable && rate_ppm !== null ? (line.gross_price_minor ?? null) : null;
+    const unit_price_minor =
+      gross_price_minor === null ? line.unit_price_minor : netFromGross(gross_price_minor, rate_ppm);
     const description = line.description.trim();
     if (!description || qty_milli <= 0 || unit_price_minor < 0 || discount_ppm < 0 || discount_ppm > 1_000_000)
       refuse(
         `Revisa la línea ${place + 1}: necesita descripción, cantidad mayor que cero y ${price}.`,
         "linea_invalida",
       );
-    const { net, discount } = lineAmounts(line);
     return {
       line_no: place + 1,
       product_uid: line.product_uid || null,
@@ -22,13 +25,16 @@ export function priceLines(given: LineInput[], price = "precio") {
       qty_milli,
       unit_price_minor,
       discount_ppm,
+      gross_price_minor,
       taxable,
-      net_minor: net,
-      discount_minor: discount,
       unit_cost_e4: null,
     };
   });
-  return { lines, totals: documentTotals(lines, vatRate()) };
+  const amounts = documentAmounts(lines, rate_ppm);
+  return {
+    lines: lines.map((line, place): DocLine => ({ ...line, ...amounts.lines[place]! })),
+    totals: amounts.totals,
+  };
 }
 
 export function priceBuyLines(given: BuyLineInput[]) {

@@ -48,6 +48,7 @@ function checkRule({ kind, rule: given }: PromotionInput) {
     category_uid: given.category_uid ?? null,
     all_products: !!given.all_products,
     pack_price_minor: given.pack_price_minor ?? null,
+    pack_gross_minor: given.pack_gross_minor ?? null,
     pct_ppm: given.pct_ppm ?? null,
     mixed: !!given.mixed,
     buy: given.buy ?? 0,

@@ -167,7 +167,7 @@ const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile
               : "Verifica la tasa vigente en el sitio oficial del SII. " +
                 "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo." +
                 (stored.tax_rate_ppm === null
-                  ? " Tus precios se guardan sin IVA: al anotar la tasa, lo que paga el cliente sube en ese porcentaje."
+                  ? " Los precios ya anotados no llevan IVA: lo que paga el cliente sube en ese porcentaje."
                   : "")
           }
         />

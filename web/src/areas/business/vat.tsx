@@ -72,7 +72,7 @@ function RateDialog({ onSaved, onClose }: Pick<MissingVatRateProps, "onSaved"> &
         autoFocus
         hint={
           "Verifica la tasa vigente en el sitio oficial del SII. " +
-          "Tus precios se guardan sin IVA: lo que paga el cliente sube en ese porcentaje."
+          "Los precios ya anotados no llevan IVA: lo que paga el cliente sube en ese porcentaje."
         }
         value={rate}
         onChange={setRate}

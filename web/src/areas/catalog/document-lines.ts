@@ -15,7 +15,7 @@ export function withPicked(
   lines: readonly DocumentLine[],
   product: ProductSummary | null,
   text: string,
-  unit_price_minor: number,
+  price: Pick<PricedLine, "unit_price_minor" | "gross_price_minor">,
   read = false,
 ) {
   const there = product && lines.find(line => line.product_uid === product.uid);
@@ -33,7 +33,7 @@ export function withPicked(
     product_uid: product?.uid ?? null,
     description: product?.name ?? text,
     qty_milli: 1000,
-    unit_price_minor,
+    ...price,
     discount_ppm: 0,
     taxable: product?.taxable ?? true,
   };

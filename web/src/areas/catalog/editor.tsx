@@ -1,4 +1,4 @@
-import { choices, formatMoney } from "../../base";
+import { choices, formatMoney, netFromGross } from "../../base";
 import type { CategoryRow, CostSheet, ProductKind, ProductSummary, StockPolicy } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -26,6 +26,7 @@ import {
   marginOnPrice,
   markupOnCost,
   pesosOf,
+  type TypedPrice,
 } from "./pricing";
 
 const USUAL_UNIT = { producto: "un", servicio: "sv" };
@@ -41,7 +42,7 @@ const formOf = (product: ProductSummary | undefined, name: string, firstCategory
     : firstCategory
       ? [firstCategory]
       : [],
-  price: product ? product.price_minor : (null as number | null),
+  price: { net: product?.price_minor ?? null, gross: product?.gross_price_minor ?? null } as TypedPrice,
   taxable: product?.taxable ?? true,
   cost: product?.cost_e4 ? pesosOf(product.cost_e4) : (null as number | null),
   sheet: isUsed(product?.cost_sheet ?? null) ? product!.cost_sheet : (null as CostSheet | null),
@@ -55,7 +56,8 @@ const common = (form: ProductForm) => ({
   name: form.name,
   sku: form.sku,
   unit: form.unit,
-  price_minor: form.price ?? 0,
+  price_minor: form.price.net ?? 0,
+  gross_price_minor: form.price.gross,
   taxable: form.taxable,
   category_uid: form.categories[0] ?? null,
   extra_category_uids: form.categories.slice(1),
@@ -84,6 +86,12 @@ function patchOf(form: ProductForm, product: ProductSummary, costs: boolean) {
     cost_minor: typed ? (form.cost ?? 0) : null,
   };
 }
+
+/** What the customer pays stays as it was typed, with VAT in it or without. */
+const stillPaid = ({ net, gross }: TypedPrice, taxable: boolean, rate: number): TypedPrice => ({
+  net: gross === null ? net : taxable ? netFromGross(gross, rate) : gross,
+  gross,
+});
 
 interface ProductEditorProps {
   /** Left out for a new one. */
@@ -133,12 +141,13 @@ export function ProductEditor(props: ProductEditorProps) {
         onChange={categories => change({ categories })}
         onManage={product ? undefined : onManage}
       />
-      <PriceField price={form.price} rate={rate} taxable={form.taxable} onChange={price => change({ price })} />
+      <PriceField rate={rate} taxable={form.taxable} {...field(form, change, "price")} />
       {rate !== null && (
         <Checkbox
           label="Afecto a IVA"
           hint="Desmárcalo si el producto o servicio está exento."
-          {...field(form, change, "taxable")}
+          value={form.taxable}
+          onChange={taxable => change({ taxable, price: stillPaid(form.price, taxable, rate) })}
         />
       )}
       {costs && (
@@ -154,7 +163,7 @@ export function ProductEditor(props: ProductEditorProps) {
         />
       )}
       {goods && <Stock form={form} change={change} stored={!!product} />}
-      {costs && <MarginNote price={form.price} cost={cost} />}
+      {costs && <MarginNote price={form.price.net} cost={cost} />}
       {!product && goods && !!form.stock && !cost && (
         <Notice tone="warning" title="¿Cuánto te costó lo que ya tienes?">
           Sin el costo no se sabe cuánto ganas. Si ahora no lo tienes, guarda igual: valdrá el de tu próxima compra, o

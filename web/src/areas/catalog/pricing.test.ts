@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import cases from "../../../../tests/cases/cost_sheet.json";
-import { costSheetTotals, formatRatio, grossFromNet, marginOnPrice, markupOnCost, netFromGross } from "./pricing";
+import { grossFromNet, netFromGross } from "../../base";
+import { costSheetTotals, formatRatio, marginOnPrice, markupOnCost } from "./pricing";
 
 test.each(cases)("cost sheet: $why", ({ sheet, rate_ppm, totals }) => {
   expect(costSheetTotals(sheet, rate_ppm)).toEqual(totals);

@@ -16,6 +16,8 @@ type ProductPickerProps = Looks &
 interface Looks {
   /** Says what a sale can take, not what there is in all warehouses. */
   selling?: boolean;
+  /** Shown beside each; left out, the price without VAT. */
+  priceOf?(product: ProductSummary): number;
   placeholder?: string;
   autoFocus?: boolean;
   ref?: Ref<HTMLInputElement>;
@@ -36,6 +38,7 @@ export function ProductPicker({
   onPick,
   onlyProducts,
   selling,
+  priceOf = product => product.price_minor,
   placeholder = "Agregar producto: escribe nombre o código y presiona Enter",
   autoFocus,
   ref,
@@ -57,7 +60,7 @@ export function ProductPicker({
           <span className="mono muted">{product.sku}</span>
           <span className="grow breaks">{product.name}</span>
           {product.kind === "producto" && <Stock milli={selling ? product.sellable_milli : product.on_hand_milli} />}
-          <strong className="nowrap">{formatMoney(product.price_minor)}</strong>
+          <strong className="nowrap">{formatMoney(priceOf(product))}</strong>
         </>
       )}
       onPick={onPick}

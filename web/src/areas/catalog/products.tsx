@@ -26,7 +26,7 @@ import { CategoryManager } from "./categories";
 import { categoriesOf } from "./choices";
 import { ProductDetail } from "./detail";
 import { ProductEditor } from "./editor";
-import { formatRatio, grossFromNet, marginOnPrice, markupOnCost, pesosOf } from "./pricing";
+import { formatRatio, marginOnPrice, markupOnCost, pesosOf, shelfPrice } from "./pricing";
 
 type Filter = "todos" | "bajo" | "servicios";
 
@@ -219,7 +219,7 @@ function columnsFor(
       align: "right",
       render: product =>
         product.taxable ? (
-          formatMoney(grossFromNet(product.price_minor, rate))
+          formatMoney(shelfPrice(product, rate))
         ) : (
           <span title="Exento de IVA">
             {formatMoney(product.price_minor)} ·{"\u00a0"}ex.

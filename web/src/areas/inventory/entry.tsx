@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import { counted, formatMoney, formatQty, joined, mulDiv, type Some, sumOf, todayIso } from "../../base";
+import { counted, formatMoney, formatQty, joined, mulDiv, netFromGross, type Some, sumOf, todayIso } from "../../base";
 import type { SupplierSummary, WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { recordPath } from "../../core/paths";
@@ -19,7 +19,7 @@ import {
   useFields,
   useToast,
 } from "../../ui";
-import { netFromGross, pesosOf } from "../catalog/pricing";
+import { pesosOf } from "../catalog/pricing";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { type StockLine, StockLines, stockIn, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
 

@@ -233,8 +233,8 @@ function Scope({ form, set }: PartProps) {
 
 function PackPrice({ form, set }: PartProps) {
   const rate = useVatRate();
-  const { regular, promo, cost } = packFigures(form.products, form.fixed ? (form.price ?? 0) : null, form.percent);
-  const priced = form.fixed ? !!form.price : !!form.percent;
+  const { regular, promo, cost } = packFigures(form.products, form.fixed ? (form.price.net ?? 0) : null, form.percent);
+  const priced = form.fixed ? !!form.price.net : !!form.percent;
   const options = choices({ precio: "Precio fijo", porcentaje: "% de descuento" });
   return (
     <>
@@ -245,13 +245,7 @@ function PackPrice({ form, set }: PartProps) {
         options={options}
       />
       {form.fixed ? (
-        <PriceField
-          label="Precio del pack completo"
-          price={form.price}
-          rate={rate}
-          taxable
-          onChange={price => set({ price })}
-        />
+        <PriceField label="Precio del pack completo" rate={rate} taxable {...field(form, set, "price")} />
       ) : (
         <PercentField label="Descuento sobre el pack" {...field(form, set, "percent")} />
       )}

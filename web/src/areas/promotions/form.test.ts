@@ -30,7 +30,7 @@ test("only what its kind and scope use is sent", () => {
   const input = inputOf({
     ...newForm("preferencial"),
     percent: 125_000,
-    price: 5,
+    price: { net: 5, gross: null },
     category_uid: "k",
     customers: [{ uid: "ana", name: "Ana" }],
   });
@@ -41,13 +41,12 @@ test("only what its kind and scope use is sent", () => {
     items: [],
     pct_ppm: 125_000,
     pack_price_minor: null,
+    pack_gross_minor: null,
     customer_uids: [],
   });
-  expect(inputOf({ ...newForm("pack"), products, price: 2000, percent: 125_000 }).rule).toMatchObject({
-    pack_price_minor: 2000,
-    pct_ppm: null,
-    items: [{ qty_milli: 2000 }, {}],
-  });
+  expect(
+    inputOf({ ...newForm("pack"), products, price: { net: 2000, gross: 2380 }, percent: 125_000 }).rule,
+  ).toMatchObject({ pack_price_minor: 2000, pack_gross_minor: 2380, pct_ppm: null, items: [{ qty_milli: 2000 }, {}] });
 });
 
 test("a pack beside its parts, and a stored rule in words", () => {

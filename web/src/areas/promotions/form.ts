@@ -1,6 +1,7 @@
 import { BadgePercent, Boxes, Gift, type LucideIcon, Star, UserRound } from "lucide-react";
 import { atRate, formatMoney, formatQty, mulDiv, newKey, sumOf } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionInput, PromotionKind } from "../../base/api";
+import type { TypedPrice } from "../catalog/pricing";
 import { percent } from "./promotions";
 
 export const PROMOTION_KINDS: Record<PromotionKind, { label: string; text: string; icon: LucideIcon }> = {
@@ -28,7 +29,7 @@ export interface PromotionForm {
   category_uid: string | null;
   /** A pack costs a price of its own, or its parts less a percentage. */
   fixed: boolean;
-  price: number | null;
+  price: TypedPrice;
   percent: number | null;
   tiers: { key: number; from: number | null; percent: number | null }[];
   mixed: boolean;
@@ -50,7 +51,7 @@ export const newForm = (kind: PromotionKind): PromotionForm => ({
   products: [],
   category_uid: null,
   fixed: true,
-  price: null,
+  price: { net: null, gross: null },
   percent: null,
   tiers: [emptyTier()],
   mixed: false,
@@ -69,7 +70,7 @@ export function formOf({ rule, ...promotion }: PromotionEntry): PromotionForm {
     scope: rule.all_products ? "todos" : rule.category_uid ? "categoria" : "productos",
     category_uid: rule.category_uid,
     fixed: rule.pct_ppm === null,
-    price: rule.pack_price_minor,
+    price: { net: rule.pack_price_minor, gross: rule.pack_gross_minor },
     percent: rule.pct_ppm,
     tiers: rule.tiers.map(({ min_milli, pct_ppm }) => ({ key: newKey(), from: min_milli, percent: pct_ppm })),
     mixed: rule.mixed,
@@ -87,7 +88,7 @@ export function inputOf(form: PromotionForm): PromotionInput {
   const pack = kind === "pack";
   const forCustomers = kind === "cliente" || kind === "preferencial";
   const tiers = form.tiers.filter(tier => tier.from !== null || tier.percent !== null);
-  if (pack && fixed && !form.price) throw new Error("Escribe el precio del pack.");
+  if (pack && fixed && !form.price.net) throw new Error("Escribe el precio del pack.");
   if (pack && !fixed && !isPercent(form.percent))
     throw new Error("Escribe el % de descuento del pack (entre 0 y 100).");
   if (forCustomers && !isPercent(form.percent)) throw new Error("Escribe el % de descuento (entre 0 y 100).");
@@ -103,7 +104,8 @@ export function inputOf(form: PromotionForm): PromotionInput {
           : [],
       category_uid: !pack && scope === "categoria" ? form.category_uid : null,
       all_products: !pack && scope === "todos",
-      pack_price_minor: pack && fixed ? form.price : null,
+      pack_price_minor: pack && fixed ? form.price.net : null,
+      pack_gross_minor: pack && fixed ? form.price.gross : null,
       pct_ppm: forCustomers || (pack && !fixed) ? form.percent : null,
       tiers: kind === "cantidad" ? tiers.map(tier => ({ min_milli: tier.from!, pct_ppm: tier.percent! })) : [],
       mixed: kind === "cantidad" && form.mixed,
@@ -136,9 +138,10 @@ export function ruleText({ kind, rule, products, category, customers }: Promotio
   switch (kind) {
     case "pack": {
       const parts = products.map(({ qty_milli, name }) => `${formatQty(qty_milli)} × ${name}`).join(" + ");
-      return rule.pack_price_minor === null
-        ? `${parts} con ${off} de descuento`
-        : `${parts} por ${formatMoney(rule.pack_price_minor)} (neto)`;
+      if (rule.pack_price_minor === null) return `${parts} con ${off} de descuento`;
+      return rule.pack_gross_minor === null
+        ? `${parts} por ${formatMoney(rule.pack_price_minor)} (neto)`
+        : `${parts} por ${formatMoney(rule.pack_gross_minor)}`;
     }
     case "cantidad": {
       const tiers = rule.tiers.map(tier => `${percent(tier.pct_ppm)} desde ${formatQty(tier.min_milli)}`);

@@ -6,6 +6,7 @@ export interface SoldLine {
   product_uid: string | null;
   qty_milli: number;
   unit_price_minor: number;
+  gross_price_minor?: number | null;
 }
 
 interface LinePromotion {
@@ -41,7 +42,15 @@ export function promotionsOn(written: string | null, promotions: readonly Promot
 }
 
 export const percent = (ppm: number) => formatPpm(ppm, 2);
-const priceOf = (line: SoldLine) => mulDiv(line.qty_milli, line.unit_price_minor, 1000);
+/** As the line's price was given: what is taken off it counts there to the peso. */
+const unitPrice = (line: SoldLine) => line.gross_price_minor ?? line.unit_price_minor;
+const priceOf = (line: SoldLine) => mulDiv(line.qty_milli, unitPrice(line), 1000);
+/** An amount without VAT as the line's price is given, and back. */
+const asPriced = (net: number, line: SoldLine) =>
+  line.gross_price_minor ? mulDiv(net, line.gross_price_minor, line.unit_price_minor) : net;
+const asNet = (amount: number, line: SoldLine) =>
+  line.gross_price_minor ? mulDiv(amount, line.unit_price_minor, line.gross_price_minor) : amount;
+const hasGross = (line: SoldLine) => typeof line.gross_price_minor === "number";
 
 function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Customer): Offer | null {
   const { kind, rule } = promotion;
@@ -65,7 +74,7 @@ function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Cus
   if (kind === "lleva_paga") {
     if (rule.buy < 2 || rule.pay < 1 || rule.pay >= rule.buy) return null;
     const given = (line: SoldLine) =>
-      Math.floor(line.qty_milli / 1000 / rule.buy) * (rule.buy - rule.pay) * line.unit_price_minor;
+      Math.floor(line.qty_milli / 1000 / rule.buy) * (rule.buy - rule.pay) * unitPrice(line);
     return {
       savings: lines.map((line, index) => (covered[index] ? given(line) : 0)),
       detail: `lleva ${rule.buy} paga ${rule.pay}`,
@@ -87,29 +96,37 @@ function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Cus
 
 /** As many packs as the lines hold. What they save is shared among their products by value. */
 function packOffer({ rule }: Promotion, lines: readonly SoldLine[]): Offer | null {
+  const parts = lines.filter(line => rule.items.some(item => item.product_uid === line.product_uid));
+  const withVat = parts.every(hasGross) && (rule.pack_price_minor === null || rule.pack_gross_minor !== null);
+  const price = withVat ? rule.pack_gross_minor : rule.pack_price_minor;
+  const unit = (line: SoldLine) => (withVat ? unitPrice(line) : line.unit_price_minor);
   const items = rule.items.map(item => {
     const own = lines.filter(line => line.product_uid === item.product_uid);
     return {
       ...item,
       packs: Math.floor(sum(own.map(line => line.qty_milli)) / item.qty_milli),
-      value: mulDiv(item.qty_milli, own[0]?.unit_price_minor ?? 0, 1000),
+      value: mulDiv(item.qty_milli, own[0] ? unit(own[0]) : 0, 1000),
     };
   });
   const packs = items.length ? Math.min(...items.map(item => item.packs)) : 0;
   const value = sum(items.map(item => item.value));
-  const saving = rule.pack_price_minor === null ? atRate(value, rule.pct_ppm ?? 0) : value - rule.pack_price_minor;
+  const saving = price === null ? atRate(value, rule.pct_ppm ?? 0) : value - price;
   if (packs < 1 || value <= 0 || saving <= 0) return null;
 
   const savings = lines.map(() => 0);
+  const given = { value: 0, saving: 0 };
   for (const item of items) {
-    let left = mulDiv(packs * saving, item.value, value);
+    given.value += item.value;
+    let left = mulDiv(packs * saving, given.value, value) - given.saving;
+    given.saving += left;
     lines.forEach((line, index) => {
       if (line.product_uid !== item.product_uid) return;
-      const taken = Math.min(left, priceOf(line) - savings[index]!);
+      const taken = Math.min(left, mulDiv(line.qty_milli, unit(line), 1000) - savings[index]!);
       savings[index]! += taken;
       left -= taken;
     });
   }
+  if (!withVat) lines.forEach((line, index) => (savings[index] = asPriced(savings[index]!, line)));
   const share = rule.pack_price_minor === null ? ` con ${percent(rule.pct_ppm ?? 0)}` : "";
   return { savings, detail: counted(packs, "pack", "packs") + share };
 }
@@ -135,6 +152,11 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
     });
   }
 
+  const withVat = lines.some(hasGross) && lines.every((line, index) => !best[index] || hasGross(line));
+  if (!withVat)
+    best.forEach((won, index) => {
+      if (won) won.saving_minor = asNet(won.saving_minor, lines[index]!);
+    });
   const applied = new Map<string, AppliedPromotion>();
   for (const won of best) {
     if (!won) continue;
@@ -150,6 +172,8 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
   return {
     lines: best,
     applied: [...applied.values()],
+    /** The savings hold VAT, as the prices of their lines do. */
+    withVat,
     total_saving_minor: sum([...applied.values()].map(({ saving_minor }) => saving_minor)),
   };
 }

@@ -1,13 +1,13 @@
 import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import {
-  atRate,
   counted,
   documentTotals,
   formatDate,
   formatMoney,
+  grossFromNet,
   lineAmounts,
-  mulDiv,
+  netFromGross,
   newKey,
   sumOf,
   unitsText,
@@ -43,16 +43,13 @@ export interface Line extends DocumentLine {
   printed?: boolean;
 }
 
-const withVat = (price: number, rate_ppm: number) => atRate(price, 1_000_000 + rate_ppm);
-const withoutVat = (price: number, rate_ppm: number) => mulDiv(price, 1_000_000, 1_000_000 + rate_ppm);
-
 /** The line as a boleta prints it, or back as an invoice does. */
 export function written(line: Line, boleta: boolean, rate_ppm: number): Line {
   const price = line.unit_price_minor;
   if (boleta && line.taxable)
-    return { ...line, taxable: false, printed: true, unit_price_minor: withVat(price, rate_ppm) };
+    return { ...line, taxable: false, printed: true, unit_price_minor: grossFromNet(price, rate_ppm) };
   if (!boleta && line.printed)
-    return { ...line, taxable: true, printed: false, unit_price_minor: withoutVat(price, rate_ppm) };
+    return { ...line, taxable: true, printed: false, unit_price_minor: netFromGross(price, rate_ppm) };
   return line;
 }
 
@@ -151,7 +148,12 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
 
   function add(product: ProductSummary | null, text: string, read?: boolean) {
     const cost = pesosOf(product?.cost_e4 ?? 0);
-    const { line, isNew, before_milli, lines: next } = withPicked(lines, product, text, cost, read);
+    const {
+      line,
+      isNew,
+      before_milli,
+      lines: next,
+    } = withPicked(lines, product, text, { unit_price_minor: cost }, read);
     setLines(next.map(one => written(one, boleta, rate)));
     editor.current?.focus(line.key, "qty_milli", before_milli);
     if (product && isNew && can("compras.ver")) propose(written(line, boleta, rate), product.uid);
@@ -164,7 +166,7 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
     if (!last) return;
     const convert = isBoleta(last.doc_kind) === boleta || !(line.taxable || line.printed) ? null : boleta;
     const price =
-      convert === null ? last.unit_price_minor : (convert ? withVat : withoutVat)(last.unit_price_minor, rate);
+      convert === null ? last.unit_price_minor : (convert ? grossFromNet : netFromGross)(last.unit_price_minor, rate);
     const entries = prices.length > 1 ? ` (${prices.length} registros)` : "";
     const hint = `Último precio: ${formatMoney(price)} · ${last.supplier_name} · ${formatDate(last.date)}${entries}`;
     const proposed = (old: Line) => (old.unit_price_minor === line.unit_price_minor ? price : old.unit_price_minor);

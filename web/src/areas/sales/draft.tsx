@@ -87,6 +87,8 @@ export interface Opened {
   draft: Draft;
   business: BusinessProfile | null;
   promotions: PromotionEntry[];
+  /** Most products have their price with VAT, as a shop's shelves do. */
+  shelfPrices: boolean;
   /** Of the lines; those that are added come along. */
   products: Products;
 }
@@ -99,7 +101,9 @@ export async function openDraft(
 ): Promise<Opened> {
   const document = !uid ? null : await (quote ? call("quote", { uid }) : call("sale", { uid }));
   const customerUid = document ? document.customer_uid : query.cliente;
-  const [promotions, products, business, customer] = await Promise.all([
+  const counted = ["", "con_iva"].map(view => call("count_products", { query: "", filter: { view } }));
+  const [[all, withVat], promotions, products, business, customer] = await Promise.all([
+    Promise.all(counted).catch(() => [0, 0]),
     call("promotions").catch(() => []),
     productsOf(document?.lines ?? []),
     call("business").catch(() => null),
@@ -110,7 +114,7 @@ export async function openDraft(
   const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
   draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
   const stored = { uid: uid ?? null, number: document?.number ?? null, seenAt: document?.changed_at ?? null };
-  return { promotions, products, kind, ...stored, draft, business };
+  return { promotions, products, kind, ...stored, draft, business, shelfPrices: 2 * withVat! > all! };
 }
 
 const emptyDraft = (): Draft => ({
@@ -136,14 +140,15 @@ function storedDraft(document: SaleDetail | QuoteDetail, customer: CustomerSumma
     prospect: "valid_until" in document && !document.customer_uid ? document.customer_name : null,
     issue_date: document.issue_date,
     valid_until: "valid_until" in document ? document.valid_until : null,
-    lines: document.lines.map(({ product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable }) => ({
+    lines: document.lines.map(line => ({
       key: newKey(),
-      product_uid,
-      description,
-      qty_milli,
-      unit_price_minor,
-      discount_ppm,
-      taxable,
+      product_uid: line.product_uid,
+      description: line.description,
+      qty_milli: line.qty_milli,
+      unit_price_minor: line.unit_price_minor,
+      gross_price_minor: line.gross_price_minor,
+      discount_ppm: line.discount_ppm,
+      taxable: line.taxable,
     })),
     notes: document.notes ?? "",
     terms: dueByDays(terms, document.issue_date),

@@ -1,5 +1,5 @@
 import { type ComponentProps, useMemo, useRef, useState } from "react";
-import { documentTotals, formatMoney, lineAmounts, proposedDate } from "../../base";
+import { choices, documentTotals, formatMoney, netFromGross, priceWithVat, proposedDate } from "../../base";
 import type { CustomerSummary, ProductSummary, Receiver } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -13,6 +13,7 @@ import {
   LineEditor,
   type LineEditorHandle,
   Loaded,
+  Segmented,
   TextArea,
   useFields,
   useLoad,
@@ -21,7 +22,7 @@ import {
 import { SettledNotice } from "../business/reason-to-void";
 import { MissingVatRate, vatRateOf } from "../business/vat";
 import { withPicked } from "../catalog/document-lines";
-import { grossFromNet } from "../catalog/pricing";
+import { shelfPrice } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
 import { useFreeLines } from "../documents/free-lines";
@@ -47,10 +48,11 @@ const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
   },
 };
 
-const priceHeader = (rate_ppm: number | null) => (rate_ppm ? "Precio unitario sin IVA" : "Precio unitario");
+const priceHeader = (rate_ppm: number | null, withVat: boolean) =>
+  rate_ppm ? `Precio unitario ${withVat ? "con" : "sin"} IVA` : "Precio unitario";
 
-/** Prices are written without VAT; under each stands what the customer pays. */
-const columnsFor = (rate_ppm: number | null, products: Products): LineColumn<Line>[] => [
+/** Prices are written without VAT or with it; under each stands the other. */
+const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Products): LineColumn<Line>[] => [
   { kind: "text", field: "description", header: "Descripción" },
   {
     kind: "qty",
@@ -64,15 +66,38 @@ const columnsFor = (rate_ppm: number | null, products: Products): LineColumn<Lin
   {
     kind: "money",
     field: "unit_price_minor",
-    header: priceHeader(rate_ppm),
+    header: priceHeader(rate_ppm, withVat),
     label: "Precio unitario",
     finishes: true,
     width: "7rem",
-    hint: line => !!rate_ppm && line.taxable && `${formatMoney(grossFromNet(line.unit_price_minor, rate_ppm))} con IVA`,
+    stands: {
+      shown: line => (withVat ? priceWithVat(line, rate_ppm) : line.unit_price_minor),
+      typed: (price, line) =>
+        withVat && line.taxable
+          ? { unit_price_minor: netFromGross(price, rate_ppm), gross_price_minor: price }
+          : { unit_price_minor: price, gross_price_minor: null },
+    },
+    hint: line =>
+      !!rate_ppm &&
+      line.taxable &&
+      (withVat
+        ? `${formatMoney(line.unit_price_minor)} sin IVA`
+        : `${formatMoney(priceWithVat(line, rate_ppm))} con IVA`),
   },
   { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "5.25rem" },
-  { key: "total", header: "Total", width: "5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
+  {
+    key: "total",
+    header: "Total",
+    width: "5rem",
+    align: "right",
+    render: line => {
+      const { total_minor, tax_minor } = documentTotals([line], rate_ppm);
+      return formatMoney(withVat ? total_minor : total_minor - tax_minor);
+    },
+  },
 ];
+
+const PRICE_ENTRIES = choices({ neto: "Precios sin IVA", bruto: "Precios con IVA" });
 
 export default function EditorRoute({ uid }: { uid?: string }) {
   const { segments, query } = useRoute();
@@ -82,6 +107,8 @@ export default function EditorRoute({ uid }: { uid?: string }) {
 }
 
 function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, products, ...opened }: Opened) {
+  const [usualEntry] = useState<"neto" | "bruto">(opened.shelfPrices ? "bruto" : "neto");
+  const { prefs, setPrefs } = usePrefs();
   const [business, setBusiness] = useState(opened.business);
   const [typed, change, setDraft] = useFields(start, start);
   const promotions = promotionsOn(typed.issue_date, all);
@@ -94,8 +121,13 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
   const quote = kind === "COT";
   const { customer } = draft;
   const rate_ppm = vatRateOf(business);
-  const free = useFreeLines({ title: quote ? "¿Cotizar a $0?" : "¿Vender a $0?", price: priceHeader(rate_ppm) });
-  const columns = useMemo(() => columnsFor(rate_ppm, products), [rate_ppm, products]);
+  const entry = prefs.priceEntry ?? usualEntry;
+  const withVat = entry === "bruto" && rate_ppm !== null;
+  const free = useFreeLines({
+    title: quote ? "¿Cotizar a $0?" : "¿Vender a $0?",
+    price: priceHeader(rate_ppm, withVat),
+  });
+  const columns = useMemo(() => columnsFor(rate_ppm, withVat, products), [rate_ppm, withVat, products]);
   const totals = documentTotals(draft.lines, rate_ppm);
 
   // Whoever has said for whom goes on to what.
@@ -105,7 +137,8 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
   };
   const add = (product: ProductSummary | null, text: string, read?: boolean) => {
     if (product) products.set(product.uid, product);
-    const { line, before_milli, lines: next } = withPicked(draft.lines, product, text, product?.price_minor ?? 0, read);
+    const price = { unit_price_minor: product?.price_minor ?? 0, gross_price_minor: product?.gross_price_minor };
+    const { line, before_milli, lines: next } = withPicked(draft.lines, product, text, price, read);
     change({ lines: next });
     lines.current?.focus(line.key, "qty_milli", before_milli);
   };
@@ -148,7 +181,21 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
     >
       <MissingVatRate business={business} onSaved={setBusiness} />
       <Head quote={quote} draft={draft} change={change} onChoose={choose} />
-      <Card flush title="Productos y servicios">
+      <Card
+        flush
+        title="Productos y servicios"
+        actions={
+          rate_ppm !== null && (
+            <Segmented
+              bare
+              label="Cómo escribes los precios"
+              value={entry}
+              onChange={priceEntry => setPrefs({ priceEntry })}
+              options={PRICE_ENTRIES}
+            />
+          )
+        }
+      >
         <LineEditor
           ref={lines}
           label="Productos y servicios"
@@ -162,7 +209,13 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
             "Luego escribe la cantidad y Enter de nuevo para el siguiente producto."
           }
         >
-          <ProductPicker selling ref={adder} onPick={add} autoFocus />
+          <ProductPicker
+            selling
+            priceOf={withVat ? product => shelfPrice(product, rate_ppm) : undefined}
+            ref={adder}
+            onPick={add}
+            autoFocus
+          />
         </LineEditor>
       </Card>
       {!quote && (

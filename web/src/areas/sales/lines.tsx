@@ -1,28 +1,38 @@
-import { formatDate, formatMoney, formatPpm, formatQty } from "../../base";
+import { formatDate, formatMoney, formatPpm, formatQty, readableLines } from "../../base";
 import type { DocLine, DocTotals } from "../../base/api";
 import { usePrefs } from "../../core/prefs";
 import { Card, type Column, Table, Totals } from "../../ui";
 
-const COLUMNS: Column<DocLine>[] = [
+type ReadLine = ReturnType<typeof readableLines<DocLine>>["lines"][number];
+
+const columnsFor = (withVat: boolean): Column<ReadLine>[] => [
   { key: "description", header: "Descripción", render: line => line.description },
   { key: "qty", header: "Cantidad", align: "right", render: line => formatQty(line.qty_milli) },
-  { key: "price", header: "Precio", align: "right", render: line => formatMoney(line.unit_price_minor) },
+  {
+    key: "price",
+    header: withVat ? "Precio con IVA" : "Precio",
+    align: "right",
+    render: line => formatMoney(line.price),
+  },
   {
     key: "discount",
     header: "Desc.",
     align: "right",
     render: line => (line.discount_ppm ? formatPpm(line.discount_ppm, 2) : "—"),
   },
-  { key: "total", header: "Total", align: "right", render: line => formatMoney(line.net_minor) },
+  { key: "total", header: "Total", align: "right", render: line => formatMoney(line.total) },
 ];
 
 /** What a sale or a quote consists of. */
-export const LinesTable = ({ document }: { document: { lines: DocLine[]; notes: string | null } }) => (
-  <Card flush title="Detalle">
-    <Table columns={COLUMNS} rows={document.lines} rowKey={line => line.line_no} />
-    {document.notes && <p className="sale-notes muted keep-lines">{document.notes}</p>}
-  </Card>
-);
+export function LinesTable({ document }: { document: { lines: DocLine[]; notes: string | null } }) {
+  const { withVat, lines } = readableLines(document.lines);
+  return (
+    <Card flush title="Detalle">
+      <Table columns={columnsFor(withVat)} rows={lines} rowKey={line => line.line_no} />
+      {document.notes && <p className="sale-notes muted keep-lines">{document.notes}</p>}
+    </Card>
+  );
+}
 
 interface TotalsCardProps {
   document: { totals: DocTotals; paid_minor: number; due_date: string | null };

@@ -18,10 +18,11 @@ interface PromotionsCardProps {
 export function PromotionsCard({ promotions, lines, customer, products, onChange }: PromotionsCardProps) {
   const toast = useToast();
 
-  const { lines: won, applied, total_saving_minor } = applyPromotions(promotions, lines, customer);
+  const { lines: won, applied, total_saving_minor, withVat } = applyPromotions(promotions, lines, customer);
   if (!applied.length) return null;
 
   const saving = formatMoney(total_saving_minor);
+  const vat = withVat ? "con IVA" : "sin IVA";
   const done = lines.every((line, index) => !won[index] || won[index].discount_ppm === line.discount_ppm);
   const belowCost = lines.filter((line, index) => {
     const cost = products.get(line.product_uid ?? "")?.cost_e4;
@@ -31,7 +32,7 @@ export function PromotionsCard({ promotions, lines, customer, products, onChange
   });
   const apply = () => {
     onChange(lines.map((line, index) => (won[index] ? promoted(line, won[index].discount_ppm) : line)));
-    toast("success", `Promociones aplicadas: ahorro ${saving} sin IVA.`);
+    toast("success", `Promociones aplicadas: ahorro ${saving} ${vat}.`);
   };
   return (
     <Card title="Promociones" subtitle={done ? "Aplicadas como descuento en cada línea." : "Calzan con esta venta."}>
@@ -47,7 +48,9 @@ export function PromotionsCard({ promotions, lines, customer, products, onChange
           </div>
         ))}
         {done ? (
-          <p className="text-success">Ahorro {saving} (sin IVA)</p>
+          <p className="text-success">
+            Ahorro {saving} ({vat})
+          </p>
         ) : (
           <Button variant="secondary" className="apply-promotions" onClick={writes(apply)}>
             Aplicar promociones <span className="nowrap">(−{saving})</span>

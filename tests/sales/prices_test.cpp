@@ -1,0 +1,84 @@
+#include "accounting/books.hpp"
+#include "base/text.hpp"
+
+namespace orvane {
+namespace {
+
+using testing::ElementsAre;
+
+struct PricesWithVat : testing::Test, Books {
+    json::value priced(string_view name, int64_t gross) {
+        return call("add_product", fmt::format(R"({{"input":{{"name":"{}","kind":"servicio","price_minor":0,)"
+                                               R"("gross_price_minor":{}}}}})",
+                                               name, gross));
+    }
+    static string line(string_view name, int64_t units, int64_t net, string_view gross, int64_t discount_ppm = 0) {
+        return fmt::format(R"({{"description":"{}","qty_milli":{},"unit_price_minor":{},"gross_price_minor":{},)"
+                           R"("discount_ppm":{},"taxable":true}})",
+                           name, units * 1000, net, gross, discount_ppm);
+    }
+    void rate(int64_t ppm) { call("update_business", fmt::format(R"({{"patch":{{"tax_rate_user_ppm":{}}}}})", ppm)); }
+    static string figures(const json::value& document) {
+        vector<string> nets;
+        for (auto& line : document.at("lines").as_array())
+            nets.push_back(at(line, "/unit_price_minor") + " " + at(line, "/net_minor"));
+        auto& totals = document.at("totals");
+        return fmt::format("{}: {} + {} = {}", join(nets, ", "), at(totals, "/net_minor"), at(totals, "/tax_minor"),
+                           at(totals, "/total_minor"));
+    }
+};
+
+TEST_F(PricesWithVat, AreWhatTheCustomerPays) {
+    call("create_money_account",
+         R"({"input":{"kind":"caja","name":"Caja","opening_minor":0,"opening_date":"2025-01-01"}})");
+    // 59.900, 4.500 less 450 and 5.950; the prices without VAT that come along with the others do not matter.
+    string uid = draft(line("Cinta", 10, 7, "5990") + "," + line("Pan", 3, 7, "1500", 100'000) + "," +
+                       line("Flete", 1, 5000, "null"));
+    EXPECT_EQ(figures(sale(uid)), "5034 50336, 1261 3403, 5000 5000: 58739 + 11161 = 69900");
+    effect(uid);
+    call("mark_documented", fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Boleta"}}}})", uid));
+
+    EXPECT_EQ(at(call("money_accounts"), "/0/balance_minor"), "69900");
+    EXPECT_THAT(entries(),
+                ElementsAre(testing::HasSubstr("4.1.01 -58739, 2.1.03 -11161"), testing::HasSubstr("69900")));
+    auto march = call("f29", R"({"period":"2025-03"})");
+    EXPECT_EQ(at(march, "/docs/0/net_minor") + " " + at(march, "/result/codes/111"), "58739 11161");
+}
+
+TEST_F(PricesWithVat, StayWhenTheRateChangesAndTheNetFollows) {
+    auto pan = priced("Pan", 1500);
+    EXPECT_EQ(at(pan, "/price_minor") + " " + at(pan, "/gross_price_minor"), "1261 1500");
+    string quote = at(call("save_quote", fmt::format(R"({{"input":{{"prospect_name":"Eva","issue_date":"2025-03-10",)"
+                                                     R"("lines":[{}]}}}})",
+                                                     line("Pan", 2, 1261, "1500"))),
+                      "/uid");
+    rate(200'000);
+    EXPECT_EQ(at(call("product", of(at(pan, "/uid"))), "/price_minor"), "1250");
+    EXPECT_EQ(figures(call("convert_quote", of(quote))), "1250 2500: 2500 + 500 = 3000");
+
+    // Without a rate only the net counts, and a price that is then given with VAT is no promise.
+    call("update_business", R"({"patch":{"tax_enabled":false}})");
+    EXPECT_EQ(figures(sale(draft(line("Pan", 1, 1250, "1500")))), "1250 1250: 0 + 0 = 1250");
+    EXPECT_EQ(value<int64_t>("SELECT count(gross_price_minor) FROM sale_items"), 1);
+}
+
+TEST_F(PricesWithVat, OfAProductGoWhenItsNetIsTypedOrItIsExempt) {
+    auto pan = priced("Pan", 1500);
+    auto with = [&](string_view members) {
+        return at(call("update_product",
+                       fmt::format(R"({{"uid":"{}","patch":{{"name":"Pan","sku":"P1","unit":"UN","min_milli":0,{}}}}})",
+                                   at(pan, "/uid"), members)),
+                  "/gross_price_minor");
+    };
+    EXPECT_EQ(with(R"("taxable":true,"price_minor":0,"gross_price_minor":1990)"), "1990");
+    EXPECT_EQ(with(R"("taxable":false,"price_minor":1990,"gross_price_minor":1990)"), "null");
+    EXPECT_EQ(value<int64_t>("SELECT price_minor FROM products"), 1990);
+    EXPECT_EQ(with(R"("taxable":true,"price_minor":1000)"), "null");
+    EXPECT_EQ(value<int64_t>("SELECT price_minor FROM products"), 1000);
+    EXPECT_EQ(
+        refused("add_product", R"({"input":{"name":"x","kind":"servicio","price_minor":0,"gross_price_minor":-1}})"),
+        "El precio no es válido");
+}
+
+}  // namespace
+}  // namespace orvane
