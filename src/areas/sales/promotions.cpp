@@ -17,7 +17,8 @@ PromotionEntry complete(const View& view, const StoredPromotion& stored) {
     PromotionEntry entry{stored.head, stored_or_default<PromoRule>(stored.rule_json), stored.validity};
     string rule = to_json(entry.rule);
     entry.products = view.rows<PromoProduct>(
-        "SELECT p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, iif(?2, p.avg_cost_e4, 0),"
+        "SELECT p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, p.gross_price_minor,"
+        " p.taxable, iif(?2, p.avg_cost_e4, 0),"
         " item.value ->> 'qty_milli'"
         " FROM json_each(?1, '$.items') item JOIN products p ON p.uid = item.value ->> 'product_uid' ORDER BY item.key",
         rule, view.can("costos.ver"));

@@ -59,8 +59,11 @@ struct PromotionValidity {
 
 struct PromoProduct {
     string uid, sku, name, unit;
-    int64_t price_minor, cost_e4, qty_milli;
-    RECORD(uid, sku, name, unit, price_minor, cost_e4, qty_milli)
+    int64_t price_minor;
+    optional<int64_t> gross_price_minor;
+    bool taxable;
+    int64_t cost_e4, qty_milli;
+    RECORD(uid, sku, name, unit, price_minor, gross_price_minor, taxable, cost_e4, qty_milli)
 };
 
 struct PromoCustomer {

@@ -24,8 +24,10 @@ const entries = () =>
       ...promotion,
       status: statusOf(promotion),
       products: items.map(({ product_uid, qty_milli }) => {
-        const { uid, sku, name, unit, price_minor, cost_e4 } = productView(productOf(product_uid));
-        return { uid, sku, name, unit, price_minor, cost_e4, qty_milli };
+        const { uid, sku, name, unit, price_minor, gross_price_minor, taxable, cost_e4 } = productView(
+          productOf(product_uid),
+        );
+        return { uid, sku, name, unit, price_minor, gross_price_minor, taxable, cost_e4, qty_milli };
       }),
       category: byUid(catalog.categories, category_uid)?.name ?? null,
       category_product_uids: category_uid ? productsOfCategory(category_uid).map(product => product.uid) : [],

@@ -10,8 +10,10 @@ export interface TypedPrice {
 }
 
 /** What the customer pays for one. */
-export const shelfPrice = (product: ProductSummary, rate_ppm: number | null) =>
-  priceWithVat({ ...product, unit_price_minor: product.price_minor }, rate_ppm);
+export const shelfPrice = (
+  product: Pick<ProductSummary, "price_minor" | "gross_price_minor" | "taxable">,
+  rate_ppm: number | null,
+) => priceWithVat({ ...product, unit_price_minor: product.price_minor }, rate_ppm);
 
 /** The share of the price that is profit, and the profit beside what was paid. Both without VAT. */
 export const marginOnPrice = (price: number, cost: number) => (price > 0 && cost > 0 ? (price - cost) / price : null);

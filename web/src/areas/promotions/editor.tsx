@@ -29,6 +29,7 @@ import {
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { PriceField } from "../catalog/price-field";
+import { shelfPrice } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { partyOption } from "../customers/party-picker";
 import { emptyTier, formOf, inputOf, newForm, PROMOTION_KINDS, type PromotionForm, packFigures } from "./form";
@@ -172,11 +173,12 @@ function Rule(props: PartProps) {
 function Products({ form, set, title }: PartProps & { title?: string }) {
   const pack = form.kind === "pack";
   const { products } = form;
+  const rate = useVatRate();
   const change = (uid: string, qty_milli: number) =>
     set({ products: products.map(product => (product.uid === uid ? { ...product, qty_milli } : product)) });
-  const add = ({ uid, sku, name, unit, price_minor, cost_e4 }: Omit<PromoProduct, "qty_milli">) => {
-    if (products.some(product => product.uid === uid)) return;
-    set({ products: [...products, { uid, sku, name, unit, price_minor, cost_e4, qty_milli: pack ? 1000 : 0 }] });
+  const add = (product: Omit<PromoProduct, "qty_milli">) => {
+    if (products.some(({ uid }) => uid === product.uid)) return;
+    set({ products: [...products, { ...product, qty_milli: pack ? 1000 : 0 }] });
   };
   return (
     <div className="field">
@@ -194,7 +196,7 @@ function Products({ form, set, title }: PartProps & { title?: string }) {
               onChange={qty => change(product.uid, qty ?? 0)}
             />
           )}
-          <span className="nowrap">{formatMoney(product.price_minor)}</span>
+          <span className="nowrap">{formatMoney(shelfPrice(product, rate))}</span>
           <IconButton
             icon={X}
             label={`Quitar ${product.name}`}
@@ -202,7 +204,12 @@ function Products({ form, set, title }: PartProps & { title?: string }) {
           />
         </div>
       ))}
-      <ProductPicker onlyProducts placeholder="Agregar producto: escribe nombre o código" onPick={add} />
+      <ProductPicker
+        onlyProducts
+        placeholder="Agregar producto: escribe nombre o código"
+        priceOf={product => shelfPrice(product, rate)}
+        onPick={add}
+      />
     </div>
   );
 }
@@ -233,7 +240,8 @@ function Scope({ form, set }: PartProps) {
 
 function PackPrice({ form, set }: PartProps) {
   const rate = useVatRate();
-  const { regular, promo, cost } = packFigures(form.products, form.fixed ? (form.price.net ?? 0) : null, form.percent);
+  const price = form.fixed ? form.price : null;
+  const { regular, promo, cost, margin } = packFigures(form.products, price, form.percent, rate);
   const priced = form.fixed ? !!form.price.net : !!form.percent;
   const options = choices({ precio: "Precio fijo", porcentaje: "% de descuento" });
   return (
@@ -250,10 +258,10 @@ function PackPrice({ form, set }: PartProps) {
         <PercentField label="Descuento sobre el pack" {...field(form, set, "percent")} />
       )}
       {regular > 0 && priced && (
-        <Notice tone={cost > promo ? "danger" : "info"}>
+        <Notice tone={margin < 0 ? "danger" : "info"}>
           Precio normal {formatMoney(regular)} → pack {formatMoney(promo)} (ahorro {formatMoney(regular - promo)}).
-          {cost > 0 && ` Costo ${formatMoney(cost)} · margen ${formatMoney(promo - cost)}`}
-          {cost > 0 && (cost > promo ? ": queda bajo el costo." : ".")}
+          {cost > 0 && ` Costo ${formatMoney(cost)} · margen ${formatMoney(margin)}${rate === null ? "" : ", sin IVA"}`}
+          {cost > 0 && (margin < 0 ? ": queda bajo el costo." : ".")}
         </Notice>
       )}
     </>

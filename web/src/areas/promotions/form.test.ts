@@ -8,6 +8,8 @@ const product = (uid: string, qty_milli: number, price_minor: number, cost: numb
   name: uid.toUpperCase(),
   unit: "un",
   price_minor,
+  gross_price_minor: null,
+  taxable: true,
   cost_e4: cost * 10_000,
   qty_milli,
 });
@@ -50,8 +52,12 @@ test("only what its kind and scope use is sent", () => {
 });
 
 test("a pack beside its parts, and a stored rule in words", () => {
-  expect(packFigures(products, 2000, null)).toEqual({ regular: 2500, promo: 2000, cost: 1500 });
-  expect(packFigures(products, null, 100_000).promo).toBe(2250);
+  const price = { net: 2000, gross: null };
+  expect(packFigures(products, price, null, null)).toEqual({ regular: 2500, promo: 2000, cost: 1500, margin: 500 });
+  expect(packFigures(products, null, 100_000, null).promo).toBe(2250);
+  const shelf = products.map(product => ({ ...product, gross_price_minor: 990 })); // two of one, one of the other
+  const withVat = packFigures(shelf, { net: 2101, gross: 2500 }, null, 190_000);
+  expect(withVat).toEqual({ regular: 2970, promo: 2500, cost: 1500, margin: 601 });
 
   const input = inputOf({
     ...newForm("cantidad"),

@@ -1,7 +1,7 @@
 import { BadgePercent, Boxes, Gift, type LucideIcon, Star, UserRound } from "lucide-react";
 import { atRate, formatMoney, formatQty, mulDiv, newKey, sumOf } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionInput, PromotionKind } from "../../base/api";
-import type { TypedPrice } from "../catalog/pricing";
+import { shelfPrice, type TypedPrice } from "../catalog/pricing";
 import { percent } from "./promotions";
 
 export const PROMOTION_KINDS: Record<PromotionKind, { label: string; text: string; icon: LucideIcon }> = {
@@ -120,12 +120,28 @@ export function inputOf(form: PromotionForm): PromotionInput {
   };
 }
 
-/** A pack beside its parts: what they cost apart, together, and to the business. */
-export function packFigures(products: readonly PromoProduct[], price: number | null, ppm: number | null) {
-  const regular = sumOf(products, ({ qty_milli, price_minor }) => mulDiv(qty_milli, price_minor, 1000));
+/** A pack beside its parts: what the customer pays for them apart and together, and what the business has of it. */
+export function packFigures(
+  products: readonly PromoProduct[],
+  price: TypedPrice | null,
+  ppm: number | null,
+  rate_ppm: number | null,
+) {
+  const worth = (priceOf: (product: PromoProduct) => number) =>
+    sumOf(products, product => mulDiv(product.qty_milli, priceOf(product), 1000));
+  const less = (amount: number) => amount - atRate(amount, ppm ?? 0);
+  const regular = worth(product => shelfPrice(product, rate_ppm));
+  const net = price ? (price.net ?? 0) : less(worth(product => product.price_minor));
   const cost_e7 = sumOf(products, ({ qty_milli, cost_e4 }) => qty_milli * cost_e4);
   const cost = mulDiv(cost_e7, 1, 10_000_000);
-  return { regular, cost, promo: price ?? regular - atRate(regular, ppm ?? 0) };
+  return {
+    regular,
+    promo: price
+      ? shelfPrice({ price_minor: net, gross_price_minor: price.gross, taxable: true }, rate_ppm)
+      : less(regular),
+    cost,
+    margin: net - cost,
+  };
 }
 
 export function ruleText({ kind, rule, products, category, customers }: PromotionEntry): string {

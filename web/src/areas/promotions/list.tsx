@@ -18,6 +18,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
+import { useVatRate } from "../business/vat";
 import { PromotionEditor } from "./editor";
 import { PROMOTION_KINDS, packFigures, ruleText } from "./form";
 import "./promotions.css";
@@ -48,6 +49,7 @@ interface PromotionListProps {
 
 function PromotionList({ all, onChange }: PromotionListProps) {
   const { can } = useSession();
+  const rate = useVatRate();
   const [query, setQuery] = useQuery();
   const [editing, setEditing] = useState<PromotionEntry | null>(null);
   const [deleting, setDeleting] = useState<PromotionEntry | null>(null);
@@ -96,6 +98,7 @@ function PromotionList({ all, onChange }: PromotionListProps) {
                   <PromotionCard
                     key={promotion.uid}
                     promotion={promotion}
+                    rate={rate}
                     onChange={onChange}
                     onEdit={() => setEditing(promotion)}
                     onDelete={() => setDeleting(promotion)}
@@ -123,12 +126,13 @@ function PromotionList({ all, onChange }: PromotionListProps) {
 
 interface PromotionCardProps {
   promotion: PromotionEntry;
+  rate: number | null;
   onChange(all: PromotionEntry[]): void;
   onEdit(): void;
   onDelete(): void;
 }
 
-function PromotionCard({ promotion, onChange, onEdit, onDelete }: PromotionCardProps) {
+function PromotionCard({ promotion, rate, onChange, onEdit, onDelete }: PromotionCardProps) {
   const { can } = useSession();
   const { uid, name, kind, status, active } = promotion;
   const { label, icon: Icon } = PROMOTION_KINDS[kind];
@@ -149,7 +153,7 @@ function PromotionCard({ promotion, onChange, onEdit, onDelete }: PromotionCardP
         <Badge tone={STATUSES[status].tone}>{STATUSES[status].label}</Badge>
       </div>
       <p>{ruleText(promotion)}</p>
-      {kind === "pack" && <PackFigures promotion={promotion} />}
+      {kind === "pack" && <PackFigures promotion={promotion} rate={rate} />}
       <footer className="line">
         <small className="muted grow">{datesText(promotion)}</small>
         {can("productos.editar") && (
@@ -173,14 +177,15 @@ function datesText({ starts_on, ends_on }: PromotionEntry) {
   return `Desde ${formatDate(starts_on)}${ends_on ? ` hasta ${formatDate(ends_on)}` : ", sin término"}`;
 }
 
-function PackFigures({ promotion: { products, rule } }: { promotion: PromotionEntry }) {
-  const { regular, promo, cost } = packFigures(products, rule.pack_price_minor, rule.pct_ppm);
+function PackFigures({ promotion: { products, rule }, rate }: Pick<PromotionCardProps, "promotion" | "rate">) {
+  const price = rule.pack_price_minor === null ? null : { net: rule.pack_price_minor, gross: rule.pack_gross_minor };
+  const { regular, promo, cost, margin } = packFigures(products, price, rule.pct_ppm, rate);
   if (!products.length) return null;
   return (
     <p className="small muted">
       Precio normal {formatMoney(regular)} → pack {formatMoney(promo)} · ahorro {formatMoney(regular - promo)}
-      {cost > 0 && ` · margen ${formatMoney(promo - cost)}`}
-      {cost > promo && <span className="text-danger"> El pack queda bajo el costo.</span>}
+      {cost > 0 && ` · margen ${formatMoney(margin)}${rate === null ? "" : " sin IVA"}`}
+      {margin < 0 && <span className="text-danger"> El pack queda bajo el costo.</span>}
     </p>
   );
 }
