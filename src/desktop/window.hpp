@@ -51,6 +51,8 @@ constexpr const char* page_address = "orvane://app/";
 void serve_page(WebKitWebContext* context);
 GdkPixbuf* program_icon();  // null where the desktop cannot read it
 
+void receive_events(WebKitWebView* view);  // what the user types and clicks, in its order
+
 struct FileFilter {
     string name;
     vector<string> extensions;

@@ -7,15 +7,14 @@ import { Window } from "./window.mjs";
 const focused = window => window.run(() => document.activeElement.ariaLabel ?? document.activeElement.innerText);
 const dialogs = window => window.run(() => document.querySelectorAll("dialog[open]").length);
 
-async function pointAt(window, words) {
-  const [x, y] = await window.run(words => {
+const placeOf = (window, words) =>
+  window.run(words => {
     const controls = [...document.querySelectorAll("a, button, label, input")];
     const control = controls.find(({ ariaLabel, innerText }) => (ariaLabel ?? innerText.trim()) === words);
     const { left, top, width, height } = control.getBoundingClientRect();
     return [screenX + left + width / 2, screenY + top + height / 2].map(Math.round);
   }, words);
-  hand("mousemove", x, y);
-}
+const pointAt = async (window, words) => hand("mousemove", ...(await placeOf(window, words)));
 
 async function doubleClick(window, words) {
   await window.shows(words);
@@ -101,6 +100,26 @@ test("keys typed ahead of the page land where they were meant to", async t => {
       ["flete", 1000, 3000],
     ],
   );
+});
+
+test("on a busy computer no click passes what was typed before it, and no letter the click into its field", async t => {
+  const { window, call } = await openShop({ at: "/productos?nuevo=1" });
+  t.after(() => window.close());
+  const texts = { Nombre: "Clavo de techo", "Código (opcional)": "clavo-3", "Precio de venta": "30000" };
+  await window.shows("Costo avanzado");
+  const steps = [];
+  for (const [label, text] of Object.entries(texts))
+    steps.push("mousemove", ...(await placeOf(window, label)), "click", 1, "type", "--delay", 30, "--args", 1, text);
+  await window.run(() => {
+    const work = () => {
+      for (const end = Date.now() + 60; Date.now() < end; );
+    };
+    for (const event of ["keydown", "mousemove"]) addEventListener(event, work, true);
+  });
+  hand(...steps, "mousemove", ...(await placeOf(window, "Guardar")), "click", 1);
+  await window.shows("Clavo de techo agregado.");
+  const { sku, price_minor } = (await call("search_products", { query: "Clavo de techo" }))[0];
+  assert.deepEqual([sku, price_minor], ["clavo-3", 30_000]);
 });
 
 test("a number that is marked is typed over, and a click reaches a control that moves away under it", async t => {
