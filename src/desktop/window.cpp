@@ -310,6 +310,9 @@ void Window::answer(string_view message, const Reply& reply) {
             reply(ok_reply(json::serialize(read_prefs(data_folder()))));
         } else if (name == "save_prefs") {
             reply(ok_reply(json::serialize(merge_prefs(data_folder(), args.as_object()))));
+        } else if (name == "hold_clicks") {
+            hold_clicks(args.at("hold").as_bool());
+            reply(ok_reply("null"));
         } else if (name == "close") {
             reply(ok_reply("null"));
             gtk_widget_destroy(GTK_WIDGET(window_));

@@ -52,6 +52,7 @@ void serve_page(WebKitWebContext* context);
 GdkPixbuf* program_icon();  // null where the desktop cannot read it
 
 void receive_events(WebKitWebView* view);  // what the user types and clicks, in its order
+void hold_clicks(bool hold);               // what was typed before them is still on its way in the page
 
 struct FileFilter {
     string name;

@@ -17,11 +17,22 @@ public:
 
     void pass(GdkEvent* event) {
         if (!is_input(event)) return gtk_main_do_event(event);
-        if (due_ == 0 && waiting_.empty()) return hand_over(event);
+        if (waiting_.empty() && may_go(event)) return hand_over(event);
         // Of a double click the engine leaves out the plain press, but it knows it by what the desktop has next.
         bool repeats = event->type == GDK_2BUTTON_PRESS || event->type == GDK_3BUTTON_PRESS;
         if (repeats && !waiting_.empty() && waiting_.back()->type == GDK_BUTTON_PRESS) waiting_.pop_back();
         waiting_.emplace_back(gdk_event_copy(event));
+    }
+
+    void hold_clicks(bool hold) {
+        if (patience_) g_source_remove(std::exchange(patience_, 0));
+        auto lose_patience = +[](gpointer queue) -> gboolean {
+            static_cast<Queue*>(queue)->patience_ = 0;
+            static_cast<Queue*>(queue)->go_on();
+            return G_SOURCE_REMOVE;
+        };
+        if (hold) patience_ = g_timeout_add_seconds(2, lose_patience, this);
+        else go_on();
     }
 
 private:
@@ -35,6 +46,7 @@ private:
     }
 
     // With each answer the engine has brought the page at least one event more of those that it was given.
+    static constexpr int after_click = 4;  // a press and movements may be before it
     static int answers_after(GdkEventType type) {
         switch (type) {
             case GDK_KEY_PRESS:
@@ -47,10 +59,14 @@ private:
             case GDK_TOUCH_BEGIN:
             case GDK_TOUCH_END:
             case GDK_TOUCH_CANCEL:
-                return 4;  // a press and movements may be before it
+                return after_click;
             default:
                 return 0;
         }
+    }
+
+    bool may_go(const GdkEvent* event) const {
+        return due_ == 0 && !(patience_ && answers_after(event->type) == after_click);
     }
 
     void hand_over(GdkEvent* event) {
@@ -61,13 +77,17 @@ private:
 
     // Any question would do: this one changes nothing.
     void ask() {
-        auto answered = +[](GObject*, GAsyncResult*, gpointer queue) { static_cast<Queue*>(queue)->go_on(); };
-        if (view_) webkit_web_view_can_execute_editing_command(view_, "InsertText", nullptr, answered, this);
+        auto hear = +[](GObject*, GAsyncResult*, gpointer queue) { static_cast<Queue*>(queue)->answered(); };
+        if (view_) webkit_web_view_can_execute_editing_command(view_, "InsertText", nullptr, hear, this);
+    }
+
+    void answered() {
+        if (--due_ > 0) ask();
+        else go_on();
     }
 
     void go_on() {
-        if (--due_ > 0) return ask();
-        while (due_ == 0 && !waiting_.empty()) {
+        while (!waiting_.empty() && may_go(waiting_.front().get())) {
             Event next = std::move(waiting_.front());
             waiting_.pop_front();
             hand_over(next.get());
@@ -76,8 +96,10 @@ private:
 
     WebKitWebView* view_;  // null once it is closed
     int due_ = 0;          // answers until the page has had the last event
+    guint patience_ = 0;   // the timer that ends the wait of the clicks, as long as they wait
     std::deque<Event> waiting_;
 };
+unique_ptr<Queue> queue;
 
 // Text is marked in one window of the desktop at a time: marking some elsewhere would unmark the amount that waits here
 // to be typed over, and the next figure would be added to it.
@@ -88,11 +110,13 @@ bool marks_elsewhere(const GdkEvent* event) {
 }  // namespace
 
 void receive_events(WebKitWebView* view) {
-    static Queue queue(view);
+    queue = std::make_unique<Queue>(view);
     auto receive = +[](GdkEvent* event, gpointer) {
-        if (!marks_elsewhere(event)) queue.pass(event);
+        if (!marks_elsewhere(event)) queue->pass(event);
     };
     gdk_event_handler_set(receive, nullptr, nullptr);
 }
+
+void hold_clicks(bool hold) { queue->hold_clicks(hold); }
 
 }  // namespace orvane

@@ -16,6 +16,10 @@ const placeOf = (window, words) =>
   }, words);
 const pointAt = async (window, words) => hand("mousemove", ...(await placeOf(window, words)));
 
+/** For `hand`, one after the other: a click, and a text that is typed at a quick hand's pace. */
+const clickOn = async (window, words) => ["mousemove", ...(await placeOf(window, words)), "click", 1];
+const typed = text => ["type", "--delay", 40, "--args", 1, text];
+
 async function doubleClick(window, words) {
   await window.shows(words);
   await pointAt(window, words);
@@ -77,7 +81,7 @@ test("keys typed ahead of the page land where they were meant to", async t => {
     const shell = Object.getPrototypeOf(globalThis.webkit.messageHandlers.orvane);
     const send = shell.postMessage;
     shell.postMessage = async function (message) {
-      await new Promise(done => setTimeout(done, 150));
+      if (message.startsWith('{"call"')) await new Promise(done => setTimeout(done, 150));
       return send.call(this, message);
     };
   });
@@ -100,6 +104,13 @@ test("keys typed ahead of the page land where they were meant to", async t => {
       ["flete", 1000, 3000],
     ],
   );
+
+  await window.run(() => (location.hash = "/ventas/nueva"));
+  await window.until(async () => (await focused(window)) === "Agregar producto o servicio");
+  const value = name => window.run(name => document.querySelector(`[aria-label="${name}"]`)?.value, name);
+  hand(...typed("mart\r12"), ...(await clickOn(window, "Cliente")), ...typed("mun"));
+  await window.until(async () => (await value("Cliente")) === "mun");
+  assert.equal(await value("Cantidad de Martillo"), "12");
 });
 
 test("on a busy computer no click passes what was typed before it, and no letter the click into its field", async t => {
@@ -108,15 +119,15 @@ test("on a busy computer no click passes what was typed before it, and no letter
   const texts = { Nombre: "Clavo de techo", "Código (opcional)": "clavo-3", "Precio de venta": "30000" };
   await window.shows("Costo avanzado");
   const steps = [];
-  for (const [label, text] of Object.entries(texts))
-    steps.push("mousemove", ...(await placeOf(window, label)), "click", 1, "type", "--delay", 30, "--args", 1, text);
+  for (const [label, text] of Object.entries(texts)) steps.push(...(await clickOn(window, label)), ...typed(text));
+  steps.push(...(await clickOn(window, "Guardar")));
   await window.run(() => {
     const work = () => {
       for (const end = Date.now() + 60; Date.now() < end; );
     };
     for (const event of ["keydown", "mousemove"]) addEventListener(event, work, true);
   });
-  hand(...steps, "mousemove", ...(await placeOf(window, "Guardar")), "click", 1);
+  hand(...steps);
   await window.shows("Clavo de techo agregado.");
   const { sku, price_minor } = (await call("search_products", { query: "Clavo de techo" }))[0];
   assert.deepEqual([sku, price_minor], ["clavo-3", 30_000]);

@@ -62,6 +62,10 @@ for (const moment of ["dragenter", "dragover"] as const)
     event.dataTransfer!.dropEffect = "none";
   });
 
+/** What is typed before a click goes before it, also where it waits: until then the window keeps the click. */
+export const holdClicks = (hold: boolean) =>
+  void (shell && post(JSON.stringify({ shell: "hold_clicks", args: { hold } })));
+
 const paths = new WeakMap<Place, string>();
 
 /** The program whose window shows this page. */

@@ -1,4 +1,5 @@
 import { flushSync } from "react-dom";
+import { holdClicks } from "./desktop";
 
 // A hurried hand types ahead of the page.
 
@@ -13,6 +14,12 @@ const WAITING_KEYS = ["Enter", "Tab", "Backspace", "Delete", "ArrowDown", "Arrow
 let strokes: Stroke[] = [];
 let waiting = 0;
 
+let clicksWait = false;
+function letClicksWait(wait: boolean) {
+  if (clicksWait !== wait) holdClicks(wait);
+  clicksWait = wait;
+}
+
 export const keysAreWaiting = () => waiting > 0;
 
 export const writesText = (place: Element | null) => !!place?.matches(":read-write");
@@ -26,6 +33,7 @@ function keep(event: Event) {
     strokes.push(letter ? key : { key, ctrlKey, metaKey, shiftKey });
   } else if (event instanceof InputEvent && event.cancelable && event.data) strokes.push(event.data);
   else return;
+  letClicksWait(true);
   swallow(event);
 }
 
@@ -47,6 +55,12 @@ export async function keysWait(work: () => Promise<boolean>, first?: KeyboardEve
   }
 }
 
+/** For work that a key began, as Enter picks: a click waits for it too, and finds what was typed in its place. */
+export function handWaits(...work: Parameters<typeof keysWait>) {
+  letClicksWait(true);
+  return keysWait(...work);
+}
+
 /** As if it were typed now: behind what waits already. */
 export function play(...more: Stroke[]) {
   strokes.push(...more);
@@ -54,6 +68,7 @@ export function play(...more: Stroke[]) {
     strike(strokes.shift()!);
     flushSync(() => {}); // the next one meets what this one did
   }
+  if (waiting === 0) letClicksWait(false);
 }
 
 export function strike(stroke: Stroke) {

@@ -14,7 +14,7 @@ import {
 import { flushSync } from "react-dom";
 import { useExpect } from "../core/arrival";
 import { errorText } from "../core/backend";
-import { keysWait } from "../core/strokes";
+import { handWaits } from "../core/strokes";
 import { useCodes } from "./codes";
 import { Button, classes } from "./controls";
 import { FieldFrame, FieldNote } from "./fields";
@@ -200,7 +200,7 @@ function usePicking<Item>(props: FieldProps<Item>) {
   const enter = () => {
     setOpen(true);
     if (options[active]) pick(options[active]);
-    else keysWait(() => settle("first"));
+    else handWaits(() => settle("first"));
   };
   useCodes(
     box,
@@ -223,7 +223,7 @@ function usePicking<Item>(props: FieldProps<Item>) {
   const keys = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event;
     if (key === "Enter" && wanted && !adds && (ctrlKey || metaKey))
-      keysWait(() => settle("only"), { key, ctrlKey, metaKey });
+      handWaits(() => settle("only"), { key, ctrlKey, metaKey });
     else if (ctrlKey || metaKey || altKey) return;
     else if (key === "Enter" && (wanted || options.length > 0)) enter();
     else if (key === "ArrowDown" && !open) setOpen(true);
