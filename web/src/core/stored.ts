@@ -1,4 +1,5 @@
-import { useEffect, useState } from "react";
+import { useLayoutEffect, useState } from "react";
+import { useExpect } from "./arrival";
 import { backend } from "./backend";
 import { useSession } from "./session";
 
@@ -11,7 +12,14 @@ type Plain = Record<string, string | number | boolean | null>;
 export function useStored<Values extends { [Key in keyof Values]: Plain[string] }>(name: string, defaults: Values) {
   const prefix = `${name}.${useSession().session.company.uid}.`;
   const [found, setFound] = useState<Record<string, unknown>>();
-  useEffect(() => void backend.stored().then(setFound, () => setFound({})), []);
+  const expect = useExpect();
+  useLayoutEffect(() => {
+    const drawn = expect();
+    backend
+      .stored()
+      .catch(() => ({}))
+      .then(stored => drawn(() => setFound(stored)));
+  }, [expect]);
 
   function change(part: Partial<Values>) {
     const entries = Object.fromEntries(Object.entries(part).map(([key, value]) => [prefix + key, value]));

@@ -21,7 +21,7 @@ const forTab = <Value,>(content: PerTab<Value>, tab: Value) => (typeof content =
 
 interface ListPageProps<Value extends string> {
   title: ReactNode;
-  subtitle?: ReactNode;
+  subtitle?: PerTab<Value>;
   actions?: PerTab<Value>;
   /** The first one is shown when the address names none. */
   tabs?: readonly (Tab<Value> & { right?: Right })[];
@@ -53,11 +53,16 @@ export function ListPage<Value extends string = string>({
     if (value !== tab)
       whenLeaving(() => setQuery({ ...Object.fromEntries(dropped), [param]: value === tabs[0]?.value ? null : value }));
   };
+  const afresh = typeof children === "function";
+  const [shown, setShown] = useState(tab);
+  const head = afresh ? shown : tab; // comes with the content
   return (
     <div className="stack list-page">
-      <PageHeader title={title} subtitle={subtitle} actions={forTab(actions, tab)} />
+      <PageHeader title={title} subtitle={forTab(subtitle, head)} actions={forTab(actions, head)} />
       {tabs.length > 0 && <Tabs tabs={tabs} value={tab} onChange={choose} />}
-      <Arrival id={typeof children === "function" ? tab : ""}>{forTab(children, tab)}</Arrival>
+      <Arrival id={afresh ? tab : ""} onShown={() => setShown(tab)}>
+        {forTab(children, tab)}
+      </Arrival>
     </div>
   );
 }
