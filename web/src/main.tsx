@@ -37,7 +37,7 @@ async function show(backend: Backend) {
 
 async function explore(prefs?: object) {
   const { openDemo } = await import("./demo");
-  await show(openDemo({ ...prefs }));
+  await show({ ...openDemo({ ...prefs }), holdClicks: desktop.holdClicks });
 }
 
 setTimeout(readAllPages, SCREEN_FIRST_MS);

@@ -12,6 +12,8 @@ export interface Backend {
   /** Prints what the page shows to paper; a PDF is proposed under `name`. Answers once the pages have left. */
   print(name: string): Promise<void>;
   copy(text: string): Promise<void>;
+  /** The program's window keeps its clicks as long as what was typed before them is not in its place. */
+  holdClicks?(hold: boolean): void;
   /** What this computer remembers, for all its windows. */
   stored(): Promise<Stored>;
   /** Changes only the given keys, so that two windows don't undo each other. Answers the whole. */

@@ -62,10 +62,6 @@ for (const moment of ["dragenter", "dragover"] as const)
     event.dataTransfer!.dropEffect = "none";
   });
 
-/** What is typed before a click goes before it, also where it waits: until then the window keeps the click. */
-export const holdClicks = (hold: boolean) =>
-  void (shell && post(JSON.stringify({ shell: "hold_clicks", args: { hold } })));
-
 const paths = new WeakMap<Place, string>();
 
 /** The program whose window shows this page. */
@@ -93,6 +89,7 @@ export const desktop: Backend = {
   pickFile,
   print: name => ask({ shell: "print", args: { name } }),
   copy: text => navigator.clipboard.writeText(text),
+  holdClicks: hold => void (shell && post(JSON.stringify({ shell: "hold_clicks", args: { hold } }))),
   stored: () => ask({ shell: "prefs" }),
   store: change => ask({ shell: "save_prefs", args: change }),
 };

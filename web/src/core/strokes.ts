@@ -1,5 +1,5 @@
 import { flushSync } from "react-dom";
-import { holdClicks } from "./desktop";
+import { backend } from "./backend";
 
 // A hurried hand types ahead of the page.
 
@@ -16,7 +16,7 @@ let waiting = 0;
 
 let clicksWait = false;
 function letClicksWait(wait: boolean) {
-  if (clicksWait !== wait) holdClicks(wait);
+  if (clicksWait !== wait) backend?.holdClicks?.(wait);
   clicksWait = wait;
 }
 
