@@ -1,7 +1,6 @@
 #include "store/company.hpp"
 
 #include "base/random.hpp"
-#include "base/seen.hpp"
 #include "base/text.hpp"
 #include "store/meta.hpp"
 #include "store/words.hpp"
@@ -161,7 +160,9 @@ void Change::require_shown(string_view entity, const optional<string>& entity_id
         *shown_, entity, entity_id);
     for (int64_t entry : later)
         if (!entries_.contains(entry) && !company.own_entries.contains(entry))
-            throw Error("cambiado", string(changed_under_form));
+            throw Error("cambiado",
+                        "esto cambió en otra ventana. Lo que no tocaste ya muestra lo nuevo, y lo que escribiste sigue"
+                        " aquí: revísalo e inténtalo otra vez");
 }
 
 void Change::set_setting(string_view key, string_view value_json) {

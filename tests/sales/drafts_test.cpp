@@ -2,7 +2,6 @@
 #include "shop.hpp"
 
 using testing::ElementsAre;
-using testing::StartsWith;
 
 namespace orvane {
 namespace {
@@ -59,38 +58,6 @@ TEST(SaleDraft, EditingReplacesTheLinesAndKeepsTheNumber) {
     shop.effect(uid);
     EXPECT_EQ(shop.refused("save_sale", edit),
               "Una venta efectuada no se modifica: anúlala con motivo y crea una nueva");
-}
-
-TEST(SaleDraft, IsNotChangedOrConfirmedUnseen) {
-    Shop shop;
-    shop.product("Cable", 1000, 20, 10);
-    auto with = [&](const string& uid, int units, const string& seen_at) {
-        auto args = json::parse(R"({"input":{"doc_type":"VEN","issue_date":"2025-03-10","customer_uid":"u-ana"}})");
-        args.at("input").as_object()["lines"] = json::parse("[" + Shop::line("Cable", units, 1000) + "]");
-        return changed(args, {{"uid", uid}, {"seenAt", seen_at}}).as_object();
-    };
-    struct {
-        const char *save, *read, *finish, *finish_refusal;
-    } documents[] = {
-        {"save_sale", "sale", "effect_sale",
-         "Esta venta cambió en otra ventana: revisa cómo quedó y confirma de nuevo"},
-        {"save_quote", "quote", "convert_quote",
-         "Esta cotización cambió en otra ventana: revisa cómo quedó y conviértela de nuevo"},
-    };
-    for (auto& [save, read, finish, finish_refusal] : documents) {
-        stop_clock(*parse_time("2025-03-14T18:00:00Z"));
-        auto shown = shop.ask(save, with("", 5, ""));
-        string uid = at(shown, "/uid"), seen_at = at(shown, "/changed_at");
-        stop_clock(*parse_time("2025-03-14T18:00:00.5Z"));
-        auto newer = shop.ask(save, with(uid, 7, seen_at));
-        auto finishing = [&](const string& seen_at) {
-            return changed(json::parse(Shop::effecting(uid)), {{"seenAt", seen_at}}).as_object();
-        };
-        EXPECT_THAT(shop.denied(save, with(uid, 1, seen_at)), StartsWith("Esto cambió en otra ventana"));
-        EXPECT_EQ(shop.denied(finish, finishing(seen_at)), finish_refusal);
-        EXPECT_EQ(at(shop.call(read, Shop::of(uid)), "/lines/0/qty_milli"), "7000");
-        EXPECT_EQ(at(shop.ask(finish, finishing(at(newer, "/changed_at"))), "/total_minor"), "8330");
-    }
 }
 
 TEST(SaleTerms, KeepWhatBelongsToTheFormOfPayment) {

@@ -59,6 +59,9 @@ json::value reply(OtherWindow& window, string_view name, const string& args, con
     return json::parse(window.call(json::serialize(message)));
 }
 
+const string sold_line =
+    R"({"description":"Flete","qty_milli":1000,"unit_price_minor":900,"discount_ppm":0,"taxable":true})";
+
 // Every command that stores a form as a whole. One that is new needs its line here.
 TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
     struct {
@@ -97,8 +100,11 @@ TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
          R"({"input":{"name":"Club","kind":"preferencial","rule":{"all_products":true,"pct_ppm":50000}}})",
          "/ok/0/uid"},
         {"SHIPMENT", "save_shipment", R"({"input":{}})", "/ok/uid"},
+        {"SALE", "save_sale", R"({"input":{"doc_type":"VEN","issue_date":"2025-03-10","lines":[LINE]}})", "/ok/uid"},
+        {"QUOTE", "save_quote", R"({"input":{"customer_uid":"CUSTOMER","issue_date":"2025-03-10","lines":[LINE]}})",
+         "/ok/uid"},
     };
-    map<string, string> names, args_of;
+    map<string, string> args_of, names = {{"LINE", sold_line}};
     auto named = [&](string args) {
         for (auto& [name, value] : names) boost::replace_all(args, name, value);
         return args;
@@ -142,6 +148,8 @@ TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
         {"update_import_cost", again("add_import_cost", {{"costId", number("COST")}})},
         {"save_promotion", again("save_promotion", {{"uid", names["PROMOTION"]}})},
         {"save_shipment", R"({"uid":"SHIPMENT","input":{"carrier":"Starken"}})"},
+        {"save_sale", again("save_sale", {{"uid", names["SALE"]}})},
+        {"save_quote", again("save_quote", {{"uid", names["QUOTE"]}})},
         {"save_worker", again("save_worker", {{"id", number("WORKER")}})},
         {"save_payslip", R"({"workerId":WORKER,"period":"2025-03","month":{"days":29}})"},
         {"save_payroll_settings", R"({"settings":{}})"},
@@ -158,7 +166,7 @@ TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
         if (string name = command.name;
             name.starts_with("save_") || name.starts_with("update_") || name.starts_with("rename_"))
             untried.insert(name);
-    for (auto elsewhere : {"save_sale", "save_quote", "save_report_file"}) untried.erase(elsewhere);
+    untried.erase("save_report_file");
 
     for (auto& [command, form] : saved) {
         untried.erase(command);
@@ -177,6 +185,24 @@ TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
         EXPECT_EQ(code(first, opened), "") << command << " after what this window itself has saved";
     }
     EXPECT_THAT(untried, testing::IsEmpty());
+}
+
+TEST_F(TwoWindows, MakeNothingFinalThatTheOtherHasChanged) {
+    string input =
+        R"("input":{"doc_type":"VEN","prospect_name":"Eva","issue_date":"2025-03-10","lines":[)" + sold_line + "]}";
+    struct {
+        string save, finish, more;
+    } cases[] = {{"save_sale", "effect_sale", R"(,"input":{"mode":"contado","method":"Efectivo"})"},
+                 {"save_sale", "void_sale", R"(,"reason":"Desistió")"},
+                 {"save_quote", "convert_quote", ""}};
+    for (auto& [save, finish, more] : cases) {
+        auto shown = reply(first, save, "{" + input + "}");
+        string which = fmt::format(R"("uid":"{}")", at(shown, "/ok/uid"));
+        auto newer = reply(second, save, "{" + input + "," + which + "}");
+        auto finished = [&](const json::value& seen) { return reply(first, finish, "{" + which + more + "}", seen); };
+        EXPECT_EQ(at(finished(shown.at("entry")), "/refused/code"), "cambiado") << finish;
+        EXPECT_TRUE(finished(newer.at("entry")).as_object().contains("ok")) << finish;
+    }
 }
 
 TEST_F(TwoWindows, TellTheProductThatAnotherGaveACategory) {

@@ -44,8 +44,7 @@ string such_sales(const SaleFilter& filter) {
 Sale sale_by_uid(const View& view, const string& uid) {
     auto sale = view.row<Sale>(
         "SELECT id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,"
-        " documentation_state, tax_minor, total_minor, paid_minor, terms_json,"
-        " ifnull(updated_at, created_at) FROM sales WHERE uid = ?1",
+        " documentation_state, tax_minor, total_minor, paid_minor, terms_json FROM sales WHERE uid = ?1",
         uid);
     return found(sale, "esa venta");
 }
@@ -54,8 +53,7 @@ SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
     auto row = view.row<SaleDetail>(
         "SELECT s.id, " SALE_ROW_COLUMNS
-        ", c.uid, c.rut, ifnull(s.updated_at, s.created_at),"
-        " s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
+        ", c.uid, c.rut, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
         " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END,"
         " s.payment_method, s.notes, q.uid, q.number, q.total_minor, s.void_reason" SALE_ROW_TABLES("sales")
         " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id AND l.relation = 'convertido'"

@@ -55,8 +55,7 @@ Sale create_sale(Change& change, const NewSale& sale, const PricedLines& priced)
     return sale_by_uid(change, uid);
 }
 
-SaleDetail save_sale(Change& change, const SaleInput& input, const optional<string>& uid,
-                     const optional<string>& seen_at) {
+SaleDetail save_sale(Change& change, const SaleInput& input, const optional<string>& uid) {
     if (input.doc_type != "VEN" && input.doc_type != "FV") refuse("tipo de documento de venta no válido");
     NewSale fields{input.doc_type, customer_for_document(change, input.customer_uid)};
     fields.issue_date = require_date("la fecha", input.issue_date);
@@ -68,7 +67,6 @@ SaleDetail save_sale(Change& change, const SaleInput& input, const optional<stri
     if (given(uid)) {
         sale = sale_by_uid(change, *uid);
         if (!sale.open()) refuse("una venta efectuada no se modifica: anúlala con motivo y crea una nueva");
-        require_seen(sale.changed_at, seen_at, changed_under_form);
         update_sale(change, sale.id, fields, priced);
         change.note("venta.editar", "venta", sale.uid, "Borrador modificado");
     } else {

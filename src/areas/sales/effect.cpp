@@ -110,10 +110,11 @@ RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id,
 
 }  // namespace
 
-SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input, const optional<string>& seen_at) {
+SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input) {
     Sale sale = sale_by_uid(change, uid);
     if (!sale.open()) refuse("esta venta ya fue efectuada o anulada");
-    require_seen(sale.changed_at, seen_at, "esta venta cambió en otra ventana: revisa cómo quedó y confirma de nuevo");
+    auto note = [&](const string& text) { change.note("venta.efectuar", "venta", sale.uid, text); };
+    note("Venta efectuada: se descontó stock y se fijaron costo y margen");
     SaleTerms terms = stored_or_default<SaleTerms>(sale.terms_json);
     bool on_credit = input.mode == "credito";
     if (!on_credit && input.mode != "contado") refuse("forma de pago no válida");
@@ -133,8 +134,6 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
         on_credit ? "Crédito" : payment_method_label(parse_payment_method(input.method)),
         to_document ? DocumentationState::pendiente : DocumentationState::no_aplica, goods.cost_minor);
 
-    auto note = [&](const string& text) { change.note("venta.efectuar", "venta", sale.uid, text); };
-    note("Venta efectuada: se descontó stock y se fijaron costo y margen");
     if (goods.reserved > 0)
         note(fmt::format("{} {} por despachar: se descuenta del stock al despachar (Inventario → Por despachar)",
                          goods.reserved, goods.reserved == 1 ? "producto queda" : "productos quedan"));

@@ -13,8 +13,7 @@ struct Quote {
     optional<int64_t> customer_id;
     optional<string> prospect_name, notes;
     QuoteStatus status;  // as stored
-    string changed_at;
-    RECORD(id, uid, number, customer_id, prospect_name, notes, status, changed_at)
+    RECORD(id, uid, number, customer_id, prospect_name, notes, status)
 };
 
 // A draft or sent quote past its last day (?1 is today) reads as expired until somebody gives it another status.
@@ -27,9 +26,7 @@ struct Quote {
 
 Quote quote_by_uid(const View& view, const string& uid) {
     auto quote = view.row<Quote>(
-        "SELECT id, uid, number, customer_id, prospect_name, notes, status, ifnull(updated_at, created_at) FROM quotes"
-        " WHERE uid = ?1",
-        uid);
+        "SELECT id, uid, number, customer_id, prospect_name, notes, status FROM quotes WHERE uid = ?1", uid);
     return found(quote, "esa cotización");
 }
 
@@ -105,8 +102,7 @@ QuoteDetail quote_detail(View& view, const string& uid) {
     view.require("ventas.ver");
     auto row = view.row<QuoteDetail>(
         "SELECT q.id, " QUOTE_COLUMNS
-        ", c.uid, c.rut, ifnull(q.updated_at, q.created_at),"
-        " q.net_minor, q.exempt_minor, q.discount_minor, q.tax_minor, q.total_minor, q.notes,"
+        ", c.uid, c.rut, q.net_minor, q.exempt_minor, q.discount_minor, q.tax_minor, q.total_minor, q.notes,"
         " s.uid, s.number, CASE WHEN s.commercial_state <> 'anulada' THEN s.total_minor END" QUOTE_TABLES
         " LEFT JOIN document_links l ON l.source_type = q.doc_type AND l.source_id = q.id AND l.relation = 'convertido'"
         " LEFT JOIN sales s ON s.id = l.target_id WHERE q.uid = ?2",
@@ -121,14 +117,12 @@ QuoteDetail quote_detail(View& view, const string& uid) {
     return quote;
 }
 
-QuoteDetail save_quote(Change& change, const QuoteInput& input, const optional<string>& uid,
-                       const optional<string>& seen_at) {
+QuoteDetail save_quote(Change& change, const QuoteInput& input, const optional<string>& uid) {
     QuoteFields fields = check_fields(change, input);
     PricedLines priced = price_lines(change, input.lines);
     if (given(uid)) {
         Quote quote = quote_by_uid(change, *uid);
         if (settled(quote)) refuse("esta cotización ya no se puede modificar");
-        require_seen(quote.changed_at, seen_at, changed_under_form);
         write_quote(change, quote.id, fields, priced);
         change.note("cotizacion.editar", "cotizacion", quote.uid,
                     fmt::format("Cotización {} modificada", quote.number));
@@ -156,13 +150,11 @@ QuoteDetail set_quote_status(Change& change, const string& uid, const string& st
     return quote_detail(change, uid);
 }
 
-SaleDetail convert_quote(Change& change, const string& uid, const optional<string>& seen_at) {
+SaleDetail convert_quote(Change& change, const string& uid) {
     Quote quote = quote_by_uid(change, uid);
     if (quote.status == QuoteStatus::convertida) refuse("esta cotización ya se convirtió en venta");
     if (quote.status == QuoteStatus::anulada || quote.status == QuoteStatus::rechazada)
         refuse("una cotización anulada o rechazada no se puede convertir");
-    require_seen(quote.changed_at, seen_at,
-                 "esta cotización cambió en otra ventana: revisa cómo quedó y conviértela de nuevo");
     auto lines = change.rows<LineInput>(
         "SELECT p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
         " i.gross_price_minor"

@@ -102,7 +102,6 @@ struct SaleDetail {
     int64_t id;
     SaleListRow head;
     optional<string> customer_uid, customer_rut;
-    string changed_at;
     vector<DocLine> lines;
     DocTotals totals;
     int64_t cost_minor;
@@ -115,9 +114,9 @@ struct SaleDetail {
     vector<TimelineEntry> timeline;
     optional<SaleTerms> terms;
     vector<DispatchRow> dispatch;
-    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, changed_at, lines, totals, cost_minor,
-           payment_method, notes, quote_uid, quote_number, quote_total_minor, payments, external_ref, void_reason,
-           chain, timeline, terms, dispatch)
+    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, cost_minor, payment_method, notes,
+           quote_uid, quote_number, quote_total_minor, payments, external_ref, void_reason, chain, timeline, terms,
+           dispatch)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)
@@ -134,13 +133,12 @@ struct QuoteDetail {
     int64_t id;
     QuoteListRow head;
     optional<string> customer_uid, customer_rut;
-    string changed_at;
     vector<DocLine> lines;
     DocTotals totals;
     optional<string> notes, sale_uid, sale_number;
     optional<int64_t> sale_total_minor;  // none once the sale is voided
-    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, changed_at, lines, totals, notes, sale_uid,
-           sale_number, sale_total_minor)
+    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, notes, sale_uid, sale_number,
+           sale_total_minor)
 };
 
 }  // namespace orvane

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "areas/sales/records.hpp"
-#include "base/seen.hpp"
 #include "base/stretch.hpp"
 
 namespace orvane {
@@ -17,9 +16,8 @@ struct Sale {
     DocumentationState documentation_state;
     int64_t tax_minor, total_minor, paid_minor;
     optional<string> terms_json;
-    string changed_at;
     RECORD(id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,
-           documentation_state, tax_minor, total_minor, paid_minor, terms_json, changed_at)
+           documentation_state, tax_minor, total_minor, paid_minor, terms_json)
 
     bool open() const { return commercial_state <= CommercialState::aceptada; }  // still a draft
     bool effected() const {
@@ -45,11 +43,10 @@ struct NewSale {
     optional<string> notes;
 };
 Sale create_sale(Change& change, const NewSale& sale, const PricedLines& priced);
-SaleDetail save_sale(Change& change, const SaleInput& input, const optional<string>& uid,
-                     const optional<string>& seen_at);
+SaleDetail save_sale(Change& change, const SaleInput& input, const optional<string>& uid);
 
-SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input, const optional<string>& seen_at);
-SaleDetail void_sale(Change& change, const string& uid, const string& reason, const optional<string>& seen_at);
+SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input);
+SaleDetail void_sale(Change& change, const string& uid, const string& reason);
 SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
                             const string& date, const optional<string>& account_uid,
                             const optional<int64_t>& seen_minor);

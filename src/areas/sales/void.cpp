@@ -5,11 +5,10 @@
 
 namespace orvane {
 
-SaleDetail void_sale(Change& change, const string& uid, const string& reason_given, const optional<string>& seen_at) {
+SaleDetail void_sale(Change& change, const string& uid, const string& reason_given) {
     string reason = require_text(reason_given, 500, "escribe el motivo de la anulación: queda en la auditoría");
     Sale sale = sale_by_uid(change, uid);
     if (sale.commercial_state == CommercialState::anulada) refuse("la venta ya está anulada");
-    require_seen(sale.changed_at, seen_at, "esta venta cambió en otra ventana: revisa cómo quedó y confirma de nuevo");
 
     bool released = false, returned = false;
     if (sale.effected()) {

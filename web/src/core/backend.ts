@@ -76,11 +76,14 @@ export function setBackend(next: Backend) {
   backend = next;
 }
 
-/** A command that saves a whole record must say what it replaces: null, if it is new. Sales have `seenAt` for it. */
-type Saving = Exclude<
-  Extract<Command, `${"save" | "update" | "rename"}_${string}`>,
-  "save_sale" | "save_quote" | "save_report_file"
->;
+/** These must name the record that they replace, null if it is new, or make final as the user sees it. */
+type Saving =
+  | Exclude<Extract<Command, `${"save" | "update" | "rename"}_${string}`>, "save_report_file">
+  | "convert_quote"
+  | "effect_sale"
+  | "void_sale"
+  | "issue_purchase_order"
+  | "emit_payslip";
 
 /** Commands without arguments are called by their name alone. */
 type Given<Name extends Command> = Name extends Saving

@@ -50,7 +50,6 @@ import {
 type Derived =
   | "customer_name"
   | "customer_rut"
-  | "changed_at"
   | "payment_state"
   | "total_minor"
   | "paid_minor"
@@ -62,13 +61,10 @@ type Derived =
 export type Sale = Omit<SaleDetail, Derived>;
 type Quote = Omit<
   QuoteDetail,
-  "customer_name" | "customer_rut" | "changed_at" | "total_minor" | "sale_number" | "sale_total_minor"
+  "customer_name" | "customer_rut" | "total_minor" | "sale_number" | "sale_total_minor"
 > & { prospect_name: string | null };
 
 export const selling = part(() => ({ sales: [] as Sale[], quotes: [] as Quote[] }));
-
-/** Every window has a demonstration of its own: no other one changes what it shows. */
-const UNSHARED = "";
 
 type State = Pick<Sale, "commercial_state">;
 const isDraft = (sale: State) => ["borrador", "cotizada", "aceptada"].includes(sale.commercial_state);
@@ -129,7 +125,6 @@ function quoteDetail(quote: Quote): QuoteDetail {
     ...kept,
     ...quoteRow(quote),
     customer_rut: customerRut(quote.customer_uid),
-    changed_at: UNSHARED,
     sale_number: sale?.number ?? null,
     sale_total_minor: sale && sale.commercial_state !== "anulada" ? sale.totals.total_minor : null,
   };
@@ -183,7 +178,6 @@ function saleDetail(sale: Sale): SaleDetail {
     ...sale,
     ...saleRow(sale),
     customer_rut: customerRut(sale.customer_uid),
-    changed_at: UNSHARED,
     quote_number: quote?.number ?? null,
     quote_total_minor: quote?.totals.total_minor ?? null,
     payments,

@@ -1,5 +1,5 @@
 import { type FormEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { newKey } from "../base";
+import { merge, mergeFields, newKey } from "../base";
 import { useExpect } from "../core/arrival";
 import { CHANGED_ELSEWHERE, errorText, isOutdated, type Shown } from "../core/backend";
 import { Notice, Spinner } from "./blocks";
@@ -123,22 +123,16 @@ function useOver<Value>(
   return [value, set] as const;
 }
 
-const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
-
 /** Like useState, for one value of the record `stored`: it follows that, unless the user changed it. */
 export const useStoredValue = <Value,>(initial: Value | (() => Value), stored: Shown) =>
-  useOver(initial, stored, (fresh, typed, opened) => (sameJson(typed, opened) ? fresh : typed));
+  useOver(initial, stored, merge);
 
 /**
  * The values of a form, and how to change some of them or replace them all. When `stored`, the record that they are
  * from, is read again, they follow, but for those that the user changed.
  */
 export function useFields<Values>(initial: Values | (() => Values), stored?: Shown) {
-  const [values, replace] = useOver(initial, stored, (fresh, typed, opened) => {
-    const joined = { ...fresh };
-    for (const key in typed) if (!sameJson(typed[key], opened[key])) joined[key] = typed[key];
-    return joined;
-  });
+  const [values, replace] = useOver(initial, stored, mergeFields);
   const change = (part: Partial<Values>) => replace(old => ({ ...old, ...part }));
   return [values, change, replace] as const;
 }

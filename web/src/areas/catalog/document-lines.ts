@@ -7,6 +7,10 @@ export interface DocumentLine extends PricedLine {
   description: string;
 }
 
+/** For `withKeys`. */
+export const lineName = ({ product_uid, description }: Pick<DocumentLine, "product_uid" | "description">) =>
+  product_uid ?? description;
+
 /**
  * What the product picker gave, added to a document. A product that is there already gets one unit more; unless it
  * was `read`, the quantity typed next comes on top of `before_milli`.

@@ -8,6 +8,7 @@ import {
   newKey,
   sameFigure,
   todayIso,
+  withKeys,
 } from "../../base";
 import type {
   CurrencyRow,
@@ -35,10 +36,12 @@ import {
   TextArea,
   TextField,
   Totals,
+  useFields,
   useLoad,
   useStoredValue,
   useToast,
 } from "../../ui";
+import { lineName } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
 import { useFreeLines } from "../documents/free-lines";
 import { readSupplier, type Supplier } from "../purchases/supplier-choice";
@@ -122,13 +125,23 @@ const newLine = (product: ProductSummary | null, text: string, rules: Rules): Li
   hs_code: "",
 });
 
+const asLine = (item: ImportDetail["items"][number] & { key: number }): Line => ({
+  key: item.key,
+  product_uid: item.product_uid,
+  sku: item.sku,
+  description: item.description,
+  qty_milli: item.qty_milli,
+  unit_price_minor: item.unit_price_minor,
+  weight_g: item.weight_g,
+  volume_cm3: item.volume_cm3,
+  duty_ppm: item.duty_ppm,
+  hs_code: item.hs_code ?? "",
+});
+
 /** The prices are kept as they were typed, so that passing over CLP in the list of currencies loses no cents. */
 function useLines(stored: ImportDetail | null, currency: string) {
-  const [typed, setTyped] = useStoredValue(
-    () => ({
-      currency,
-      lines: (stored?.items ?? []).map((item): Line => ({ ...item, key: newKey(), hs_code: item.hs_code ?? "" })),
-    }),
+  const [typed, , setTyped] = useFields(
+    () => ({ currency, lines: withKeys(stored?.items ?? [], lineName).map(asLine) }),
     stored,
   );
   const repriced = (line: Line) => ({

@@ -21,9 +21,9 @@ import {
   RecordPage,
   Totals,
   useAction,
+  useFields,
   useLoad,
   useSaving,
-  useStoredValue,
   useToast,
   WholeField,
 } from "../../ui";
@@ -49,7 +49,7 @@ function LoadedPayslip(which: { workerId: number; period: string }) {
 function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: PayslipView): void }) {
   const mayEdit = useSession().can("remuneraciones.editar");
   const toast = useToast();
-  const [month, setMonth] = useStoredValue(slip.month, slip);
+  const [month, , setMonth] = useFields(slip.month, slip);
   const [dialog, setDialog] = useState<"emit" | "void" | null>(null);
   const { worker, period, status } = slip;
   const which = { workerId: worker.id, period };

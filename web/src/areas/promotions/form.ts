@@ -1,5 +1,5 @@
 import { BadgePercent, Boxes, Gift, type LucideIcon, Star, UserRound } from "lucide-react";
-import { atRate, formatMoney, formatQty, mulDiv, newKey, sumOf } from "../../base";
+import { atRate, formatMoney, formatQty, mulDiv, newKey, sumOf, withKeys } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionInput, PromotionKind } from "../../base/api";
 import { shelfPrice, type TypedPrice } from "../catalog/pricing";
 import { percent } from "./promotions";
@@ -72,7 +72,11 @@ export function formOf({ rule, ...promotion }: PromotionEntry): PromotionForm {
     fixed: rule.pct_ppm === null,
     price: { net: rule.pack_price_minor, gross: rule.pack_gross_minor },
     percent: rule.pct_ppm,
-    tiers: rule.tiers.map(({ min_milli, pct_ppm }) => ({ key: newKey(), from: min_milli, percent: pct_ppm })),
+    tiers: withKeys(rule.tiers, tier => `${tier.min_milli}`).map(tier => ({
+      key: tier.key,
+      from: tier.min_milli,
+      percent: tier.pct_ppm,
+    })),
     mixed: rule.mixed,
     buy: rule.buy,
     pay: rule.pay,

@@ -53,9 +53,9 @@ export default function DocumentEditorPage() {
 /** What arrived is what the supplier charges; before anything arrives, what was ordered. */
 function linesOf(order: PurchaseOrderDetail) {
   const arrived = order.lines.filter(line => line.received_milli > 0);
-  return arrived.length > 0
-    ? arrived.map(line => editable({ ...line, qty_milli: line.received_milli }))
-    : order.lines.map(editable);
+  return editable(
+    arrived.length > 0 ? arrived.map(line => ({ ...line, qty_milli: line.received_milli })) : order.lines,
+  );
 }
 
 const blank = (supplier: Supplier | null) => ({

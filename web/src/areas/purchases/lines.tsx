@@ -8,9 +8,9 @@ import {
   grossFromNet,
   lineAmounts,
   netFromGross,
-  newKey,
   sumOf,
   unitsText,
+  withKeys,
 } from "../../base";
 import type { BuyLineInput, DocTotals, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
@@ -27,7 +27,7 @@ import {
   useLoad,
   writes,
 } from "../../ui";
-import { type DocumentLine, withPicked } from "../catalog/document-lines";
+import { type DocumentLine, lineName, withPicked } from "../catalog/document-lines";
 import { ProductEditor } from "../catalog/editor";
 import { pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
@@ -53,21 +53,18 @@ export function written(line: Line, boleta: boolean, rate_ppm: number): Line {
   return line;
 }
 
-export const editable = ({
-  product_uid,
-  description,
-  qty_milli,
-  unit_cost_minor,
-  taxable,
-}: Required<BuyLineInput>): Line => ({
-  key: newKey(),
-  product_uid,
-  description,
-  qty_milli,
-  unit_price_minor: unit_cost_minor,
-  discount_ppm: 0,
-  taxable,
-});
+export const editable = (lines: readonly Required<BuyLineInput>[]) =>
+  withKeys(lines, lineName).map(
+    ({ key, product_uid, description, qty_milli, unit_cost_minor, taxable }): Line => ({
+      key,
+      product_uid,
+      description,
+      qty_milli,
+      unit_price_minor: unit_cost_minor,
+      discount_ppm: 0,
+      taxable,
+    }),
+  );
 
 export const asInput = (lines: readonly Line[]): BuyLineInput[] =>
   lines.map(({ product_uid, description, qty_milli, unit_price_minor, taxable }) => ({

@@ -32,7 +32,7 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
   const [typedArrival, setArrival] = useStoredValue(order?.expected_date, order);
   const expected = proposedDate(typedArrival, date, 7);
   const [notes, setNotes] = useStoredValue(order?.notes ?? "", order);
-  const [lines, setLines] = useStoredValue(() => (order?.lines ?? []).map(editable), order);
+  const [lines, setLines] = useStoredValue(() => editable(order?.lines ?? []), order);
   const free = useFreeLines({
     title: "¿Pedir a $0?",
     price: COST_HEADER,
@@ -56,7 +56,10 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
     toast("success", `${number} ${what}.`);
     navigate(`/compras/oc/${uid}`, true);
   };
-  const issue = async () => finish(await call("issue_purchase_order", { uid: (await save()).uid }), "emitida");
+  async function issue() {
+    const saved = await save();
+    finish(await call("issue_purchase_order", { uid: saved.uid }, saved), "emitida");
+  }
 
   return (
     <EditorPage

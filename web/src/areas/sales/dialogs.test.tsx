@@ -7,7 +7,7 @@ import type { ProductSummary, SaleDetail } from "../../base/api";
 import { BackendError, call } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { useLoad } from "../../ui";
-import { click, draw, labelled, settle, type } from "../../ui/testing";
+import { click, draw, field, labelled, settle, type } from "../../ui/testing";
 import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
 import { EffectSaleDialog, MarkDocumentedDialog, RegisterPaymentDialog, VoidSaleDialog } from "./dialogs";
 import EditorRoute from "./editor";
@@ -44,8 +44,10 @@ test("a sale on credit is due 30 days after its own date, whenever it is noted",
   expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { mode: "credito", due_date: "2025-04-09" } }]);
 });
 
+const outdated = () => Promise.reject(new BackendError("cambiado", "cambió en otra ventana"));
+
 test.each([
-  [EffectSaleDialog, "effect_sale", "Confirmar venta", [{ seenAt: "1" }, { seenAt: "2" }]],
+  [EffectSaleDialog, "effect_sale", "Confirmar venta", [{}, {}]],
   [
     RegisterPaymentDialog,
     "register_payment",
@@ -58,23 +60,13 @@ test.each([
 ] as const)(
   "what another window changed is shown anew, and only that is confirmed: %o",
   async (Dialog, name, button, asked) => {
-    const was = {
-      ...DRAFT,
-      commercial_state: "efectuada",
-      changed_at: "1",
-      total_minor: 68_598,
-      paid_minor: 0,
-    } as const;
-    const is = { ...was, changed_at: "2", total_minor: 38_598 };
+    const was = { ...DRAFT, commercial_state: "efectuada", total_minor: 68_598, paid_minor: 0 } as const;
+    const is = { ...was, total_minor: 38_598 };
     const sales = [was, is];
-    const confirm = ({ seenAt, seenMinor }: { seenAt?: string; seenMinor?: number }) =>
-      seenAt === "2" || seenMinor === 38_598
-        ? is
-        : Promise.reject(new BackendError("cambiado", "cambió en otra ventana"));
-    const { calls } = fakeBackend({
+    const fake = fakeBackend({
       sale: () => sales.shift()!,
       settled_months: () => ({ closed: [], declared: [], late: [] }),
-      [name]: confirm,
+      [name]: outdated,
     });
     function Page() {
       const sale = useLoad(() => call("sale", { uid: "v1" }), []).data;
@@ -86,29 +78,34 @@ test.each([
     expect(action!.disabled).toBe(true); // a second press confirms nothing unread
     await settle(600);
     expect(document.body.textContent).toMatch(/\$38\.598.*cambió en otra ventana/);
+    fake.handlers[name] = () => is;
     await click(button);
-    expect(calls.filter(([command]) => command === name).map(([, args]) => args)).toMatchObject(asked);
+    expect(fake.calls.filter(([command]) => command === name).map(([, args]) => args)).toMatchObject(asked);
   },
 );
 
 test("what another window changed in a draft comes under what is typed, and both are saved", async () => {
-  const line = { description: "Flete", qty_milli: 1000, unit_price_minor: 990, discount_ppm: 0, taxable: true };
-  let stored = { ...DRAFT, doc_type: "VEN", notes: "", changed_at: "1", lines: [line] } as unknown as SaleDetail;
-  const { calls } = fakeBackend({
-    sale: () => stored,
+  const line = (description: string, units: number, unit_price_minor: number) => ({
+    ...{ product_uid: null, description, qty_milli: units * 1000, unit_price_minor, gross_price_minor: null },
+    ...{ discount_ppm: 0, taxable: true },
+  });
+  const draft = (...lines: object[]) => ({ ...DRAFT, doc_type: "VEN", notes: "", lines }) as unknown as SaleDetail;
+  const fake = fakeBackend({
+    sale: () => draft(line("Flete", 1, 990), line("Corte", 1, 500), line("Caja", 1, 100)),
     promotions: () => [],
-    save_sale: ({ seenAt }) =>
-      seenAt === stored.changed_at ? stored : Promise.reject(new BackendError("cambiado", "cambió en otra ventana")),
+    save_sale: outdated,
   });
   await draw(<EditorRoute uid="v1" />);
   await type(document.querySelector("textarea")!, "Entregar el lunes");
-  stored = { ...stored, changed_at: "2", lines: [{ ...line, unit_price_minor: 1990 }] } as SaleDetail;
+  await type(field("Cantidad de Flete"), "3");
+  await act(async () => field("Quitar Caja").click());
+  fake.handlers.sale = () => draft(line("Armado", 1, 700), line("Flete", 1, 1990), line("Caja", 1, 100));
   await click("Guardar y continuar");
   await settle(600);
   await click("Guardar y continuar");
-  expect(calls.filter(([command]) => command === "save_sale").map(([, args]) => args)).toMatchObject([
-    { seenAt: "1", input: { notes: "Entregar el lunes", lines: [{ unit_price_minor: 990 }] } },
-    { seenAt: "2", input: { notes: "Entregar el lunes", lines: [{ unit_price_minor: 1990 }] } },
+  expect(fake.calls.filter(([command]) => command === "save_sale").map(([, args]) => args)).toMatchObject([
+    { input: { lines: [line("Flete", 3, 990), line("Corte", 1, 500)] } },
+    { input: { notes: "Entregar el lunes", lines: [line("Armado", 1, 700), line("Flete", 3, 1990)] } },
   ]);
 });
 

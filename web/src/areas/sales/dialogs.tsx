@@ -53,17 +53,14 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const agreed = paymentTermsText(terms);
 
   async function effect() {
-    const effected = await call("effect_sale", {
-      uid: sale.uid,
-      input: {
-        mode,
-        method: paid.method,
-        due_date: onCredit ? dueDate : null,
-        account_uid: onCredit ? null : paid.account,
-        paid_on: onCredit ? null : day,
-      },
-      seenAt: sale.changed_at,
-    });
+    const input = {
+      mode,
+      method: paid.method,
+      due_date: onCredit ? dueDate : null,
+      account_uid: onCredit ? null : paid.account,
+      paid_on: onCredit ? null : day,
+    };
+    const effected = await call("effect_sale", { uid: sale.uid, input }, sale);
     const pending = effected.documentation_state === "pendiente" && "Quedó pendiente de documentación tributaria.";
     toast("success", joined(" ", `${sale.number} efectuada.`, pending));
     onDone(effected);
@@ -201,7 +198,7 @@ function paidInto({ payments }: SaleDetail) {
 export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const toast = useToast();
   async function annul(reason: string) {
-    const voided = await call("void_sale", { uid: sale.uid, reason, seenAt: sale.changed_at });
+    const voided = await call("void_sale", { uid: sale.uid, reason }, sale);
     toast("info", `${sale.number} anulada.`);
     onDone(voided);
   }

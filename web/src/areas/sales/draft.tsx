@@ -1,4 +1,4 @@
-import { addDays, formatRut, newKey, todayIso } from "../../base";
+import { addDays, formatRut, todayIso, withKeys } from "../../base";
 import type {
   BusinessProfile,
   CustomerSummary,
@@ -9,7 +9,7 @@ import type {
   SaleTerms,
 } from "../../base/api";
 import { call } from "../../core/backend";
-import type { DocumentLine } from "../catalog/document-lines";
+import { type DocumentLine, lineName } from "../catalog/document-lines";
 import { type DiscountedLine, promotionsOn, recognisePromotions } from "../promotions/promotions";
 import { type Products, productsOf } from "./stock";
 
@@ -80,10 +80,7 @@ export function withCustomer(draft: Draft, customer: CustomerSummary | null): Dr
 export interface Opened {
   kind: Kind;
   /** What is being edited; null for a new document. */
-  uid: string | null;
-  number: string | null;
-  /** The last change that is part of the draft. */
-  seenAt: string | null;
+  document: SaleDetail | QuoteDetail | null;
   draft: Draft;
   business: BusinessProfile | null;
   promotions: PromotionEntry[];
@@ -113,8 +110,7 @@ export async function openDraft(
   const kind = quote ? "COT" : type === "FV" ? "FV" : "VEN";
   const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
   draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
-  const stored = { uid: uid ?? null, number: document?.number ?? null, seenAt: document?.changed_at ?? null };
-  return { promotions, products, kind, ...stored, draft, business, shelfPrices: 2 * withVat! > all! };
+  return { promotions, products, kind, document, draft, business, shelfPrices: 2 * withVat! > all! };
 }
 
 const emptyDraft = (): Draft => ({
@@ -140,8 +136,8 @@ function storedDraft(document: SaleDetail | QuoteDetail, customer: CustomerSumma
     prospect: "valid_until" in document && !document.customer_uid ? document.customer_name : null,
     issue_date: document.issue_date,
     valid_until: "valid_until" in document ? document.valid_until : null,
-    lines: document.lines.map(line => ({
-      key: newKey(),
+    lines: withKeys(document.lines, lineName).map(line => ({
+      key: line.key,
       product_uid: line.product_uid,
       description: line.description,
       qty_milli: line.qty_milli,
@@ -152,11 +148,8 @@ function storedDraft(document: SaleDetail | QuoteDetail, customer: CustomerSumma
     })),
     notes: document.notes ?? "",
     terms: dueByDays(terms, document.issue_date),
-    references: references.map(({ kind, folio, date, note }) => ({
-      key: newKey(),
-      kind,
-      folio,
-      date,
+    references: withKeys(references, ({ kind, folio }) => `${kind} ${folio}`).map(({ note, ...reference }) => ({
+      ...reference,
       note: note ?? "",
     })),
     receiver: receiver

@@ -106,11 +106,12 @@ export default function EditorRoute({ uid }: { uid?: string }) {
   return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
 }
 
-function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, products, ...opened }: Opened) {
+function Editor({ kind, document, draft: start, promotions: all, products, ...opened }: Opened) {
   const [usualEntry] = useState<"neto" | "bruto">(opened.shelfPrices ? "bruto" : "neto");
   const { prefs, setPrefs } = usePrefs();
   const [business, setBusiness] = useState(opened.business);
   const [typed, change, setDraft] = useFields(start, start);
+  const uid = document?.uid;
   const promotions = promotionsOn(typed.issue_date, all);
   const draft = { ...typed, lines: followPromotions(promotions, typed.lines, typed.customer) };
   const [keepReceiver, setKeepReceiver] = useState(false);
@@ -146,13 +147,13 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
   async function save() {
     await free.allow(draft.lines);
     if (quote) {
-      const saved = await call("save_quote", { input: quoteInput(draft), uid, seenAt });
+      const saved = await call("save_quote", { input: quoteInput(draft), uid }, document);
       toast("success", `${saved.number} guardada.`);
       return navigate(`/cotizaciones/${saved.uid}`, true);
     }
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) }, customer);
-    const saved = await call("save_sale", { input: saleInput(draft, kind), uid, seenAt });
+    const saved = await call("save_sale", { input: saleInput(draft, kind), uid }, document);
     toast("success", `${saved.number} guardada como borrador. Ahora puedes marcarla como efectuada.`);
     navigate(`/ventas/${saved.uid}`, true);
   }
@@ -160,7 +161,7 @@ function Editor({ kind, uid, number, seenAt, draft: start, promotions: all, prod
   return (
     <EditorPage
       back={{ label: "Volver", to: "/ventas" }}
-      title={number ? `Editar ${number}` : TEXTS[kind].title}
+      title={document ? `Editar ${document.number}` : TEXTS[kind].title}
       subtitle={TEXTS[kind].subtitle}
       action={quote ? "Guardar cotización" : "Guardar y continuar"}
       disabled={draft.lines.length === 0}

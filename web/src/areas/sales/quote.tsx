@@ -30,7 +30,7 @@ function Actions({ quote, onChange }: QuoteProps) {
   );
   const convert = useAction(
     async () => {
-      const sale = await call("convert_quote", { uid: quote.uid, seenAt: quote.changed_at });
+      const sale = await call("convert_quote", { uid: quote.uid }, quote);
       toast("success", `${quote.number} se convirtió en ${sale.number}. Revisa y marca la venta como efectuada.`);
       navigate(`/ventas/${sale.uid}`);
     },
