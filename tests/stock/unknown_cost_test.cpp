@@ -70,6 +70,9 @@ TEST(UnknownCost, IsTheFirstThatSomebodyTells) {
         {"open 25, buy 7 27450, sell 2, unbuy", "0 0"},
         {"open 25, buy 7 27450, unbuy, buy 7 27450, unbuy, buy 7 2745", "2745 87840"},
         {"open 25, tell 0 1000, buy 5 2000, unbuy", "1000 25000"},
+        // What came for nothing takes along what was told for it.
+        {"open 0, buy 5 0, tell 0 3000, unbuy, buy 5 3000", "3000 15000"},
+        {"open 10, buy 5 0, tell 0 0, tell 0 1000, unbuy", "1000 10000"},
         // What was sold at an unknown cost comes back at today's.
         {"open 25, sell 5, buy 10 1000, unsell", "1000 35000"},
         {"open 5, sell 5, buy 10 1000, unsell", "1000 15000"},

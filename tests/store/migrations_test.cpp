@@ -43,9 +43,9 @@ TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
 TEST(Migrations, ANewerFileIsRefusedUnchanged) {
     TemporaryFolder temporary;
     Database db(temporary.folder / "new.db", OpenMode::create);
-    db.script("PRAGMA user_version = 34");
+    db.script("PRAGMA user_version = 35");
     EXPECT_EQ(refusal([&] { migrate(db); }),
-              "la base fue creada por una versión más nueva de ORVANE (esquema 34, esta versión soporta hasta 33)");
+              "la base fue creada por una versión más nueva de ORVANE (esquema 35, esta versión soporta hasta 34)");
     EXPECT_TRUE(schema(db).empty());
 }
 
@@ -58,6 +58,28 @@ TEST(Migrations, AFailingOneLeavesNothingAndIsTakenUpAgain) {
     db.script("DROP TABLE workers");
     migrate(db);
     EXPECT_EQ(version(db), schema_version);
+}
+
+TEST(Migrations, ACostOfNothingThatNobodyHadToldIsNone) {
+    TemporaryFolder temporary;
+    Database db(old_database(temporary.folder, 32), OpenMode::existing);
+    db.script(R"(
+        INSERT INTO warehouses (id, uid, code, name, created_at) VALUES (1, 'w', 'B1', 'Bodega', '');
+        INSERT INTO products (id, uid, name, created_at) VALUES (1, 'a', 'Nunca dicho', ''), (2, 'b', 'Regalado', '');
+        INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4,
+            avg_cost_after_e4, source_type, source_id, created_at)
+        SELECT column1, 1, '2025-03-10', column2, 5000, 0, 0, column3, 1, ''
+        FROM (VALUES (1, 'inicial', 'AJU'), (2, 'entrada', 'REC'));
+        INSERT INTO sales (id, uid, number, issue_date, created_at) VALUES (1, 'v', 'VEN-1', '2025-03-10', '');
+        INSERT INTO sale_items (sale_id, line_no, product_id, description, qty_milli, list_price_minor,
+            unit_price_minor, net_minor, unit_cost_e4, cost_minor)
+        SELECT 1, id, id, name, 1000, 1, 1, 1, 0, 0 FROM products;
+        UPDATE sales SET commercial_state = 'aceptada';
+        UPDATE sales SET commercial_state = 'efectuada';)");
+    migrate(db);
+    for (auto costs : {"SELECT quote(unit_cost_e4) FROM sale_items ORDER BY product_id",
+                       "SELECT quote(last_cost_e4) FROM products ORDER BY id"})
+        EXPECT_THAT(db.rows<string>(costs), testing::ElementsAre("NULL", "0"));
 }
 
 TEST(Migrations, SeveralWindowsMayOpenAnOldFileAtOnce) {

@@ -133,8 +133,8 @@ void set_cost(Change& change, const ProductSummary& product, const ProductPatch&
     if (!sheet && !patch.cost_minor) return;
     int64_t cost_e4 = sheet ? sheet->unit_cost_e4 : *patch.cost_minor * e4;
     if (!product.has_movements) change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1", product.id, cost_e4);
-    else if (product.cost_e4 == 0) tell_cost(change, product.id, cost_e4, change.today);
-    else if (!sheet)
+    else if (product.cost_e4 == 0 && cost_e4 > 0) tell_cost(change, product.id, cost_e4, change.today);
+    else if (!sheet && product.cost_e4 > 0)
         refuse("el producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes");
 }
 

@@ -101,21 +101,27 @@ void set_paid(Change& change, int64_t purchase_id, int64_t paid_minor, int64_t t
 
 struct ReceivedGoods {
     int64_t receipt_id, warehouse_id, product_id, qty_milli, unit_cost_e4;
-    RECORD(receipt_id, warehouse_id, product_id, qty_milli, unit_cost_e4)
+    bool told_since;  // they came for nothing, and somebody told their cost afterwards
+    RECORD(receipt_id, warehouse_id, product_id, qty_milli, unit_cost_e4, told_since)
 };
 
 // The goods leave at the cost at which they came, also when they have been sold meanwhile.
 bool take_back_goods(Change& change, const PurchaseDetail& purchase) {
     auto goods = change.rows<ReceivedGoods>(
-        "SELECT r.id, r.warehouse_id, i.product_id, i.qty_milli, i.unit_cost_e4"
+        "SELECT r.id, r.warehouse_id, i.product_id, i.qty_milli, i.unit_cost_e4, i.unit_cost_e4 = 0"
+        "  AND EXISTS (SELECT 1 FROM told_costs WHERE product_id = i.product_id)"
+        "  AND EXISTS (SELECT 1 FROM stock_movements WHERE source_type = 'REC' AND source_id = r.id"
+        "   AND product_id = i.product_id AND avg_cost_after_e4 = 0)"
         " FROM document_links l JOIN receipts r ON r.id = l.target_id JOIN receipt_items i ON i.receipt_id = r.id"
         " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC' AND l.relation = 'origina'"
         " AND r.status = 'confirmada' ORDER BY i.id",
         purchase.id);
     string reason = "Anulación de " + purchase.summary.number;
-    for (auto& [receipt, warehouse, product, qty_milli, cost_e4] : goods)
-        move_stock_at(change, cost_e4,
-                      {product, warehouse, -qty_milli, change.today, "ajuste", "REC", receipt, {}, reason});
+    for (auto& [receipt, warehouse, product, qty_milli, cost_e4, told_since] : goods) {
+        StockMovement back{product, warehouse, -qty_milli, change.today, "ajuste", "REC", receipt, {}, reason};
+        if (told_since) move_told_stock(change, back);
+        else move_stock_at(change, cost_e4, back);
+    }
     if (goods.empty()) return false;
     void_receipt(change, goods[0].receipt_id);
     forget_told_costs(change, goods[0].receipt_id);

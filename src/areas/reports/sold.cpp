@@ -1,6 +1,5 @@
 #include "areas/reports/sold.hpp"
 
-#include "areas/sales/sales.hpp"
 #include "base/money.hpp"
 #include "base/month.hpp"
 
@@ -57,7 +56,7 @@ int64_t uncosted_sales(const View& view, const string& from, const string& to) {
     return view.value<int64_t>(
         "SELECT count(DISTINCT s.id) FROM counted_sales s"
         " CROSS JOIN sale_items i INDEXED BY idx_sale_items_sums ON i.sale_id = s.id AND i.cost_minor = 0"
-        " CROSS JOIN products p ON p.id = i.product_id AND p.track_stock AND " COST_UNKNOWN
+        " CROSS JOIN products p ON p.id = i.product_id AND p.track_stock AND i.unit_cost_e4 IS NULL"
         " WHERE s.issue_date BETWEEN ?1 AND ?2",
         from, to);
 }
@@ -66,7 +65,7 @@ int64_t uncosted_sales(const View& view, const string& from, const string& to) {
 optional<string> uncosted_note(const View& view, const string& from, const string& to) {
     auto net_minor = view.value<int64_t>(
         "SELECT ifnull(sum(i.net_minor), 0) FROM products p"
-        " CROSS JOIN sale_items i ON i.product_id = p.id AND i.cost_minor = 0 AND " COST_UNKNOWN
+        " CROSS JOIN sale_items i ON i.product_id = p.id AND i.cost_minor = 0 AND i.unit_cost_e4 IS NULL"
         " CROSS JOIN counted_sales s ON s.id = i.sale_id WHERE p.track_stock AND s.issue_date BETWEEN ?1 AND ?2",
         from, to);
     if (net_minor == 0) return {};

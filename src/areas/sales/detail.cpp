@@ -64,8 +64,7 @@ SaleDetail sale_detail(View& view, const string& uid) {
         "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm,"
         " i.gross_price_minor, i.taxable,"
         " i.net_minor, i.discount_minor,"
-        " CASE WHEN ?2 AND NOT (p.track_stock AND " COST_UNKNOWN
-        ") THEN i.unit_cost_e4 END"
+        " iif(?2, i.unit_cost_e4, NULL)"
         " FROM sale_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id, costs);
     sale.payments = payments_received(view, sale.id);

@@ -67,12 +67,6 @@ void close_when_done(Change& change, int64_t sale_id);  // paid, and nothing lef
     " WHERE p.track_stock = 0 AND i.product_id = p.id AND i.sale_id BETWEEN first AND last"                  \
     "  AND i.cost_minor > 0 GROUP BY i.sale_id) services"
 
-// Of a line `i` of goods: nobody knew what they cost when they were sold. Older sales noted a 0 for that, as they did
-// for what had come for nothing.
-#define COST_UNKNOWN                                                                               \
-    "(i.unit_cost_e4 IS NULL OR (i.unit_cost_e4 = 0 AND NOT EXISTS (SELECT 1 FROM stock_movements" \
-    " WHERE product_id = i.product_id AND kind = 'entrada' AND unit_cost_e4 = 0)))"
-
 vector<DispatchRow> pending_dispatches(View& view);
 vector<DispatchRow> dispatches_of(const View& view, const DocRef& sale);
 vector<DispatchRow> dispatch_items(Change& change, int64_t id, int64_t qty_milli, const optional<string>& date,

@@ -41,7 +41,7 @@ bool is_rounding(Wide value, int64_t on_hand_milli) {
     return -std::max(rounded, half_peso) <= value && value <= rounded;
 }
 
-// A product has a last cost once somebody told one. The schema notes the 0 of whatever enters.
+// A product has a last cost once somebody told one.
 void set_told_cost(Change& change, int64_t product_id, optional<int64_t> unit_cost_e4) {
     change.run("UPDATE stock_balances SET avg_cost_e4 = ifnull(?2, 0) WHERE product_id = ?1", product_id, unit_cost_e4);
     change.run("UPDATE products SET avg_cost_e4 = ifnull(?2, 0), last_cost_e4 = ?2 WHERE id = ?1", product_id,
@@ -80,10 +80,7 @@ int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_
 }
 
 bool is_cost_unknown(const View& view, int64_t product_id) {
-    return view.value<bool>(
-        "SELECT avg_cost_e4 = 0 AND (last_cost_e4 IS NULL OR NOT EXISTS"
-        " (SELECT 1 FROM stock_movements WHERE product_id = ?1 AND kind = 'entrada')) FROM products WHERE id = ?1",
-        product_id);
+    return view.value<bool>("SELECT avg_cost_e4 = 0 AND last_cost_e4 IS NULL FROM products WHERE id = ?1", product_id);
 }
 
 void tell_cost(Change& change, int64_t product_id, int64_t unit_cost_e4, const string& date,
@@ -116,22 +113,28 @@ void forget_told_costs(Change& change, int64_t receipt_id) {
 
 int64_t move_stock(Change& change, const StockMovement& movement) {
     int64_t average = stock_balance(change, movement.product_id, movement.warehouse_id).avg_cost_e4;
-    bool unknown = average == 0 && movement.qty_milli > 0 && is_cost_unknown(change, movement.product_id);
     write_movement(change, movement, average, average);
-    if (unknown) set_told_cost(change, movement.product_id, nullopt);
     return average;
 }
 
 void move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement) {
     auto balance = stock_balance(change, movement.product_id, movement.warehouse_id);
-    bool unknown = balance.avg_cost_e4 == 0 && movement.qty_milli > 0 && is_cost_unknown(change, movement.product_id);
-    if (unknown && unit_cost_e4 > 0) {
-        tell_cost(change, movement.product_id, unit_cost_e4, movement.date,
-                  movement.source_type == "REC" ? optional(movement.source_id) : nullopt);
-        balance.avg_cost_e4 = unit_cost_e4;
+    if (movement.qty_milli > 0 && is_cost_unknown(change, movement.product_id)) {
+        if (unit_cost_e4 > 0) {
+            tell_cost(change, movement.product_id, unit_cost_e4, movement.date,
+                      movement.source_type == "REC" ? optional(movement.source_id) : nullopt);
+            balance.avg_cost_e4 = unit_cost_e4;
+        } else if (movement.kind == "entrada" && balance.on_hand_milli <= 0) {
+            set_told_cost(change, movement.product_id, 0);
+        }
     }
     write_movement(change, movement, unit_cost_e4, average_unit_cost(balance, movement.qty_milli, unit_cost_e4));
-    if (unknown && unit_cost_e4 == 0 && balance.on_hand_milli > 0) set_told_cost(change, movement.product_id, nullopt);
+}
+
+void move_told_stock(Change& change, const StockMovement& movement) {
+    if (int64_t cost_e4 = move_stock(change, movement))
+        change.run("INSERT INTO told_costs (product_id, told_on, qty_milli, unit_cost_e4) VALUES (?1, ?2, ?3, ?4)",
+                   movement.product_id, movement.date, movement.qty_milli, cost_e4);
 }
 
 bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason) {
@@ -148,17 +151,12 @@ bool return_stock(Change& change, const string& source_type, int64_t source_id, 
             value += Wide(left[i].qty_milli) * left[i].unit_cost_e4;
         }
         int64_t cost = int64_t(divide(value, quantity, Rounding::even));
-        // Goods can be sold before they are bought, or before anybody told their cost. They come back at today's.
-        if (cost == 0) {
-            cost = stock_balance(change, line.product_id, line.warehouse_id).avg_cost_e4;
-            if (cost > 0 && was_there(change, line))
-                change.run(
-                    "INSERT INTO told_costs (product_id, told_on, qty_milli, unit_cost_e4) VALUES (?1, ?2, ?3, ?4)",
-                    line.product_id, change.today, quantity, cost);
-        }
-        move_stock_at(change, cost,
-                      {line.product_id, line.warehouse_id, quantity, change.today, "ajuste", source_type, source_id,
-                       line.line_id, reason});
+        StockMovement back{line.product_id, line.warehouse_id, quantity,     change.today, "ajuste",
+                           source_type,     source_id,         line.line_id, reason};
+        // Goods can be sold before they are bought, or before anybody told their cost.
+        if (cost > 0) move_stock_at(change, cost, back);
+        else if (was_there(change, line)) move_told_stock(change, back);
+        else move_stock(change, back);
     }
     return !left.empty();
 }

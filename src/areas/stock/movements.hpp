@@ -43,6 +43,9 @@ void tell_cost(Change& change, int64_t product_id, int64_t unit_cost_e4, const s
 // A voided receipt has told nothing. What it had told stands if another one has come since.
 void forget_told_costs(Change& change, int64_t receipt_id);
 
+// Moves back, at today's average, what had moved before anybody told its cost: the books gain or lose its worth.
+void move_told_stock(Change& change, const StockMovement& movement);
+
 // Brings back, as an adjustment of today, what left with this document, at the cost at which it left. False when
 // nothing had left.
 bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason);

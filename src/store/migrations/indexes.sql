@@ -68,7 +68,6 @@ CREATE INDEX IF NOT EXISTS idx_sale_items_sums ON sale_items (sale_id, product_i
 CREATE TABLE IF NOT EXISTS closed_sums (first_id INTEGER NOT NULL, last_id INTEGER NOT NULL, account_id INTEGER NOT NULL, debit_minor INTEGER NOT NULL, credit_minor INTEGER NOT NULL, lines INTEGER NOT NULL, PRIMARY KEY (first_id, last_id, account_id)) STRICT, WITHOUT ROWID;
 -- What stock was worth when somebody told its cost, by a receipt or by hand, which until then nobody knew.
 CREATE TABLE IF NOT EXISTS told_costs (id INTEGER PRIMARY KEY, product_id INTEGER NOT NULL REFERENCES products(id), told_on TEXT NOT NULL, qty_milli INTEGER NOT NULL, unit_cost_e4 INTEGER NOT NULL, receipt_id INTEGER REFERENCES receipts(id)) STRICT;
-CREATE INDEX IF NOT EXISTS idx_movements_free ON stock_movements (product_id, kind, unit_cost_e4) WHERE kind = 'entrada' AND unit_cost_e4 = 0;
 DROP INDEX IF EXISTS idx_movements_lost;
 CREATE INDEX IF NOT EXISTS idx_movements_adjusted ON stock_movements (movement_date, source_type, qty_milli, product_id, source_id) WHERE kind = 'ajuste';
 CREATE INDEX IF NOT EXISTS idx_sale_items_uncosted ON sale_items (product_id, sale_id, net_minor, cost_minor) WHERE cost_minor = 0;

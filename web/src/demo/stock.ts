@@ -211,16 +211,22 @@ export function takeBack(source: Source) {
     const cost_e4 = divideEven(value, BigInt(Math.abs(qty_milli)));
     const back = { ...source, number: document, warehouse_uid, reason: `Anulación de ${source.number}` };
     const product = productOf(product_uid);
-    const uncosted = qty_milli < 0 && cost_e4 === 0; // these come back at today's cost
     const held = movementsOf(product, warehouse_uid).filter(one => one.id <= parts.at(-1)!.id);
-    if (uncosted && sumOf(held, one => one.qty_milli) >= 0)
-      stock.told.push({
-        product_uid,
-        date: source.date,
-        qty_milli: -qty_milli,
-        unit_cost_e4: averageCost(product, warehouse_uid),
-      });
-    moveStock(product, "ajuste", -qty_milli, back, uncosted ? undefined : cost_e4);
+    const toldSince =
+      cost_e4 === 0 &&
+      (qty_milli < 0
+        ? sumOf(held, one => one.qty_milli) >= 0
+        : parts[0]!.avg_cost_after_e4 === 0 && stock.told.some(one => one.product_uid === product_uid));
+    const soldBeforeBought = qty_milli < 0 && cost_e4 === 0;
+    const unit_cost_e4 = moveStock(
+      product,
+      "ajuste",
+      -qty_milli,
+      back,
+      toldSince || soldBeforeBought ? undefined : cost_e4,
+    );
+    if (toldSince && unit_cost_e4)
+      stock.told.push({ product_uid, date: source.date, qty_milli: -qty_milli, unit_cost_e4 });
   }
   forgetToldCosts(source.uid);
   return moved.length > 0;

@@ -206,7 +206,7 @@ test("goods whose cost nobody had told take the first that is told, as in the pr
 
     const first = await sell(1_000);
     expect(first.lines[0]!.unit_cost_e4).toBe(null);
-    await buy(1_000, 0);
+    const free = await buy(1_000, 0);
     const wrong = await buy(7_000, 27_450);
     await look();
     await call("void_purchase", { uid: wrong.uid, reason: "Costo mal digitado" });
@@ -215,6 +215,7 @@ test("goods whose cost nobody had told take the first that is told, as in the pr
     const { totals, cost_minor } = await sell(10_000);
     expect(totals.net_minor - cost_minor).toBe(22_890);
     await call("void_sale", { uid: first.uid, reason: "Se arrepintió" });
+    await call("void_purchase", { uid: free.uid, reason: "No era gratis" });
     await look();
   }));
 
