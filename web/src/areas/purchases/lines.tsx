@@ -109,7 +109,7 @@ const columnsFor = (boleta: boolean, noProduct: (line: Line) => ReactNode): Line
   { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0 },
   { kind: "money", field: "unit_price_minor", header: COST_HEADER, width: "7.5rem", finishes: true },
   ...(boleta ? [] : [VAT]),
-  { key: "total", header: "Total", width: "5rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
+  { key: "total", header: "Total", width: "7rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
 
 interface LinesCardProps {

@@ -88,7 +88,7 @@ const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Product
   {
     key: "total",
     header: "Total",
-    width: "5rem",
+    width: "7rem",
     align: "right",
     render: line => {
       const { total_minor, tax_minor } = documentTotals([line], rate_ppm);
