@@ -222,8 +222,15 @@ WebKitWebView* Window::new_view(WindowMode mode) {
     return view;
 }
 
-void Window::show(Calls calls) {
+void Window::show(Calls calls, Changed changed) {
     calls_ = std::move(calls);
+    changed_ = std::move(changed);
+    auto look = +[](gpointer self) -> gboolean {
+        auto* window = static_cast<Window*>(self);
+        if (window->changed_()) window->raise_event("orvane:saved-elsewhere");
+        return G_SOURCE_CONTINUE;
+    };
+    guint looking = g_timeout_add_seconds(1, look, this);
     g_signal_connect_swapped(view_, "close", G_CALLBACK(gtk_widget_destroy), window_);
     auto asked_to_close = +[](GtkWidget*, GdkEvent*, gpointer window) -> gboolean {
         static_cast<Window*>(window)->ask_before_closing();
@@ -237,6 +244,7 @@ void Window::show(Calls calls) {
     };
     g_signal_connect(view_, "load-changed", G_CALLBACK(loaded), this);
     gtk_main();
+    g_source_remove(looking);
 
     // A backup that is being written is finished, whole, before the process ends.
     g_thread_pool_free(workers_, false, true);

@@ -18,7 +18,8 @@ public:
     ~Window();
 
     using Calls = function<void(string_view message, const Reply& reply)>;
-    void show(Calls calls);  // answers the page until the user closes the window
+    using Changed = function<bool()>;         // whether what the page shows may be old, as it is told then
+    void show(Calls calls, Changed changed);  // answers the page until the user closes the window
 
     void set_title(const string& title) override;
     void open_window(const string& company_uid) override;
@@ -43,6 +44,7 @@ private:
     GtkWidget* busy_ = nullptr;  // the question that follows
     GThreadPool* workers_;
     Calls calls_;
+    Changed changed_;
     path folder_;  // the one that the user last chose a file in
 };
 

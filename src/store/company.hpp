@@ -35,6 +35,7 @@ struct OpenCompany {
     // The user is read again at the start of a transaction when another connection has written since then. Whoever
     // changes users or roles through this one resets it.
     optional<int64_t> user_read_at_version = {};
+    optional<int64_t> version = {};      // of the database, when Program::changed_elsewhere last looked
     std::set<int64_t> own_entries = {};  // of the audit log: what this window has done
 
     const SignedInUser& signed_in() const;                      // refuses when nobody is

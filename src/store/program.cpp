@@ -209,6 +209,12 @@ OpenCompany& Program::company() {
     return *company_;
 }
 
+bool Program::changed_elsewhere() {
+    if (!company_) return false;
+    auto version = company_->db.value<int64_t>("PRAGMA data_version");
+    return std::exchange(company_->version, version).value_or(version) != version;
+}
+
 std::shared_ptr<Progress> Program::begin_long_work() {
     if (!long_work_.expired()) refuse("espera a que termine el respaldo o la restauración en curso");
     auto progress = std::make_shared<Progress>();

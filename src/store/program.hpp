@@ -52,6 +52,8 @@ public:
     optional<string> own_company() const { return company_ ? optional(company_->uid) : place.launch_company; }
     void set_company(OpenCompany company) { company_ = std::make_unique<OpenCompany>(std::move(company)); }
 
+    bool changed_elsewhere();  // since it was last asked: another window has saved something
+
     template <class Work>
     auto view(Work work) {
         View view(company());

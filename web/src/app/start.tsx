@@ -1,7 +1,7 @@
 import { Activity, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
-import { backend, call, errorText, onSessionDoubted, SCREEN_FIRST_MS } from "../core/backend";
+import { backend, CHANGED_ELSEWHERE, call, errorText, onSessionDoubted, SCREEN_FIRST_MS } from "../core/backend";
 import { navigate } from "../core/router";
 import { SessionProvider } from "../core/session";
 import { whenLeaving } from "../core/unsaved";
@@ -50,12 +50,20 @@ async function openBusiness(wanted?: string) {
 }
 
 /**
- * Reads the session again when a refusal puts it in doubt, and once the audit log is proven,
+ * Reads the session again when a refusal or another window puts it in doubt, and once the audit log is proven,
  * which waits until the first screen stands.
  */
 function useSessionKeptTrue(session: SessionInfo | undefined, readAgain: () => unknown) {
   const doubted = useEffectEvent(() => void readAgain());
-  useEffect(() => onSessionDoubted(() => doubted()), []);
+  useEffect(() => {
+    const hear = () => doubted();
+    const forget = onSessionDoubted(hear);
+    addEventListener(CHANGED_ELSEWHERE, hear);
+    return () => {
+      forget();
+      removeEventListener(CHANGED_ELSEWHERE, hear);
+    };
+  }, []);
 
   const unproven = session?.audit ? undefined : session;
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { type Backend, BackendError, type Place } from "./backend";
+import { type Backend, BackendError, CHANGED_ELSEWHERE, type Place } from "./backend";
 import { pickFile } from "./pick-file";
 import { anyUnsaved, whenLeaving } from "./unsaved";
 
@@ -53,6 +53,17 @@ addEventListener("orvane:close", event => {
   event.preventDefault();
   whenLeaving(() => ask({ shell: "close" }));
 });
+
+// What this window shows follows the others, unless its user is changing it: then saving tells him.
+let behind = false;
+addEventListener("orvane:saved-elsewhere", () => {
+  if (!behind) follow();
+});
+function follow() {
+  behind = document.hidden || anyUnsaved();
+  if (behind) setTimeout(follow, 1000);
+  else dispatchEvent(new Event(CHANGED_ELSEWHERE));
+}
 
 // A link from another window would open here in the page's place, without a question.
 for (const moment of ["dragenter", "dragover"] as const)
