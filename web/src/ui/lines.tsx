@@ -40,7 +40,7 @@ interface TypedColumn<Line> extends CommonColumn<Line> {
   /** An empty number is null; otherwise it is 0. */
   optional?: boolean;
   /** In place of the field itself: the number that is shown, and what typing one changes. */
-  stands?: { shown(line: Line): number; typed(value: number, line: Line): Partial<Line> };
+  instead?: { shown(line: Line): number; typed(value: number, line: Line): Partial<Line> };
   /** Enter leaves the line here instead of going on to its next field, but stops at an amount of 0. */
   finishes?: boolean;
 }
@@ -330,14 +330,14 @@ interface LineFieldProps<Line> {
 }
 
 function LineField<Line>({ column, line, name, before, set }: LineFieldProps<Line>) {
-  const value = (column.stands ? column.stands.shown(line) : line[column.field as keyof Line]) as never;
+  const value = (column.instead ? column.instead.shown(line) : line[column.field as keyof Line]) as never;
   const empty = isNumber(column.kind) && !column.optional ? 0 : null;
   const common = {
     value,
     onChange: (next: unknown) =>
       set(
-        column.stands
-          ? column.stands.typed((next as number | null) ?? 0, line)
+        column.instead
+          ? column.instead.typed((next as number | null) ?? 0, line)
           : ({ [column.field]: next ?? empty } as Partial<Line>),
       ),
     "aria-label": joined(" de ", column.label ?? column.header, name),

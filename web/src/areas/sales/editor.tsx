@@ -70,7 +70,7 @@ const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Product
     label: "Precio unitario",
     finishes: true,
     width: "7rem",
-    stands: {
+    instead: {
       shown: line => (withVat ? priceWithVat(line, rate_ppm) : line.unit_price_minor),
       typed: (price, line) =>
         withVat && line.taxable
