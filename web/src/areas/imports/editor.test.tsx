@@ -3,6 +3,7 @@
 import { act } from "react";
 import { expect, test } from "vitest";
 import type { CurrencyRow, ImportDetail, ImportLine } from "../../base/api";
+import { BackendError } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import { CostForm } from "./cost-form";
@@ -52,6 +53,32 @@ test("the prices keep their figure when the import's currency changes, and their
   expect(labelled("Tipo de cambio").value).toBe("");
   await chooseCurrency("USD");
   expect(labelled("Tipo de cambio").value).toBe("951,34");
+});
+
+test("amounts that another window has put into another currency are that currency's", async () => {
+  const stored = (currency_code: string, unit_price_minor: number, transport_freight_minor: number) =>
+    ({
+      ...{ uid: "i1", number: "IMP-000001", editable: true, currency_code, transport_freight_minor, costs: [] },
+      items: [{ product_uid: "p1", description: "Taladro", qty_milli: 1000, unit_price_minor }],
+    }) as unknown as ImportDetail;
+  const { calls, handlers } = fakeBackend({
+    import: () => stored("CLP", 21_400, 180_000),
+    currencies: () => [],
+    incoterms: () => [],
+    save_import: () => Promise.reject(new BackendError("cambiado", "cambió en otra ventana")),
+  });
+  await draw(<ImportEditorPage uid="i1" />);
+  await type(field("Cantidad de Taladro"), "2");
+  handlers.import = () => stored("USD", 2140, 18_025);
+  await click("Guardar cambios");
+  await settle(600);
+  await click("Guardar cambios");
+  expect(calls.filter(([command]) => command === "save_import").at(-1)![1]).toMatchObject({
+    input: {
+      ...{ currency_code: "USD", transport_freight_minor: 18_025 },
+      items: [{ qty_milli: 2000, unit_price_minor: 2140 }],
+    },
+  });
 });
 
 test("so does the amount of a cost", async () => {

@@ -36,7 +36,6 @@ import {
   TextArea,
   TextField,
   Totals,
-  useFields,
   useLoad,
   useStoredValue,
   useToast,
@@ -138,19 +137,22 @@ const asLine = (item: ImportDetail["items"][number] & { key: number }): Line => 
   hs_code: item.hs_code ?? "",
 });
 
-/** The prices are kept as they were typed, so that passing over CLP in the list of currencies loses no cents. */
+/** The prices are kept to the cent, so that passing over CLP in the list of currencies loses none. */
 function useLines(stored: ImportDetail | null, currency: string) {
-  const [typed, , setTyped] = useFields(
-    () => ({ currency, lines: withKeys(stored?.items ?? [], lineName).map(asLine) }),
+  const [kept, keep] = useStoredValue(
+    () => inCurrency(withKeys(stored?.items ?? [], lineName).map(asLine), stored?.currency_code ?? currency, "USD"),
     stored,
   );
-  const repriced = (line: Line) => ({
-    ...line,
-    unit_price_minor: sameFigure(line.unit_price_minor, typed.currency, currency),
-  });
-  const lines = typed.currency === currency ? typed.lines : typed.lines.map(repriced);
-  return [lines, (lines: Line[]) => setTyped({ currency, lines })] as const;
+  const lines = useMemo(() => inCurrency(kept, "USD", currency), [kept, currency]);
+  return [lines, (lines: Line[]) => keep(inCurrency(lines, currency, "USD"))] as const;
 }
+
+/** The same figures. A line that stays as it is need not be drawn again. */
+const inCurrency = (lines: Line[], from: string, to: string) =>
+  lines.map(line => {
+    const unit_price_minor = sameFigure(line.unit_price_minor, from, to);
+    return unit_price_minor === line.unit_price_minor ? line : { ...line, unit_price_minor };
+  });
 
 function ImportEditor(opened: Opened) {
   const { stored, currencies, rules } = opened;

@@ -1,5 +1,5 @@
 import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-react";
-import { useRef, useState } from "react";
+import { useRef } from "react";
 import { formatMoney, formatQty, localIso, mulDiv, sameFigure } from "../../base";
 import type { CurrencyRow, ImportCost, ImportDetail, ImportStage, TransportMode } from "../../base/api";
 import { backend, call, type Shown } from "../../core/backend";
@@ -39,20 +39,23 @@ export const Warnings = ({ notes }: { notes: readonly string[] }) =>
     </p>
   ));
 
-/** A form whose amount is kept as it was typed, so that passing over CLP in the list of currencies loses no cents. */
+/** A form whose amount is kept to the cent, so that passing over CLP in the list of currencies loses none. */
 export function useFieldsInCurrency<
   Key extends string,
   Form extends Record<Key, number | null> & { currency_code: string },
 >(first: () => Form, key: Key, stored: Shown) {
-  const [typed, change] = useFields(first, stored);
-  const [typedIn, setTypedIn] = useState(typed.currency_code);
-  const amount: number | null = typed[key];
-  const form: Form = { ...typed, [key]: amount && sameFigure(amount, typedIn, typed.currency_code) };
-  const set = (part: Partial<Form>) => {
-    if (key in part) setTypedIn(part.currency_code ?? typed.currency_code);
-    change(part);
+  const inCurrency = <Part extends Partial<Form>>(part: Part, from: string, to: string): Part => {
+    const amount: number | null | undefined = part[key];
+    return amount ? { ...part, [key]: sameFigure(amount, from, to) } : part;
   };
-  return [form, set] as const;
+  const opened = () => {
+    const form = first();
+    return inCurrency(form, form.currency_code, "USD");
+  };
+  const [kept, change] = useFields(opened, stored);
+  const { currency_code } = kept;
+  const set = (part: Partial<Form>) => change(inCurrency(part, part.currency_code ?? currency_code, "USD"));
+  return [inCurrency(kept, "USD", currency_code), set] as const;
 }
 
 /** What a currency's rate becomes when it is chosen: what it had here before, or else what is known of it. */
