@@ -53,6 +53,12 @@ void HeadStart::answer(const json::value& question) {
     else orvane::dispatch(program_, text, note);
 }
 
+bool HeadStart::changed_elsewhere() {
+    try {
+        return ready_ && program_.changed_elsewhere();
+    } catch (const Error&) { return false; }  // the next command tells what is wrong
+}
+
 void HeadStart::dispatch(string_view message, const Reply& reply) {
     if (!ready_) return waiting_.push_back([this, message = string(message), reply] { dispatch(message, reply); });
     if (message != "ahead") return orvane::dispatch(program_, message, reply);

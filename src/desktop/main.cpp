@@ -29,12 +29,8 @@ void run(const Arguments& arguments) {
     auto keys = desktop_key_store();
     Program program({data_folder(), documents_folder(), arguments.company}, *keys, window);
     HeadStart calls(program);
-    auto changed_elsewhere = [&] {
-        try {
-            return program.changed_elsewhere();
-        } catch (const Error&) { return false; }  // the next command tells what is wrong
-    };
-    window.show([&](string_view message, const Reply& reply) { calls.dispatch(message, reply); }, changed_elsewhere);
+    window.show([&](string_view message, const Reply& reply) { calls.dispatch(message, reply); },
+                [&] { return calls.changed_elsewhere(); });
 }
 
 }  // namespace
