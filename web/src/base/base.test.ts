@@ -190,3 +190,21 @@ table("plainDecimal", base.plainDecimal, [
   [1500, 0, "1500"],
 ]);
 table("normalizeText", base.normalizeText, [["  ÑUÑOA   Árbol ", "nunoa arbol"]]);
+
+test("what two windows changed of a list is merged row by row, and a price stays whole", () => {
+  const row = (key: number, changed = {}) => ({
+    ...{ key, qty_milli: 1000, unit_price_minor: 1000, gross_price_minor: null as number | null, taxable: true },
+    ...changed,
+  });
+  const opened = [row(1), row(2), row(3), row(4)];
+  const typed = [row(1, { unit_price_minor: 900 }), row(3, { qty_milli: 2000 }), row(5)];
+  const stored = [row(6), row(1, { gross_price_minor: 1190, taxable: false }), row(2, { qty_milli: 3000 }), row(4)];
+  expect(base.merge(stored, typed, opened)).toEqual([
+    row(6),
+    row(1, { unit_price_minor: 900, taxable: false }),
+    row(2, { qty_milli: 3000 }), // taken away here, but changed there
+    row(3, { qty_milli: 2000 }), // and the other way round
+    row(5),
+  ]);
+  expect(base.merge(["ver", "crear"], ["ver", "anular"], ["ver"])).toEqual(["ver", "crear", "anular"]);
+});
