@@ -95,6 +95,8 @@ TEST_F(Inventory, EntriesMoveTheAverageCost) {
     business.call("add_stock", entry(line("silla", 10'000, "1200")));
     business.call("add_stock", entry(line("silla", 5'000)));  // at the average
     EXPECT_EQ(balance("silla", main), "25000 a 11000000");
+    business.call("add_stock", entry(line("silla", 20'000, "1100") + "," + line("silla", 5'000, "0")));  // a gift
+    EXPECT_EQ(balance("silla", main), "50000 a 9900000");
 
     EXPECT_THAT(
         json::serialize(business.call("stock_documents")),
@@ -109,7 +111,6 @@ TEST_F(Inventory, EntriesMoveTheAverageCost) {
         {line("silla", 0) + "," + line("clavo", 1000, "-5"), "Silla: la cantidad que llegó debe ser mayor que cero"},
         {line("silla", 1000, "10000000000001"), "Revisa el costo de Silla"},
         {line("silla", 1'000'000'000'001), "Revisa la cantidad de Silla"},
-        {line("silla", 1000) + "," + line("silla", 1000), "Silla está repetido"},
         {line("silla", 1000) + "," + line("nadie", 1000), "No se encontró el producto de la línea 2"},
         {line("flete", 1000), "Flete es un servicio: no lleva stock"},
         {line("silla", 1'000'000'000'000, "10000000000000"), "El monto excede el rango permitido"},
@@ -118,7 +119,7 @@ TEST_F(Inventory, EntriesMoveTheAverageCost) {
     EXPECT_EQ(business.refused("add_stock", entry(line("silla", 1000), "", "2025-02-30")),
               "La fecha no es una fecha válida");
     EXPECT_EQ(at(business.call("add_stock", entry(line("clavo", 1000))), "/number"),
-              "ING-000004");  // refusals take no number
+              "ING-000005");  // refusals take no number
 }
 
 TEST_F(Inventory, TransfersCarryTheirCost) {
@@ -127,6 +128,8 @@ TEST_F(Inventory, TransfersCarryTheirCost) {
               "Silla: en Bodega principal hay 4 y quieres mover 4,5");
     EXPECT_EQ(business.refused("transfer_stock", transfer(line("silla", 9'000) + "," + line("clavo", 0))),
               "Las cantidades a transferir deben ser mayores que cero");
+    EXPECT_EQ(business.refused("transfer_stock", transfer(line("silla", 1'000) + "," + line("silla", 1'000))),
+              "Silla está repetido");
     business.call("transfer_stock", transfer(line("silla", 4'000)));
     EXPECT_EQ(balance("silla", main), "0 a 20000000");
     EXPECT_EQ(balance("silla", room), "4000 a 20000000");

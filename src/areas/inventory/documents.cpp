@@ -24,7 +24,7 @@ Warehouse require_open_warehouse(const View& view, const string& uid) {
 
 // The products of the lines, in their order.
 template <class Line>
-vector<LineProduct> require_products(const View& view, const vector<Line>& lines) {
+vector<LineProduct> require_products(const View& view, const vector<Line>& lines, bool once = true) {
     if (lines.empty()) refuse("agrega al menos un producto");
     if (lines.size() > most_lines) refuse("hasta {} productos por documento", most_lines);
     vector<LineProduct> products;
@@ -32,7 +32,8 @@ vector<LineProduct> require_products(const View& view, const vector<Line>& lines
         auto product = line_product(view, line.product_uid, products.size() + 1);
         if (!product.track_stock) refuse("{} es un servicio: no lleva stock", product.name);
         if (!within(line.qty_milli, -most_milli, most_milli)) refuse("revisa la cantidad de {}", product.name);
-        if (std::ranges::count(products, product.id, &LineProduct::id)) refuse("{} está repetido", product.name);
+        if (once && std::ranges::count(products, product.id, &LineProduct::id))
+            refuse("{} está repetido", product.name);
         products.push_back(std::move(product));
     }
     return products;
@@ -82,7 +83,7 @@ StockDocumentResult add_stock(Change& change, const StockEntryInput& input) {
     auto reference = optional_text(input.reference, 80, "el documento de respaldo");
     auto notes = optional_text(input.notes, 500, "las notas");
     auto supplier = find_supplier(change, input.supplier_uid);
-    auto products = require_products(change, input.lines);
+    auto products = require_products(change, input.lines, false);  // some may have cost less
     for (size_t i = 0; i < products.size(); ++i) {
         auto& line = input.lines[i];
         if (line.qty_milli <= 0) refuse("{}: la cantidad que llegó debe ser mayor que cero", products[i].name);

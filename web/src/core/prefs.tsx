@@ -16,8 +16,6 @@ export interface UiPrefs {
   theme: "sistema" | "claro" | "oscuro";
   density: "comoda" | "compacta";
   view: View;
-  /** How the prices of a sale are typed, without VAT or with it; null until it is chosen. */
-  priceEntry: "neto" | "bruto" | null;
   sidebarCollapsed: boolean;
   /** Menu items that the user shows although his profile hides them. */
   extraModules: string[];
@@ -29,7 +27,6 @@ const DEFAULTS: UiPrefs = {
   theme: "sistema",
   density: "comoda",
   view: "simple",
-  priceEntry: null,
   sidebarCollapsed: false,
   extraModules: [],
   companyAccents: {},
@@ -44,7 +41,6 @@ const VALID: Record<keyof UiPrefs, (value: unknown) => boolean> = {
   theme: oneOf("sistema", "claro", "oscuro"),
   density: oneOf("comoda", "compacta"),
   view: oneOf("simple", "contador"),
-  priceEntry: oneOf("neto", "bruto"),
   sidebarCollapsed: oneOf(true, false),
   extraModules: value => Array.isArray(value) && value.every(isText),
   companyAccents: value => value?.constructor === Object && Object.values(value).every(isText),

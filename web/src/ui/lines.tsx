@@ -13,7 +13,7 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { formatQty, joined, present, type Some } from "../base";
+import { formatQty, joined, newKey, present, type Some } from "../base";
 import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
 import { TableScroll } from "./tables";
@@ -64,9 +64,9 @@ export type LineColumn<Line> =
 export interface LineEditorHandle {
   /**
    * Goes to a field of a line, also of one that is being added at this moment. With a quantity that was there `before`,
-   * what is typed comes on top of it.
+   * what is typed comes on top of it, unless it was `read`; a price typed next is only that of what was added.
    */
-  focus(key: number, field: string, before?: number | null): void;
+  focus(key: number, field: string, before?: number | null, read?: boolean): void;
 }
 
 interface Target {
@@ -107,15 +107,39 @@ export function completeLine<Line extends { key: number }>(
   flushSync(() => setLines(lines => lines.map(line => (line.key === key ? { ...line, ...part(line) } : line))));
 }
 
+/** The line with its change. What had been `added` to it takes a new price alone; the rest becomes a line before it. */
+function changed<Line extends { key: number }>(line: Line, change: Partial<Line>, added: Target | null): Line[] {
+  const field = added?.field as keyof Line;
+  const before = added?.before ?? 0;
+  const more = (line[field] as number) - before;
+  return added && before > 0 && more > 0
+    ? [
+        { ...line, key: newKey(), [field]: before },
+        { ...line, [field]: more, ...change },
+      ]
+    : [{ ...line, ...change }];
+}
+
 /** Changing, adding and removing lines, and where the focus goes meanwhile. */
 function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
   const { columns, lines, blank, adder, fixed, ref } = props;
   const body = useRef<HTMLTableSectionElement>(null);
   const [target, setTarget] = useState<Target | null>(null);
-  const latest = useRef(props);
-  latest.current = props;
+  const latest = useRef({ ...props, target });
+  latest.current = { ...props, target };
+  /** The line that grew last, until it has a price for what was added or is counted anew. */
+  const grown = useRef<Target | null>(null);
 
-  useImperativeHandle(ref, () => ({ focus: (key, field, before) => setTarget({ key, field, before }) }), []);
+  useImperativeHandle(
+    ref,
+    () => ({
+      focus(key, field, before, read) {
+        grown.current = { key, field, before };
+        setTarget({ key, field, before: read ? null : before });
+      },
+    }),
+    [],
+  );
   useEffect(() => {
     if (target)
       focusField(
@@ -124,8 +148,14 @@ function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
   }, [target]);
 
   const change = useCallback((key: number, change: Partial<Line>) => {
-    const { lines, onChange } = latest.current;
-    onChange(lines.map(line => (line.key === key ? { ...line, ...change } : line)));
+    const { lines, onChange, columns, target } = latest.current;
+    const prices = present(columns).some(
+      column => (column.kind === "money" || column.kind === "percent") && column.field in change,
+    );
+    const last = grown.current?.key === key ? grown.current : null;
+    const added = prices ? last : null;
+    if (added || (last && last.field in change && !target?.before)) grown.current = null;
+    onChange(lines.flatMap(line => (line.key === key ? changed(line, change, added) : line)));
   }, []);
   const remove = useCallback((key: number) => {
     const { lines, onChange, adder } = latest.current;

@@ -12,25 +12,20 @@ export const lineName = ({ product_uid, description }: Pick<DocumentLine, "produ
   product_uid ?? description;
 
 /**
- * What the product picker gave, added to a document. A product that is there already gets one unit more; unless it
- * was `read`, the quantity typed next comes on top of `before_milli`.
+ * What the product picker gave, added to a document. The first line of the product that `takes` more gets one unit,
+ * on top of `before_milli`.
  */
 export function withPicked(
   lines: readonly DocumentLine[],
   product: ProductSummary | null,
   text: string,
   price: Pick<PricedLine, "unit_price_minor" | "gross_price_minor">,
-  read = false,
+  takes: (line: DocumentLine) => boolean = () => true,
 ) {
-  const there = product && lines.find(line => line.product_uid === product.uid);
+  const there = product && lines.find(line => line.product_uid === product.uid && takes(line));
   if (there) {
     const line = { ...there, qty_milli: there.qty_milli + 1000 };
-    return {
-      line,
-      isNew: false,
-      before_milli: read ? 0 : there.qty_milli,
-      lines: lines.map(old => (old === there ? line : old)),
-    };
+    return { line, isNew: false, before_milli: there.qty_milli, lines: lines.map(old => (old === there ? line : old)) };
   }
   const line: DocumentLine = {
     key: newKey(),

@@ -24,7 +24,7 @@ export interface StockLine {
 }
 
 /**
- * The lines of a document that moves stock: goods only, each product once.
+ * The lines of a document that moves stock: goods only, each product once unless it came at two costs.
  * `onlyProducts` answers a text that is no product.
  */
 export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | "product" | "stock" | "awaited">) {
@@ -37,7 +37,7 @@ export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | 
     if (product.kind === "servicio") return toast("info", `${product.name} es un servicio: no lleva stock.`);
     const listed = lines.find(line => line.product.uid === product.uid);
     const key = listed?.key ?? newKey();
-    editor.current?.focus(key, "qty_milli", read ? 0 : listed?.qty_milli);
+    editor.current?.focus(key, "qty_milli", listed?.qty_milli, read);
     const oneMore = (line: Line) => ({ ...line, qty_milli: (line.qty_milli ?? 0) + 1000 });
     if (listed && read) setLines(lines => lines.map(line => (line.key === key ? oneMore(line) : line)));
     if (listed) return;

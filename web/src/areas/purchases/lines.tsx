@@ -145,14 +145,9 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
 
   function add(product: ProductSummary | null, text: string, read?: boolean) {
     const cost = pesosOf(product?.cost_e4 ?? 0);
-    const {
-      line,
-      isNew,
-      before_milli,
-      lines: next,
-    } = withPicked(lines, product, text, { unit_price_minor: cost }, read);
+    const { line, isNew, before_milli, lines: next } = withPicked(lines, product, text, { unit_price_minor: cost });
     setLines(next.map(one => written(one, boleta, rate)));
-    editor.current?.focus(line.key, "qty_milli", before_milli);
+    editor.current?.focus(line.key, "qty_milli", before_milli, read);
     if (product && isNew && can("compras.ver")) propose(written(line, boleta, rate), product.uid);
   }
 

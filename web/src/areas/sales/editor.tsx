@@ -30,7 +30,7 @@ import { TypedTotals } from "../documents/typed-totals";
 import { followPromotions, promotionsOn } from "../promotions/promotions";
 import { type Draft, type Kind, type Line, type Opened, openDraft, receiverOf, withCustomer } from "./draft";
 import { PaymentTermsCard } from "./payment-terms";
-import { PromotionsCard } from "./promotions-card";
+import { PromotionsCard, useMissedPromotions } from "./promotions-card";
 import { ReceiverCard } from "./receiver";
 import { ReferencesCard } from "./references";
 import { type Products, StockHint } from "./stock";
@@ -107,8 +107,7 @@ export default function EditorRoute({ uid }: { uid?: string }) {
 }
 
 function Editor({ kind, document, draft: start, promotions: all, products, ...opened }: Opened) {
-  const [usualEntry] = useState<"neto" | "bruto">(opened.shelfPrices ? "bruto" : "neto");
-  const { prefs, setPrefs } = usePrefs();
+  const [entry, setEntry] = useState<"neto" | "bruto">(opened.shelfPrices ? "bruto" : "neto");
   const [business, setBusiness] = useState(opened.business);
   const [typed, change, setDraft] = useFields(start, start);
   const uid = document?.uid;
@@ -122,12 +121,12 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
   const quote = kind === "COT";
   const { customer } = draft;
   const rate_ppm = vatRateOf(business);
-  const entry = prefs.priceEntry ?? usualEntry;
   const withVat = entry === "bruto" && rate_ppm !== null;
   const free = useFreeLines({
     title: quote ? "¿Cotizar a $0?" : "¿Vender a $0?",
     price: priceHeader(rate_ppm, withVat),
   });
+  const missed = useMissedPromotions(promotions, rate_ppm);
   const columns = useMemo(() => columnsFor(rate_ppm, withVat, products), [rate_ppm, withVat, products]);
   const totals = documentTotals(draft.lines, rate_ppm);
 
@@ -139,21 +138,27 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
   const add = (product: ProductSummary | null, text: string, read?: boolean) => {
     if (product) products.set(product.uid, product);
     const price = { unit_price_minor: product?.price_minor ?? 0, gross_price_minor: product?.gross_price_minor };
-    const { line, before_milli, lines: next } = withPicked(draft.lines, product, text, price, read);
+    // What was haggled over a line is not the price of the next units.
+    const usual = ({ unit_price_minor, discount_ppm, promoted_ppm = 0 }: Line) =>
+      unit_price_minor === price.unit_price_minor && discount_ppm === promoted_ppm;
+    const { line, before_milli, lines: next } = withPicked(draft.lines, product, text, price, usual);
     change({ lines: next });
-    lines.current?.focus(line.key, "qty_milli", before_milli);
+    lines.current?.focus(line.key, "qty_milli", before_milli, read);
   };
 
   async function save() {
-    await free.allow(draft.lines);
+    const sold = await missed.settle(draft.lines, customer);
+    if (sold !== draft.lines) change({ lines: sold });
+    await free.allow(sold);
+    const written = { ...draft, lines: sold };
     if (quote) {
-      const saved = await call("save_quote", { input: quoteInput(draft), uid }, document);
+      const saved = await call("save_quote", { input: quoteInput(written), uid }, document);
       toast("success", `${saved.number} guardada.`);
       return navigate(`/cotizaciones/${saved.uid}`, true);
     }
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) }, customer);
-    const saved = await call("save_sale", { input: saleInput(draft, kind), uid }, document);
+    const saved = await call("save_sale", { input: saleInput(written, kind), uid }, document);
     toast("success", `${saved.number} guardada como borrador. Ahora puedes marcarla como efectuada.`);
     navigate(`/ventas/${saved.uid}`, true);
   }
@@ -191,7 +196,7 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
               bare
               label="Cómo escribes los precios"
               value={entry}
-              onChange={priceEntry => setPrefs({ priceEntry })}
+              onChange={setEntry}
               options={PRICE_ENTRIES}
             />
           )
@@ -237,6 +242,7 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
           {...field(draft, change, "notes")}
         />
       </Card>
+      {missed.dialog}
       {free.dialog}
     </EditorPage>
   );

@@ -2,7 +2,7 @@
 
 import { act } from "react";
 import { expect, test } from "vitest";
-import type { BusinessProfile, ProductSummary } from "../../base/api";
+import type { BusinessProfile, ProductSummary, PromotionEntry } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import EditorRoute from "./editor";
@@ -41,6 +41,37 @@ test("a shop's prices are typed with VAT until it chooses otherwise, and either 
   expect(await saved()).toEqual([4202, 5000]);
 });
 
+test("promotions that fit and were passed over are asked about when saving, once", async () => {
+  const rule = { items: [], all_products: true, buy: 3, pay: 2, customer_uids: [], tiers: [] } as never;
+  const three = { uid: "m", name: "3x2", kind: "lleva_paga", rule, category_product_uids: [], active: true };
+  const { calls } = fakeBackend({
+    promotions: () => [{ ...three, starts_on: null, ends_on: null } as unknown as PromotionEntry],
+    search_products: () => [{ ...PAN, price_minor: 900 }],
+  });
+  const saves = () => calls.filter(([name]) => name === "save_sale");
+  const discount = () => (saves().at(-1)![1] as never as Saved).input.lines[0]!.discount_ppm;
+  location.hash = "#/ventas/nueva";
+  await draw(<EditorRoute />);
+  await settle();
+  await type(field("Agregar producto o servicio"), "pan");
+  await settle();
+  await press("Enter");
+  await type(field("Cantidad de Pan"), "3");
+  await click("Guardar y continuar");
+  expect(document.body.textContent).toContain("Con ellas el total es $1.800; sin ellas, $2.700.");
+  await click("Cancelar");
+  expect(saves()).toEqual([]);
+  await click("Guardar y continuar");
+  await click("Guardar sin aplicar");
+  await click("Guardar y continuar");
+  expect([saves().length, discount()]).toEqual([2, 0]);
+  await type(field("Cantidad de Pan"), "2");
+  await type(field("Cantidad de Pan"), "6");
+  await click("Aplicar promociones");
+  await click("Guardar y continuar");
+  expect([saves().length, discount()]).toEqual([3, 333_333]);
+});
+
 interface Saved {
-  input: { lines: { unit_price_minor: number; gross_price_minor: number | null }[] };
+  input: { lines: { unit_price_minor: number; gross_price_minor: number | null; discount_ppm: number }[] };
 }

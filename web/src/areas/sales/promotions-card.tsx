@@ -1,6 +1,8 @@
-import { formatMoney } from "../../base";
+import { useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { documentTotals, formatMoney } from "../../base";
 import type { CustomerSummary } from "../../base/api";
-import { Button, Card, Notice, useToast, writes } from "../../ui";
+import { Button, Card, FormDialog, Notice, useToast, writes } from "../../ui";
 import { applyPromotions, type Promotion, promoted } from "../promotions/promotions";
 import type { Line } from "./draft";
 import type { Products } from "./stock";
@@ -64,4 +66,56 @@ export function PromotionsCard({ promotions, lines, customer, products, onChange
       </div>
     </Card>
   );
+}
+
+interface Missed {
+  names: string;
+  /** What the customer pays without them, and with them. */
+  before: number;
+  after: number;
+  answer(apply: boolean | null): void;
+}
+
+/** Whoever saves without looking at the card is asked once whether its promotions count. */
+export function useMissedPromotions(promotions: readonly Promotion[], rate_ppm: number | null) {
+  const [question, setQuestion] = useState<Missed | null>(null);
+  const declined = useRef("");
+
+  /** The lines to save. */
+  async function settle(lines: Line[], customer: CustomerSummary | null) {
+    const { lines: won, applied } = applyPromotions(promotions, lines, customer);
+    const better = lines.map((line, index) => {
+      const offer = won[index];
+      return offer && offer.discount_ppm > line.discount_ppm ? promoted(line, offer.discount_ppm) : line;
+    });
+    const missed = new Set(won.flatMap((offer, index) => (better[index] !== lines[index] ? offer!.promo_uid : [])));
+    const names = applied.flatMap(({ uid, name }) => (missed.has(uid) ? name : [])).join(", ");
+    const [before, after] = [lines, better].map(some => documentTotals(some, rate_ppm).total_minor) as [number, number];
+    if (after >= before || names === declined.current) return lines;
+    const apply = await new Promise<boolean | null>(answer => setQuestion({ names, before, after, answer }));
+    flushSync(() => setQuestion(null)); // while it is open, nothing behind it takes the focus
+    if (apply === null) throw new Error("Aún no se guarda: revisa las promociones.");
+    if (apply) return better;
+    declined.current = names;
+    return lines;
+  }
+
+  const dialog = question && (
+    <FormDialog
+      size="sm"
+      title="¿Aplicar las promociones?"
+      action="Aplicar y guardar"
+      onSave={async () => question.answer(true)}
+      further={{ action: "Guardar sin aplicar", onSave: async () => question.answer(false) }}
+      onClose={() => question.answer(null)}
+    >
+      <p>
+        Calzan y no están aplicadas: <strong>{question.names}</strong>.
+      </p>
+      <p>
+        Con ellas el total es {formatMoney(question.after)}; sin ellas, {formatMoney(question.before)}.
+      </p>
+    </FormDialog>
+  );
+  return { settle, dialog };
 }
