@@ -49,15 +49,27 @@ TEST(Searches, EveryListIgnoresCaseAccentsAndZeros) {
     }
 }
 
-TEST(Searches, AnEqualCodeComesFirst) {
+TEST(Searches, AnEqualCodeComesFirstAndThenWhatBeginsSo) {
     TestBusiness business;
-    for (auto [sku, name] :
-         {std::pair{"151", "Café 150 g"}, {"15", "Azúcar granulada blanca de un kilo"}, {"152", "Té 15"}})
+    for (auto [sku, name] : {std::pair{"151", "Café 150 g"},
+                             {"15", "Azúcar granulada blanca de un kilo"},
+                             {"152", "Té 15"},
+                             {"J1", "Jabón"},
+                             {"J2", "Dispensador jabón"},
+                             {"J3", "Jabón líquido para manos, bidón de 5 L"}})
         business.call(
             "add_product",
             fmt::format(R"({{"input":{{"sku":"{}","name":"{}","kind":"producto","price_minor":1}}}})", sku, name));
     EXPECT_EQ(at(business.call("search_products", R"({"query":"15 ","limit":1})"), "/0/sku"), "15");
     EXPECT_EQ(at(business.call("global_search", R"({"query":"15"})"), "/0/subtitle"), "15");
+    for (auto [typed, skus] :
+         {std::pair{"jabon", "J1 J3 J2 "}, {"JABÓN líq", "J3 "}, {"jabon -", "J1 J3 J2 "}, {"- \"", ""}}) {
+        string found;
+        string query = json::serialize(json::object{{"query", typed}});
+        json::value products = business.call("search_products", query);
+        for (auto& product : products.as_array()) found += at(product, "/sku") + " ";
+        EXPECT_EQ(found, skus) << typed;
+    }
 }
 
 TEST(Lists, StandInTheOrderOfTheSpanishAlphabet) {

@@ -32,10 +32,20 @@ string by_name(const string& filter) {
     return columns + " FROM (SELECT a.id" + in_force + filter +
            " ORDER BY a.name COLLATE spanish, a.id LIMIT ?1 OFFSET ?2" + of_listed;
 }
-// Whoever types a whole code, ?4, means that product.
+// Whoever types a whole code, ?4, means that product, and whoever types a name begins with its beginning, ?5.
 string by_match(const string& filter) {
     return columns + " FROM (SELECT a.id" + matching + filter +
-           " ORDER BY a.sku IS NOT ?4 COLLATE NOCASE, bm25(products_fts), a.id LIMIT ?2 OFFSET ?3" + of_listed;
+           " ORDER BY a.sku IS NOT ?4 COLLATE NOCASE,"
+           " a.id NOT IN (SELECT rowid FROM products_fts WHERE products_fts MATCH ?5),"
+           " bm25(products_fts), a.id LIMIT ?2 OFFSET ?3" +
+           of_listed;
+}
+
+// The words of a search as one phrase.
+string beginning_of_name(string terms) {
+    constexpr string_view between = "\"* \"";
+    for (size_t at; (at = terms.find(between)) != string::npos;) terms.replace(at, between.size(), " ");
+    return "name : ^ " + terms;
 }
 
 constexpr int64_t most_found = 300, no_limit = -1;
@@ -117,8 +127,9 @@ vector<ProductSummary> search_products(View& view, const string& query, optional
     auto terms = fts_match_terms(query);
     int64_t most = terms ? std::min(limit.value_or(most_found), most_found) : limit.value_or(no_limit);
     auto [from, count] = stretch.value_or(Stretch{0, most});
-    return hide_costs(view, terms ? read_products(view, by_match(such), *terms, count, from, trim(query))
-                                  : read_products(view, by_name(such), count, from));
+    return hide_costs(
+        view, terms ? read_products(view, by_match(such), *terms, count, from, trim(query), beginning_of_name(*terms))
+                    : read_products(view, by_name(such), count, from));
 }
 
 int64_t count_products(View& view, const string& query, const optional<ProductFilter>& filter) {

@@ -1,6 +1,6 @@
 import { STOCK_POLICIES } from "../areas/catalog/choices";
 import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "../areas/catalog/pricing";
-import { netFromGross } from "../base";
+import { netFromGross, normalizeText } from "../base";
 import type {
   CostSheetInput,
   NewProductInput,
@@ -132,7 +132,10 @@ function foundProducts(query: string, filter: ProductFilterInput | null | undefi
       (filter?.view !== "con_iva" || one.gross_price_minor !== null) &&
       (filter?.view !== "bajo" || (one.kind === "producto" && one.on_hand_milli <= one.min_milli)),
   );
-  return hits.sort((a, b) => Number(sameText(b.sku, query)) - Number(sameText(a.sku, query)));
+  const begins = normalizeText(query);
+  const rank = ({ sku, name }: ProductSummary) =>
+    sameText(sku, query) ? 0 : normalizeText(name).startsWith(begins) ? 1 : 2;
+  return hits.sort((a, b) => rank(a) - rank(b));
 }
 
 export const catalogOperations = {

@@ -6,6 +6,7 @@ import {
   formatDate,
   formatMoney,
   grossFromNet,
+  joined,
   lineAmounts,
   netFromGross,
   sumOf,
@@ -27,7 +28,14 @@ import {
   useLoad,
   writes,
 } from "../../ui";
-import { type DocumentLine, lineName, withPicked } from "../catalog/document-lines";
+import {
+  type DocumentLine,
+  lineName,
+  movedProduct,
+  type Products,
+  productsOf,
+  withPicked,
+} from "../catalog/document-lines";
 import { ProductEditor } from "../catalog/editor";
 import { pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
@@ -99,12 +107,12 @@ const NoProduct = ({ create }: { create: false | (() => void) }) => (
 export const COST_HEADER = "Costo unitario";
 
 /** Enter goes through quantity and cost, known or not: whoever copies an invoice types without looking. */
-const columnsFor = (boleta: boolean, noProduct: (line: Line) => ReactNode): LineColumn<Line>[] => [
+const columnsFor = (boleta: boolean, products: Products, noProduct: (line: Line) => ReactNode): LineColumn<Line>[] => [
   {
     kind: "text",
     field: "description",
     header: "Descripción",
-    hint: line => (line.product_uid ? line.hint : noProduct(line)),
+    hint: line => (line.product_uid ? joined(" · ", movedProduct(line, products), line.hint) : noProduct(line)),
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0 },
   { kind: "money", field: "unit_price_minor", header: COST_HEADER, width: "7.5rem", finishes: true },
@@ -129,9 +137,11 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
   const { can } = useSession();
   const [missed, setMissed] = useState<Line | null>(null);
   const creates = can("productos.editar");
+  const stored = useLoad(() => productsOf(lines), []).data;
+  const products: Products = useMemo(() => new Map(stored), [stored]);
   const columns = useMemo(
-    () => columnsFor(boleta, line => stocks && <NoProduct create={creates && (() => setMissed(line))} />),
-    [boleta, stocks, creates],
+    () => columnsFor(boleta, products, line => stocks && <NoProduct create={creates && (() => setMissed(line))} />),
+    [boleta, products, stocks, creates],
   );
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
@@ -144,6 +154,7 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
   }, [supplierUid]);
 
   function add(product: ProductSummary | null, text: string, read?: boolean) {
+    if (product) products.set(product.uid, product);
     const cost = pesosOf(product?.cost_e4 ?? 0);
     const { line, isNew, before_milli, lines: next } = withPicked(lines, product, text, { unit_price_minor: cost });
     setLines(next.map(one => written(one, boleta, rate)));

@@ -14,12 +14,14 @@ import {
   useToast,
 } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
+import { isBelowCost, productsOf } from "../catalog/document-lines";
 import { hidesVat, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
 import { useCreditWarning } from "./credit";
-import { productsOf, shortages } from "./stock";
+import { usualCredit } from "./draft";
+import { shortages } from "./stock";
 import { paymentMethodLabel, paymentTermsText } from "./texts";
 
 interface SaleDialogProps {
@@ -36,12 +38,18 @@ function usualPaymentDay({ issue_date, timeline: [creation] }: SaleDetail) {
 
 export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const { terms } = sale;
-  const agreedCredit = terms?.payment === "credito";
-  const [mode, setMode] = useState<"credito" | "contado">(agreedCredit ? "credito" : "contado");
-  const [paid, setPaid] = useState<PaidWith>({ method: paymentMethodLabel(terms) ?? "Efectivo", account: null });
-  const [dueDate, setDueDate] = useState<string | null>(
-    (agreedCredit && terms.due_date) || addDays(sale.issue_date, 30),
+  const customer = useLoad(
+    async () => (sale.customer_uid ? call("customer", { uid: sale.customer_uid }).catch(() => null) : null),
+    [sale.customer_uid],
   );
+  const usualDays = usualCredit(customer.data ?? null);
+  const agreedCredit = terms?.payment === "credito";
+  const [chosenMode, setMode] = useState<"credito" | "contado">();
+  const mode = chosenMode ?? (agreedCredit || (!terms?.payment && usualDays) ? "credito" : "contado");
+  const [paid, setPaid] = useState<PaidWith>({ method: paymentMethodLabel(terms) ?? "Efectivo", account: null });
+  const [chosenDue, setDueDate] = useState<string | null>();
+  const dueDate =
+    chosenDue === undefined ? (agreedCredit && terms.due_date) || addDays(sale.issue_date, usualDays ?? 30) : chosenDue;
   const [chosenDay, setDay] = useState<string | null>();
   const toast = useToast();
   const asAgreed = paid.method === paymentMethodLabel(terms);
@@ -49,6 +57,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const onCredit = mode === "credito";
   const products = useLoad(() => productsOf(sale.lines), [sale.lines]).data;
   const short = products ? shortages(sale.lines, products) : [];
+  const belowCost = products ? sale.lines.filter(line => isBelowCost(line, products)) : [];
   const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
   const agreed = paymentTermsText(terms);
 
@@ -70,7 +79,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       title="Marcar venta como efectuada"
       action="Confirmar venta"
       busyAction="Registrando…"
-      disabled={!(onCredit ? dueDate : day)}
+      disabled={!customer.answered || !(onCredit ? dueDate : day)}
       onSave={effect}
       onClose={onClose}
     >
@@ -115,6 +124,9 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
         </div>
       )}
       {short.length > 0 && <Notice tone="warning">El stock no alcanza: {short.join(", ")}.</Notice>}
+      {belowCost.length > 0 && (
+        <Notice tone="warning">Queda bajo el costo: {belowCost.map(line => line.description).join(", ")}.</Notice>
+      )}
       {warning && <Notice tone="warning">{warning}</Notice>}
     </FormDialog>
   );

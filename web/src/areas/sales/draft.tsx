@@ -9,9 +9,8 @@ import type {
   SaleTerms,
 } from "../../base/api";
 import { call } from "../../core/backend";
-import { type DocumentLine, lineName } from "../catalog/document-lines";
+import { type DocumentLine, lineName, type Products, productsOf } from "../catalog/document-lines";
 import { type DiscountedLine, promotionsOn, recognisePromotions } from "../promotions/promotions";
-import { type Products, productsOf } from "./stock";
 
 // A quote or a sale while it is being written.
 
@@ -68,11 +67,15 @@ export function receiverOf(customer: CustomerSummary): Receiver {
   };
 }
 
+/** The days of credit that a customer's sales are proposed with. */
+export const usualCredit = (customer: CustomerSummary | null) =>
+  customer?.credit_enabled && customer.payment_terms_days > 0 ? customer.payment_terms_days : null;
+
 /** What a chosen customer brings along: his data for the document, and the credit that he has. */
 export function withCustomer(draft: Draft, customer: CustomerSummary | null): Draft {
   let { terms } = draft;
-  if (customer?.credit_enabled && customer.payment_terms_days > 0 && !terms.payment)
-    terms = { ...terms, payment: "credito", credit_days: customer.payment_terms_days, due_date: null };
+  const credit_days = usualCredit(customer);
+  if (credit_days && !terms.payment) terms = { ...terms, payment: "credito", credit_days, due_date: null };
   if (!customer && terms.payment === "credito") terms = { ...terms, payment: "" };
   return { ...draft, customer, prospect: null, terms, receiver: customer && receiverOf(customer) };
 }

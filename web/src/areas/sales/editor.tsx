@@ -21,7 +21,7 @@ import {
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
 import { MissingVatRate, vatRateOf } from "../business/vat";
-import { withPicked } from "../catalog/document-lines";
+import { isBelowCost, movedProduct, type Products, withPicked } from "../catalog/document-lines";
 import { shelfPrice } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
@@ -33,7 +33,7 @@ import { PaymentTermsCard } from "./payment-terms";
 import { PromotionsCard, useMissedPromotions } from "./promotions-card";
 import { ReceiverCard } from "./receiver";
 import { ReferencesCard } from "./references";
-import { type Products, StockHint } from "./stock";
+import { StockHint } from "./stock";
 import "./sales.css";
 
 const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
@@ -53,7 +53,7 @@ const priceHeader = (rate_ppm: number | null, withVat: boolean) =>
 
 /** Prices are written without VAT or with it; under each stands the other. */
 const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Products): LineColumn<Line>[] => [
-  { kind: "text", field: "description", header: "Descripción" },
+  { kind: "text", field: "description", header: "Descripción", hint: line => movedProduct(line, products) },
   {
     kind: "qty",
     field: "qty_milli",
@@ -77,14 +77,18 @@ const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Product
           ? { unit_price_minor: netFromGross(price, rate_ppm), gross_price_minor: price }
           : { unit_price_minor: price, gross_price_minor: null },
     },
-    hint: line =>
-      !!rate_ppm &&
-      line.taxable &&
-      (withVat
-        ? `${formatMoney(line.unit_price_minor)} sin IVA`
-        : `${formatMoney(priceWithVat(line, rate_ppm))} con IVA`),
+    hint: line => (
+      <>
+        {!!rate_ppm &&
+          line.taxable &&
+          (withVat
+            ? `${formatMoney(line.unit_price_minor)} sin IVA`
+            : `${formatMoney(priceWithVat(line, rate_ppm))} con IVA`)}
+        {isBelowCost(line, products) && <div className="text-warning">queda bajo el costo</div>}
+      </>
+    ),
   },
-  { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "5.25rem" },
+  { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "6.25rem" },
   {
     key: "total",
     header: "Total",

@@ -7,7 +7,15 @@ import { fakeBackend } from "../../core/fake";
 import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import EditorRoute from "./editor";
 
-const PAN = { uid: "p1", name: "Pan", kind: "servicio", sku: "P", taxable: true, price_minor: 1261 } as ProductSummary;
+const PAN = {
+  uid: "p1",
+  name: "Pan",
+  kind: "servicio",
+  sku: "P",
+  taxable: true,
+  price_minor: 1261,
+  cost_e4: 8_410_000,
+} as ProductSummary;
 
 test("a shop's prices are typed with VAT until it chooses otherwise, and either way they are kept", async () => {
   const { calls } = fakeBackend({
@@ -39,6 +47,12 @@ test("a shop's prices are typed with VAT until it chooses otherwise, and either 
   await type(field("Precio unitario de Pan"), "5000");
   expect(document.body.textContent).toContain("$4.202 sin IVA");
   expect(await saved()).toEqual([4202, 5000]);
+
+  await type(field("Descripción de Pan"), "Queque");
+  expect(document.body.textContent).toContain("Producto: Pan");
+  expect(document.body.textContent).not.toContain("queda bajo el costo");
+  await type(field("Precio unitario de Queque"), "1000"); // 840 without VAT
+  expect(document.body.textContent).toContain("queda bajo el costo");
 });
 
 test("promotions that fit and were passed over are asked about when saving, once", async () => {

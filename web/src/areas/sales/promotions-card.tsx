@@ -3,9 +3,9 @@ import { flushSync } from "react-dom";
 import { documentTotals, formatMoney } from "../../base";
 import type { CustomerSummary } from "../../base/api";
 import { Button, Card, FormDialog, Notice, useToast, writes } from "../../ui";
+import { isBelowCost, type Products } from "../catalog/document-lines";
 import { applyPromotions, type Promotion, promoted } from "../promotions/promotions";
 import type { Line } from "./draft";
-import type { Products } from "./stock";
 import "../promotions/promotions.css";
 
 interface PromotionsCardProps {
@@ -26,12 +26,7 @@ export function PromotionsCard({ promotions, lines, customer, products, onChange
   const saving = formatMoney(total_saving_minor);
   const vat = withVat ? "con IVA" : "sin IVA";
   const done = lines.every((line, index) => !won[index] || won[index].discount_ppm === line.discount_ppm);
-  const belowCost = lines.filter((line, index) => {
-    const cost = products.get(line.product_uid ?? "")?.cost_e4;
-    return (
-      won[index] && cost !== undefined && line.unit_price_minor * (1_000_000 - won[index].discount_ppm) < cost * 100
-    );
-  });
+  const belowCost = lines.filter((line, index) => won[index] && isBelowCost({ ...line, ...won[index] }, products));
   const apply = () => {
     onChange(lines.map((line, index) => (won[index] ? promoted(line, won[index].discount_ppm) : line)));
     toast("success", `Promociones aplicadas: ahorro ${saving} ${vat}.`);

@@ -1,5 +1,6 @@
-import { newKey, type PricedLine } from "../../base";
+import { newKey, type PricedLine, present } from "../../base";
 import type { ProductSummary } from "../../base/api";
+import { call } from "../../core/backend";
 
 export interface DocumentLine extends PricedLine {
   key: number;
@@ -10,6 +11,28 @@ export interface DocumentLine extends PricedLine {
 /** For `withKeys`. */
 export const lineName = ({ product_uid, description }: Pick<DocumentLine, "product_uid" | "description">) =>
   product_uid ?? description;
+
+/** The products of a document's lines, by their uid. */
+export async function productsOf(lines: readonly Pick<DocumentLine, "product_uid">[]) {
+  const uids = new Set(lines.flatMap(line => line.product_uid ?? []));
+  const products = await Promise.all([...uids].map(uid => call("product", { uid }).catch(() => null)));
+  return new Map(present(products).map(product => [product.uid, product]));
+}
+
+export type Products = Awaited<ReturnType<typeof productsOf>>;
+
+/** For a line whose text was changed: which product it still moves. */
+export function movedProduct({ product_uid, description }: DocumentLine, products: Products) {
+  const name = products.get(product_uid ?? "")?.name;
+  return name && name !== description.trim() ? `Producto: ${name}` : null;
+}
+
+/** What the customer pays for it, without VAT, is less than what it cost. A cost that is hidden or unknown is 0. */
+export const isBelowCost = (
+  line: Pick<DocumentLine, "product_uid" | "unit_price_minor" | "discount_ppm">,
+  products: Products,
+) =>
+  line.unit_price_minor * (1_000_000 - line.discount_ppm) < (products.get(line.product_uid ?? "")?.cost_e4 ?? 0) * 100;
 
 /**
  * What the product picker gave, added to a document. The first line of the product that `takes` more gets one unit,
