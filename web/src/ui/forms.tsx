@@ -94,6 +94,8 @@ interface FormProps {
   busyAction?: string;
   danger?: boolean;
   disabled?: boolean;
+  /** Its button has the focus: whoever answers without reading loses nothing. */
+  proposed?: boolean;
   /** It proposes what is left to do, which Enter after Enter would do as well. */
   once?: boolean;
   /** Does the work, tells of it and closes. What it throws is shown here, and everything typed stays. */
@@ -105,7 +107,18 @@ interface FormProps {
 }
 
 function useForm(
-  { action, busyAction = "Guardando…", danger, disabled, once, onSave, further, onClose, children }: FormProps,
+  {
+    action,
+    busyAction = "Guardando…",
+    danger,
+    disabled,
+    proposed,
+    once,
+    onSave,
+    further,
+    onClose,
+    children,
+  }: FormProps,
   asks: boolean,
 ) {
   const chosen = useRef(onSave);
@@ -131,7 +144,12 @@ function useForm(
             {further.action}
           </Button>
         )}
-        <Button variant={danger ? "danger" : "primary"} onClick={() => save()} disabled={disabled || busy}>
+        <Button
+          variant={danger ? "danger" : "primary"}
+          onClick={() => save()}
+          disabled={disabled || busy}
+          autoFocus={proposed}
+        >
           {busy ? busyAction : action}
         </Button>
       </>

@@ -3,7 +3,7 @@
 import { act } from "react";
 import { expect, test } from "vitest";
 import { todayIso } from "../../base";
-import type { CustomerSummary, ProductSummary, SaleDetail } from "../../base/api";
+import type { CustomerCard, ProductSummary, SaleDetail } from "../../base/api";
 import { BackendError, call } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { useLoad } from "../../ui";
@@ -45,7 +45,7 @@ test("a sale on credit is due 30 days after its own date, whenever it is noted",
 });
 
 test("a sale that says nothing of its payment proposes the credit that its customer has", async () => {
-  const customer = { credit_enabled: true, payment_terms_days: 45 } as CustomerSummary;
+  const customer = { credit_enabled: true, payment_terms_days: 45 } as CustomerCard;
   const { calls } = fakeBackend({ effect_sale: () => DRAFT, customer: () => customer });
   await draw(<EffectSaleDialog sale={{ ...DRAFT, customer_uid: "c1" }} onDone={() => {}} onClose={() => {}} />);
   await click("Confirmar venta");

@@ -97,7 +97,7 @@ export function useMissedPromotions(promotions: readonly Promotion[], rate_ppm: 
 
   const dialog = question && (
     <FormDialog
-      size="sm"
+      proposed
       title="¿Aplicar las promociones?"
       action="Aplicar y guardar"
       onSave={async () => question.answer(true)}
