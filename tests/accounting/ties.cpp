@@ -38,7 +38,7 @@ struct Check {
         for (auto& row : sheet.at("rows").as_array()) shown[at(row, "/1")] = number(row, "/2");
 
         for (auto accounts = business.call("money_accounts"); auto& account : accounts.as_array()) {
-            int64_t balance = number(account, "/balance_minor");
+            int64_t balance = number(account, "/balance_minor") + number(account, "/later_minor");
             if (at(account, "/name") == "Retiros del dueño") expected["3.1.04 Retiros del dueño"] -= balance;
             else expected[at(account, "/kind") == "caja" ? "1.1.01 Caja" : "1.1.02 Bancos"] += balance;
         }

@@ -38,7 +38,7 @@ TEST(ExpenseInsights, TellHowMuchMustBeSold) {
     EXPECT_EQ(show(all, {"margin_ppm", "avg_expenses_minor", "break_even_minor", "coverage_ppm", "avg_profit_minor"}),
               "400000 150001 375003 1333323 49999");
     EXPECT_EQ(show(all, {"recurring_month_minor", "payables_30d_minor", "cash_minor", "tax_ppm", "notes"}),
-              "53333 300002 2263300 190000 []");
+              "53333 300002 2273300 190000 []");
     auto categories = all.at("categories").as_array();
     EXPECT_EQ(categories.size(), 31u);
     categories.resize(4);

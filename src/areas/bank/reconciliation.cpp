@@ -53,10 +53,10 @@ void compare_balances(const View& view, int64_t account_id, BankReconciliation& 
     if (!bank) return;
     answer.statement_date = bank->date;
     answer.statement_balance_minor = bank->balance_minor;
-    // Counted back from today's balance: few movements lie after a statement, and ten years of them before it.
+    // Counted back from all that moved: few movements lie after a statement, and ten years of them before it.
     // What the statement already shows counts on its day there, however late it was recorded here.
     answer.orvane_balance_minor =
-        answer.account.balance_minor -
+        answer.account.balance_minor + answer.account.later_minor -
         view.value<int64_t>(
             "SELECT (SELECT ifnull(sum(signed_minor), 0) FROM valid_payments p"
             "  WHERE money_account_id = ?1 AND payment_date > ?2 AND NOT EXISTS"

@@ -1,4 +1,5 @@
-// Where the business keeps its money. A balance is never stored: it follows from the payments and transfers.
+// Where the business keeps its money. A balance is never stored: it follows from the payments and transfers until
+// today.
 #pragma once
 
 #include "base/money.hpp"
@@ -18,8 +19,8 @@ struct MoneyAccount {
     int64_t opening_minor;
     optional<string> opening_date;
     bool archived;
-    int64_t balance_minor;
-    RECORD(uid, kind, name, bank_name, account_label, opening_minor, opening_date, archived, balance_minor)
+    int64_t balance_minor, later_minor;  // today's, and what is dated later: a post-dated cheque counts on its day
+    RECORD(uid, kind, name, bank_name, account_label, opening_minor, opening_date, archived, balance_minor, later_minor)
 };
 
 struct AccountInput {

@@ -11,10 +11,27 @@ namespace {
 
 constexpr int projected_weeks = 13;
 
+// What is settled already with a later date, as by a post-dated cheque: its document is due no more.
+vector<CalendarItem> dated_later(const View& view, const string& last) {
+    return view.rows<CalendarItem>(
+        "WITH outside AS (SELECT id FROM money_accounts WHERE is_outside(name))"
+        "SELECT p.payment_date, iif(p.direction = 'entrada', 'cobro', 'pago'), coalesce(s.number, d.title, p.number),"
+        " iif(s.id, ifnull(c.name, 'Cliente ocasional'), ifnull(d.party, '')) || ' · ya registrado', p.amount_minor,"
+        " ifnull('/ventas/' || s.uid, d.link), 0"
+        " FROM valid_payments p LEFT JOIN sales s ON s.id = p.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
+        " LEFT JOIN debts d ON d.id = p.debt_id"
+        " WHERE p.payment_date > ?1 AND p.payment_date <= ?2 AND p.money_account_id NOT IN outside"
+        " UNION ALL SELECT t.transfer_date, iif(a.id IN outside, 'cobro', 'pago'), 'Traspaso',"
+        " iif(a.id IN outside, a.name, b.name) || ' · ya registrado', t.amount_minor, NULL, 0 FROM money_transfers t"
+        " JOIN money_accounts a ON a.id = t.from_account_id JOIN money_accounts b ON b.id = t.to_account_id"
+        " WHERE t.transfer_date > ?1 AND t.transfer_date <= ?2 AND (a.id IN outside) <> (b.id IN outside)",
+        view.today, last);
+}
+
 vector<CalendarItem> materialize_recurring(View& view, const vector<DueRow>& receivables,
                                            const vector<DueRow>& payables, int days) {
     string last = add_days(view.today, days);
-    vector<CalendarItem> items;
+    vector<CalendarItem> items = dated_later(view, last);
     for (auto* rows : {&receivables, &payables})
         for (auto& row : *rows)
             if (row.due_date <= last)
@@ -70,16 +87,17 @@ int64_t loans_in(const vector<MoneyAccount>& accounts) {
 
 }  // namespace
 
-int64_t cash_in(const vector<MoneyAccount>& accounts) {
+int64_t cash_in(const vector<MoneyAccount>& accounts, int64_t MoneyAccount::*amount) {
     int64_t cash = 0;
     for (auto& account : accounts)
-        if (!account.archived && !is_outside(account.name)) cash += account.balance_minor;
+        if (!account.archived && !is_outside(account.name)) cash += account.*amount;
     return cash;
 }
 
 MoneyOverview cash_overview(View& view) {
     MoneyOverview overview{.today = view.today, .accounts = money_accounts(view)};
     overview.cash_minor = cash_in(overview.accounts);
+    overview.later_minor = cash_in(overview.accounts, &MoneyAccount::later_minor);
     overview.receivables = receivables_due(view);
     overview.receivable_aging = aging(overview.receivables, view.today);
     overview.receivable_minor = overview.receivable_aging.total_minor();

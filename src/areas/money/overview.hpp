@@ -37,7 +37,7 @@ struct ProjectionWeek {
 struct MoneyOverview {
     string today;
     vector<MoneyAccount> accounts;
-    int64_t cash_minor, receivable_minor, receivable_overdue_minor;
+    int64_t cash_minor, later_minor, receivable_minor, receivable_overdue_minor;
     AgingBuckets receivable_aging;
     int64_t payable_minor, payable_overdue_minor;
     int64_t loans_minor;  // still to be paid back: no document and no due date, so in no other figure here
@@ -47,12 +47,13 @@ struct MoneyOverview {
     optional<string> shortfall_week;  // where the balance is lowest, if that is below zero
     int64_t lowest_minor;
     vector<DueRow> receivables, payables;
-    RECORD(today, accounts, cash_minor, receivable_minor, receivable_overdue_minor, receivable_aging, payable_minor,
-           payable_overdue_minor, loans_minor, payable_aging, next30_in_minor, next30_out_minor, in30_minor, projection,
-           shortfall_week, lowest_minor, receivables, payables)
+    RECORD(today, accounts, cash_minor, later_minor, receivable_minor, receivable_overdue_minor, receivable_aging,
+           payable_minor, payable_overdue_minor, loans_minor, payable_aging, next30_in_minor, next30_out_minor,
+           in30_minor, projection, shortfall_week, lowest_minor, receivables, payables)
 };
 
-int64_t cash_in(const vector<MoneyAccount>& accounts);  // not archived, and in the business
+// Of the accounts that are not archived, and in the business.
+int64_t cash_in(const vector<MoneyAccount>& accounts, int64_t MoneyAccount::*amount = &MoneyAccount::balance_minor);
 
 MoneyOverview cash_overview(View& view);
 vector<CalendarItem> money_calendar(View& view, int64_t days);  // so many ahead, after all that is overdue

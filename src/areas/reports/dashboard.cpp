@@ -100,6 +100,7 @@ HomeDashboard dashboard(View& view) {
         const auto& money = facts.money();
         home.month_expenses_minor = expenses.net_minor;
         home.cash_minor = money.cash_minor;
+        home.later_minor = money.later_minor;
         home.receivable_minor = money.receivable_minor;
         home.receivable_overdue_minor = money.receivable_overdue_minor;
         home.payable_minor = money.payable_minor;

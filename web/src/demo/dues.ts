@@ -14,16 +14,18 @@ export interface Due extends DueRow {
   issue_date: string;
 }
 
-const open = (dues: Omit<Due, "pending_minor">[]): Due[] =>
+type Asked = Omit<Due, "pending_minor">;
+
+const open = (dues: Asked[]): Due[] =>
   sorted(dues, due => due.due_date)
     .map(due => ({ ...due, pending_minor: due.amount_minor - paidOf(due.source_uid) }))
     .filter(due => due.pending_minor > 0);
 
 export const dueRow = ({ origin: _, source_uid: __, issue_date: ___, ...row }: Due): DueRow => row;
 
-export const receivables = () =>
-  open(
-    liveSales().map(({ uid, number, customer_uid, issue_date, due_date, totals }) => ({
+const billed = () =>
+  liveSales().map(
+    ({ uid, number, customer_uid, issue_date, due_date, totals }): Asked => ({
       kind: "cobro",
       origin: "venta",
       source_uid: uid,
@@ -33,10 +35,10 @@ export const receivables = () =>
       document: number,
       link: `/ventas/${uid}`,
       amount_minor: totals.total_minor,
-    })),
+    }),
   );
 
-export function payables() {
+function bought() {
   const party = (supplier_uid: string | null, otherwise = "") =>
     supplier_uid ? supplierOf(supplier_uid).name : otherwise;
   const purchases = livePurchases().map(one => ({
@@ -71,11 +73,12 @@ export function payables() {
       amount_minor: cost.payable_amount_minor ?? 0,
     })),
   );
-  return open(
-    [...purchases, ...expenses, ...costs].map(due => ({
-      ...due,
-      kind: "pago",
-      due_date: due.due_date ?? due.issue_date,
-    })),
+  return [...purchases, ...expenses, ...costs].map(
+    (due): Asked => ({ ...due, kind: "pago", due_date: due.due_date ?? due.issue_date }),
   );
 }
+
+export const receivables = () => open(billed());
+export const payables = () => open(bought());
+/** Settled ones too. */
+export const allDues = () => [...billed(), ...bought()];

@@ -1,6 +1,6 @@
 // What will come in and go out, and where the money goes.
 import { expenseAnalysis } from "../areas/expenses/analysis";
-import { accountOutside, ownAccounts } from "../areas/money/accounts";
+import { accountOutside, isOutside, ownAccounts } from "../areas/money/accounts";
 import { DAYS_AHEAD, FREQUENCIES } from "../areas/money/schedules";
 import { addDays, addMonths, daysBetween, sumOf } from "../base";
 import type {
@@ -13,9 +13,9 @@ import type {
   RecurringItem,
 } from "../base/api";
 import { vatRate } from "./business";
-import { dueRow, payables, receivables } from "./dues";
+import { allDues, dueRow, payables, receivables } from "./dues";
 import { expenseCategoryOf, liveExpenses, spending } from "./expenses";
-import { accountRows } from "./money";
+import { accountOf, accountRows, money } from "./money";
 import { change, found, type Operations, refuse, required, sorted, text } from "./operation";
 import { payrollCosts } from "./payslips";
 import { dayOfMonth } from "./periods";
@@ -35,6 +35,7 @@ export const recurring = (): RecurringItem[] =>
   }));
 
 export const cash = () => sumOf(ownAccounts(accountRows()), account => account.balance_minor);
+export const cashLater = () => sumOf(ownAccounts(accountRows()), account => account.later_minor);
 
 /** Still to be paid back. */
 export const loans = () => Math.max(-(accountOutside(accountRows(), "Préstamos recibidos")?.balance_minor ?? 0), 0);
@@ -79,6 +80,30 @@ function occurrences(schedule: RecurringItem, last: string) {
   );
 }
 
+/** What is settled already with a later date, as by a post-dated cheque: its document is due no more. */
+function datedLater(last: string): CalendarItem[] {
+  const ahead = ({ date }: { date: string }) => date > clock.today && date <= last;
+  const outside = (uid: string) => isOutside(accountOf(uid));
+  const item = (party: string) => ({ party: `${party} · ya registrado`, overdue: false });
+  const dues = allDues();
+  return [
+    ...money.payments
+      .filter(one => ahead(one) && one.status === "vigente" && !outside(one.account_uid))
+      .map(({ date, kind, amount_minor, source_uid }) => {
+        const { document, party, link } = dues.find(due => due.source_uid === source_uid)!;
+        return { ...item(party), date, kind, label: document, amount_minor, link };
+      }),
+    ...money.transfers
+      .filter(one => ahead(one) && outside(one.from_uid) !== outside(one.to_uid))
+      .map(({ date, from_uid, to_uid, amount_minor }) => {
+        const arrives = outside(from_uid);
+        const kind = arrives ? ("cobro" as const) : ("pago" as const);
+        const { name } = accountOf(arrives ? from_uid : to_uid);
+        return { ...item(name), date, kind, label: "Traspaso", amount_minor, link: null };
+      }),
+  ];
+}
+
 function calendar(days: number) {
   const last = addDays(clock.today, days);
   const dues = [...receivables(), ...payables()]
@@ -95,7 +120,7 @@ function calendar(days: number) {
       }),
     );
   return sorted(
-    [...dues, ...recurring().flatMap(one => (one.active ? occurrences(one, last) : []))],
+    [...datedLater(last), ...dues, ...recurring().flatMap(one => (one.active ? occurrences(one, last) : []))],
     item => item.date,
   );
 }
@@ -151,6 +176,7 @@ export function moneyOverview(): MoneyOverview {
     today,
     accounts: accountRows(),
     cash_minor,
+    later_minor: cashLater(),
     receivable_minor: pendingOf(owed),
     receivable_overdue_minor: pendingOf(overdue(owed)),
     receivable_aging: aging(owed),

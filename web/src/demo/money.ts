@@ -13,7 +13,7 @@ import type {
 import { OUTSIDE_ACCOUNTS } from "../base/tables";
 import type { Path } from "../core/paths";
 import { byUid, change, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
-import { newUid, nextNumber, part } from "./state";
+import { clock, newUid, nextNumber, part } from "./state";
 
 interface Payment extends Omit<DocPayment, "account"> {
   kind: "cobro" | "pago";
@@ -35,7 +35,7 @@ interface Transfer {
 }
 
 export const money = part(() => ({
-  accounts: [] as Omit<MoneyAccount, "balance_minor">[],
+  accounts: [] as Omit<MoneyAccount, "balance_minor" | "later_minor">[],
   payments: [] as Payment[],
   transfers: [] as Transfer[],
 }));
@@ -76,13 +76,17 @@ export function cashMovements(account_uid: string): (LedgerEntry & { key: string
   ];
 }
 
-const balanceOf = (uid: string) =>
-  accountOf(uid).opening_minor + sumOf(cashMovements(uid), one => (one.status === "vigente" ? one.amount_minor : 0));
+/** What is dated after today counts on its day. */
+function balanceOf(uid: string) {
+  const valid = cashMovements(uid).filter(one => one.status === "vigente");
+  const sum = (later: boolean) => sumOf(valid, one => (one.date > clock.today === later ? one.amount_minor : 0));
+  return { balance_minor: accountOf(uid).opening_minor + sum(false), later_minor: sum(true) };
+}
 
 export const accountRows = (): MoneyAccount[] =>
   sorted(money.accounts, one => `${Number(one.archived)}${KINDS.indexOf(one.kind)}`).map(one => ({
     ...one,
-    balance_minor: balanceOf(one.uid),
+    ...balanceOf(one.uid),
   }));
 
 function accountFields(input: AccountInput) {
@@ -188,8 +192,10 @@ export const moneyOperations = {
     return accountRows();
   }),
   archive_money_account: change("cuenta.archivar", ({ uid }) => {
-    if (balanceOf(uid) !== 0)
+    const { balance_minor, later_minor } = balanceOf(uid);
+    if (balance_minor !== 0)
       refuse("Solo se archivan cuentas con saldo cero: traspasa primero el dinero a otra cuenta.", "saldo");
+    if (later_minor !== 0) refuse("La cuenta tiene movimientos con fecha posterior a hoy: archívala después.", "saldo");
     accountOf(uid).archived = true;
     if (activeAccounts().length === 0) refuse("Necesitas al menos una cuenta activa.", "ultima");
     return accountRows();

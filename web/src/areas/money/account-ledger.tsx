@@ -7,7 +7,7 @@ import { Link, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Button, classes, Drawer, LimitNote, Loaded, Totals, useAction, useFirst, useLoad } from "../../ui";
 import { ACCOUNT_KINDS, accountName, balanceText, isOutside, isOverdrawn } from "./accounts";
-import { Flow } from "./amounts";
+import { Flow, paymentDay } from "./amounts";
 
 interface AccountLedgerProps {
   account: MoneyAccount;
@@ -19,7 +19,10 @@ interface AccountLedgerProps {
 
 export function AccountLedger({ account, last, onChange, onClose }: AccountLedgerProps) {
   const { can } = useSession();
-  const ledger = useLoad(() => call("account_ledger", { uid: account.uid }), [account.uid, account.balance_minor]);
+  const ledger = useLoad(
+    () => call("account_ledger", { uid: account.uid }),
+    [account.uid, account.balance_minor, account.later_minor],
+  );
   const balance = {
     label: "Saldo actual",
     value: balanceText(account),
@@ -51,6 +54,10 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
                 value: formatMoney(account.opening_minor),
               },
               balance,
+              account.later_minor !== 0 && {
+                label: "Con fecha posterior a hoy: cuenta desde ese día",
+                value: <Flow amount={account.later_minor} />,
+              },
             ]}
           />
         </div>
@@ -92,7 +99,7 @@ function Entry({ entry }: { entry: LedgerEntry }) {
       <span className="two-lines grow">
         <span>{entry.link ? <Link to={linkPath(entry.link)}>{entry.detail}</Link> : entry.detail}</span>
         <small className="muted">
-          {formatDate(entry.date)} · {KIND_LABELS[entry.kind]}
+          {voided ? formatDate(entry.date) : paymentDay(entry.date)} · {KIND_LABELS[entry.kind]}
           {document !== "Traspaso" && ` ${document}`}
           {voided && " · anulado"}
         </small>

@@ -9,6 +9,7 @@ import { Badge, Button, Checkbox, classes, EmptyState, Loaded, useLoad } from ".
 import { AccountForm } from "./account-form";
 import { AccountLedger } from "./account-ledger";
 import { ACCOUNT_KINDS, activeAccounts, balanceText, isOutside, isOverdrawn, ownAccounts } from "./accounts";
+import { laterText } from "./amounts";
 import { TransferDialog } from "./transfer-dialog";
 import "./money.css";
 
@@ -109,7 +110,7 @@ function AccountCard({ account, onOpen }: { account: MoneyAccount; onOpen(): voi
         <small className="muted breaks">
           {isOutside(account)
             ? "Fuera del negocio: no suma en el total"
-            : joined(" · ", label, account.bank_name, account.account_label)}
+            : joined(" · ", label, account.bank_name, account.account_label, laterText(account.later_minor))}
         </small>
       </span>
       <span className={classes("account-balance", isOverdrawn(account) && "text-danger")}>{balanceText(account)}</span>

@@ -71,7 +71,7 @@ export function allAccounts(accounts: readonly MoneyAccount[]): MoneyAccount[] {
     ...missing.map(([name]) => ({
       ...{ uid: name!, name: name!, kind: "banco" as const },
       ...{ bank_name: null, account_label: null, opening_date: null },
-      ...{ opening_minor: 0, balance_minor: 0, archived: false },
+      ...{ opening_minor: 0, balance_minor: 0, later_minor: 0, archived: false },
     })),
   ];
 }

@@ -1,4 +1,4 @@
-import { formatDate, formatMoney, joined } from "../../base";
+import { formatDate, formatMoney, joined, todayIso } from "../../base";
 import type { DocPayment } from "../../base/api";
 import { classes } from "../../ui";
 import "./money.css";
@@ -23,6 +23,14 @@ export const Balance = ({ amount }: { amount: number }) => (
   <span className={classes("nowrap", amount < 0 && "text-danger")}>{formatMoney(amount)}</span>
 );
 
+/** Beside the money that there is today: what is noted already and counts later, as a post-dated cheque. */
+export const laterText = (later_minor: number) =>
+  later_minor !== 0 && `${later_minor > 0 ? "+" : ""}${formatMoney(later_minor)} con fecha posterior a hoy`;
+
+/** The day of a payment, with a word if it is still to come. */
+export const paymentDay = (date: string) =>
+  joined(" · ", formatDate(date), date > todayIso() && "cuenta desde ese día");
+
 /** What was paid for a document, below its totals. */
 export const PaymentsMade = ({ payments }: { payments: readonly DocPayment[] }) =>
   payments.map(({ number, date, method, account, amount_minor }) => (
@@ -32,7 +40,7 @@ export const PaymentsMade = ({ payments }: { payments: readonly DocPayment[] }) 
         <strong className="push">{formatMoney(amount_minor)}</strong>
       </div>
       <small className="muted">
-        {number} · {formatDate(date)} · {account}
+        {number} · {paymentDay(date)} · {account}
       </small>
     </div>
   ));

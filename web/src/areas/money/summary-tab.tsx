@@ -1,12 +1,21 @@
 import { ArrowDownLeft, ArrowUpRight, CalendarClock, Wallet } from "lucide-react";
-import { addDays, counted, daysBetween, formatDate, formatDayMonth, formatDayOfMonth, formatMoney } from "../../base";
+import {
+  addDays,
+  counted,
+  daysBetween,
+  formatDate,
+  formatDayMonth,
+  formatDayOfMonth,
+  formatMoney,
+  joined,
+} from "../../base";
 import type { AgingBuckets, MoneyOverview, ProjectionWeek } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
 import { accountName, ownAccounts } from "./accounts";
-import { Balance, besidesLoans, Flow, LEFT_OUT } from "./amounts";
+import { Balance, besidesLoans, Flow, LEFT_OUT, laterText } from "./amounts";
 import { DAYS_AHEAD } from "./schedules";
 import { WriteButton } from "./write-button";
 
@@ -52,7 +61,11 @@ function Tiles(overview: MoneyOverview) {
         label={term("disponible")}
         value={formatMoney(overview.cash_minor)}
         tone={redBelowZero(overview.cash_minor)}
-        hint={counted(ownAccounts(overview.accounts).length, "cuenta", "cuentas")}
+        hint={joined(
+          " · ",
+          counted(ownAccounts(overview.accounts).length, "cuenta", "cuentas"),
+          laterText(overview.later_minor),
+        )}
         onClick={toTab("cuentas")}
       />
       <StatTile

@@ -1,11 +1,11 @@
-import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, present, viewLabel } from "../../base";
+import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, joined, present, viewLabel } from "../../base";
 import type { HomeDashboard, Right } from "../../base/api";
 import type { Path } from "../../core/paths";
 import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { StatTile } from "../../ui";
-import { besidesLoans } from "../money/amounts";
+import { besidesLoans, laterText } from "../money/amounts";
 import { changeText, percentText } from "./cells";
 
 /** A click leads to the figure's cause, for whoever may see that. */
@@ -53,7 +53,7 @@ export function TodayTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Disponible"
           value={formatMoney(home.cash_minor)}
-          hint="Dinero en caja y bancos"
+          hint={joined(" · ", "Dinero en caja y bancos", laterText(home.later_minor))}
           onClick={to("/dinero", "dinero.ver")}
         />
       )}

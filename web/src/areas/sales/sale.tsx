@@ -25,6 +25,7 @@ import {
 } from "../../ui";
 import { isDraft, SaleStatusBadges } from "../customers/sale-badges";
 import { DocumentChain } from "../documents/chain";
+import { paymentDay } from "../money/amounts";
 import { ShipmentsCard } from "../shipments/card";
 import { balanceOf, DispatchStatusBadge, isEffected } from "./badges";
 import { DocumentConditions } from "./conditions";
@@ -250,7 +251,7 @@ const PaymentsCard = ({ payments }: SaleDetail) => (
     {payments.map(payment => (
       <Row key={payment.number}>
         <span className="mono">{payment.number}</span>
-        <span className="muted">{formatDate(payment.date)}</span>
+        <span className="muted">{paymentDay(payment.date)}</span>
         <span className="grow">{payment.method}</span>
         <strong>{formatMoney(payment.amount_minor)}</strong>
       </Row>

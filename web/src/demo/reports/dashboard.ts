@@ -3,7 +3,7 @@ import { sumOf } from "../../base";
 import type { HomeDashboard } from "../../base/api";
 import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
-import { cash, loans, overdue, pendingOf } from "../money-ahead";
+import { cash, cashLater, loans, overdue, pendingOf } from "../money-ahead";
 import { sorted } from "../operation";
 import { payrollCostIn, stillToEmit } from "../payslips";
 import { creditOf } from "../purchases";
@@ -39,6 +39,7 @@ function moneyFigures() {
   const ahead = [...owed, ...owing].filter(due => due.due_date >= clock.today);
   return {
     cash_minor: can("dinero.ver") ? cash() : 0,
+    later_minor: can("dinero.ver") ? cashLater() : 0,
     receivable_minor: pendingOf(owed),
     receivable_overdue_minor: pendingOf(overdue(owed)),
     payable_minor: pendingOf(owing),
