@@ -30,9 +30,6 @@ const std::map<string, string, std::less<>>& cost_names() {
     return names;
 }
 
-// A boleta's VAT gives whoever buys no credit.
-bool is_boleta(string_view kind) { return sii_type_of(kind, 1, 0) == 39; }
-
 // As a function of SQL. Of nothing it is false.
 template <bool (*test)(string_view)>
 void define_test(Database& db, const char* name) {
@@ -82,6 +79,8 @@ bool is_exempt_type(uint32_t sii_type) { return std::ranges::count(exempt_types,
 bool hides_vat(string_view kind, int64_t tax) {
     return tax > 0 && is_exempt_type(sii_type_of(kind, tax, 0).value_or(0));
 }
+
+bool is_boleta(string_view kind) { return sii_type_of(kind, 1, 0) == 39; }
 
 // No view joins tables, so each may stand anywhere in a query, also behind a LEFT JOIN, and finds its table's indexes.
 void define_words(Database& db) {

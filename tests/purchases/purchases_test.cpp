@@ -81,6 +81,26 @@ TEST(Purchases, WithoutGoodsTheReceiptIsVoid) {
     EXPECT_EQ(shop.rows("stock_movements") + shop.rows("payables") + shop.rows("payments"), 0);
 }
 
+TEST(Purchases, FreeTextBecomesProductsTogetherWithItsPurchaseOrNotAtAll) {
+    Shop shop;
+    auto typed = [](string_view name, int64_t cost, bool taxable = true) {
+        return fmt::format(R"({{"description":"{}","qty_milli":2000,"unit_cost_minor":{},"taxable":{},)"
+                           R"("creates_product":true}})",
+                           name, cost, taxable);
+    };
+    string lines = typed("Néctar", 600) + "," + typed("Harina", 900) + "," + typed(" Néctar ", 0);
+    shop.refused("register_purchase", shop.purchase(lines + "," + shop.line(0, 1)));
+    EXPECT_EQ(shop.rows("products"), 1);
+    shop.call("register_purchase", shop.purchase(lines));
+    EXPECT_EQ(shop.value<string>("SELECT group_concat(p.name || ' ' || s.on_hand_milli || ' a ' || s.avg_cost_e4, ', ')"
+                                 " FROM products p JOIN stock_balances s ON s.product_id = p.id ORDER BY p.id"),
+              "Harina 2000 a 9000000, Néctar 4000 a 3000000");
+    // The prices of a boleta hold their VAT, which makes nothing exempt.
+    shop.call("register_purchase",
+              shop.purchase(typed("Té", 1190, false), R"("receive_stock":true,"doc_kind":"Boleta")"));
+    EXPECT_EQ(shop.value<int64_t>("SELECT taxable FROM products WHERE name = 'Té'"), 1);
+}
+
 TEST(Purchases, VoidingUndoesStockAndPaymentsAndFreesTheNumber) {
     Shop shop;
     shop.call("register_purchase", shop.purchase(shop.line(3000, 1000)));
@@ -130,6 +150,7 @@ TEST(PurchaseOrders, AreReceivedInPartsAndInvoicedOnce) {
             shop.supplier, lines);
     };
     string service = R"({"description":"Flete","qty_milli":1000,"unit_cost_minor":500,"taxable":false})";
+    string freight = R"({"description":"Despacho","qty_milli":1000,"unit_cost_minor":500,"taxable":false})";
     auto order = shop.call("save_purchase_order", order_args(shop.line(6000, 100) + "," + service));
     auto receive = [&](string_view lines) {
         return with_uid(order, fmt::format(R"(,"lines":[{}],"date":"2025-03-11")", lines));
@@ -157,13 +178,28 @@ TEST(PurchaseOrders, AreReceivedInPartsAndInvoicedOnce) {
     string linked = fmt::format(R"("order_uid":"{}","receive_stock":)", at(order, "/uid"));
     EXPECT_EQ(shop.refused("register_purchase", shop.purchase(shop.line(6000, 100), linked + "true")),
               "La mercadería de una orden de compra se recibe desde la orden");
-    auto purchase = shop.call("register_purchase", shop.purchase(shop.line(6000, 100), linked + "false"));
-    EXPECT_EQ(at(purchase, "/order_number"), "OC-000001");
+    auto register_for = [&](int64_t qty_milli, string_view more = "") {
+        return shop.purchase(shop.line(qty_milli, 100) + "," + freight, linked + "false" + string(more));
+    };
+    auto invoiced = [&] { return at(shop.call("purchase_order", with_uid(order)), "/lines/0/invoiced_milli"); };
+    string beyond = "Este documento cobra más de lo que faltaba registrar de la orden OC-000001: ";
+    auto wrong = shop.call("register_purchase", register_for(2000));
+    shop.call("void_purchase", with_uid(wrong, R"(,"reason":"mal digitado")"));
+    auto purchase = shop.call("register_purchase", register_for(5000));
+    EXPECT_EQ(at(purchase, "/order_number") + " " + invoiced(), "OC-000001 5000");
+    EXPECT_EQ(shop.refused("register_purchase", register_for(6000)), beyond + "5 de Harina");
+    shop.call("register_purchase", register_for(1000));
+    EXPECT_EQ(shop.refused("register_purchase", register_for(1000)), beyond + "1 de Harina");
+    shop.call("register_purchase", shop.purchase(service, linked + "false"));
+    EXPECT_EQ(shop.refused("register_purchase", shop.purchase(freight, linked + "false")),
+              "La orden OC-000001 ya tiene registrado todo lo que pediste");
+    shop.call("register_purchase", register_for(1000, R"(,"beyond_order":true)"));
+    EXPECT_EQ(invoiced(), "6000");
     auto done = shop.call("purchase_order", with_uid(order));
-    EXPECT_EQ(at(done, "/receipts/1/number") + " " + at(done, "/purchases/0/number"), "REC-000002 COM-000001");
+    EXPECT_EQ(at(done, "/receipts/1/number") + " " + at(done, "/purchases/0/number"), "REC-000002 COM-000002");
     EXPECT_EQ(shop.stock(), "6000 a 1000000");
     auto prices = shop.call("price_history", R"({"productUid":"harina"})");
-    EXPECT_EQ(at(prices, "/0/document") + " " + at(prices, "/1/document"), "COM-000001 OC-000001");
+    EXPECT_EQ(at(prices, "/0/document") + " " + at(prices, "/3/document"), "COM-000005 OC-000001");
 }
 
 TEST(PurchaseOrders, OnlyDraftsAreRewritten) {

@@ -8,6 +8,8 @@
 #include "base/text.hpp"
 #include "store/words.hpp"
 
+#include <algorithm>
+
 namespace orvane {
 namespace {
 
@@ -20,6 +22,22 @@ struct CheckedPurchase {
     string due_date;
     PricedLines priced;
 };
+
+// Only the user can tell whether the supplier sent more, or his document is registered already.
+void require_open(const PurchaseOrderDetail& order, vector<PurchaseOrderLine> lines, const PricedLines& charged) {
+    auto is_invoiced = [](const PurchaseOrderLine& line) { return line.invoiced_milli >= line.qty_milli; };
+    if (std::ranges::all_of(lines, is_invoiced))
+        throw Error("por_confirmar",
+                    fmt::format("la orden {} ya tiene registrado todo lo que pediste", order.summary.number));
+    string beyond;
+    for (auto& [line, product, amounts] : charged.lines)
+        if (int64_t more_milli = charge(lines, line.product_uid, line.description, line.qty_milli); more_milli > 0)
+            beyond += fmt::format("{}{} de {}", beyond.empty() ? "" : ", ", qty_text(more_milli), line.description);
+    if (!beyond.empty())
+        throw Error("por_confirmar",
+                    fmt::format("este documento cobra más de lo que faltaba registrar de la orden {}: {}",
+                                order.summary.number, beyond));
+}
 
 CheckedPurchase check(Change& change, const PurchaseInput& input) {
     CheckedPurchase document{find_supplier(change, input.supplier_uid)};
@@ -41,7 +59,7 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
                             ? require_date("el vencimiento", *input.due_date)
                             : add_days(document.issue_date, int(document.supplier.payment_terms_days));
     if (document.due_date < document.issue_date) refuse("el vencimiento no puede ser anterior al documento");
-    document.priced = price_buy_lines(change, input.lines);
+    document.priced = price_buy_lines(change, input.lines, is_boleta(document.doc_kind.value_or("")));
     if (hides_vat(document.doc_kind.value_or(""), document.priced.totals.tax_minor))
         refuse("un documento exento no lleva IVA: desmarca el IVA de sus líneas o elige «Factura»");
     // A document without kind or number cannot be told from another one.
@@ -49,6 +67,8 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
                            " WHERE supplier_id = ?1 AND supplier_doc_kind = ?2 AND supplier_doc_number = ?3)",
                            document.supplier.id, document.doc_kind, document.doc_number))
         refuse("ya registraste ese documento de este proveedor");
+    if (document.order && !input.beyond_order)
+        require_open(*document.order, order_lines(change, document.order->id), document.priced);
     return document;
 }
 
@@ -70,6 +90,19 @@ int64_t store(Change& change, const CheckedPurchase& document, const string& uid
             id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.taxable,
             amounts.net_minor);
     return id;
+}
+
+// Two lines of one name are one product.
+string product_named(Change& change, const BuyLineInput& line, bool boleta) {
+    change.require("productos.editar");
+    string name = trim(line.description);
+    auto there = change.row<string>(
+        "SELECT uid FROM products WHERE name = ?1 AND track_stock = 1 AND archived_at IS NULL ORDER BY id", name);
+    if (there) return *there;
+    NewProduct product{.name = name, .kind = "producto", .price_minor = 0};
+    product.cost_minor = line.unit_cost_minor;
+    product.taxable = line.taxable || boleta;
+    return add_product(change, product).uid;
 }
 
 void void_receipt(Change& change, int64_t id) {
@@ -130,11 +163,12 @@ bool take_back_goods(Change& change, const PurchaseDetail& purchase) {
 
 }  // namespace
 
-PricedLines price_buy_lines(View& view, const vector<BuyLineInput>& bought) {
+PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& bought, bool boleta) {
     vector<LineInput> lines;
     for (auto& line : bought)
-        lines.push_back({line.product_uid, line.description, line.qty_milli, line.unit_cost_minor, 0, line.taxable});
-    return price_lines(view, lines, "el costo");
+        lines.push_back({line.creates_product ? product_named(change, line, boleta) : line.product_uid,
+                         line.description, line.qty_milli, line.unit_cost_minor, 0, line.taxable});
+    return price_lines(change, lines, "el costo");
 }
 
 PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {

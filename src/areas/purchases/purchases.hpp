@@ -36,7 +36,14 @@ PurchaseDetail find_purchase(const View& view, const string& uid);  // without i
 PurchaseOrderDetail find_order(const View& view, const string& uid);
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id);
 
-PricedLines price_buy_lines(View& view, const vector<BuyLineInput>& lines);
+// Charges what a document's line names to the lines of its order, first to what has arrived. What they have no room for
+// is answered; a line that the order does not know, such as its freight, takes none of it.
+int64_t charge(vector<PurchaseOrderLine>& lines, const optional<string>& product_uid, const string& description,
+               int64_t qty_milli);
+
+// Also creates the products that the lines ask for. What a boleta charges holds its VAT, so its lines don't tell what
+// is exempt.
+PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& lines, bool boleta = false);
 
 // pay_purchase for whoever need not see the purchase; answers the payment's id.
 int64_t record_purchase_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,

@@ -1,6 +1,8 @@
 #include "areas/purchases/purchases.hpp"
 #include "base/text.hpp"
 
+#include <algorithm>
+
 namespace orvane {
 namespace {
 
@@ -26,6 +28,13 @@ string such_purchases(const PurchaseFilter& filter) {
 }
 
 #define WITH_ORDER_TEXT " WHERE finds(?1, o.number, s.name)"
+
+struct ChargedLine {
+    optional<string> product_uid;
+    string description;
+    int64_t qty_milli;
+    RECORD(product_uid, description, qty_milli)
+};
 
 }  // namespace
 
@@ -94,13 +103,34 @@ PurchaseOrderDetail find_order(const View& view, const string& uid) {
     return found(view.row<PurchaseOrderDetail>(select_order, uid), "esa orden de compra");
 }
 
+int64_t charge(vector<PurchaseOrderLine>& lines, const optional<string>& product_uid, const string& description,
+               int64_t qty_milli) {
+    bool known = false;
+    for (auto most : {&PurchaseOrderLine::received_milli, &PurchaseOrderLine::qty_milli})
+        for (auto& line : lines) {
+            if (line.product_uid ? line.product_uid != product_uid : line.description != description) continue;
+            known = true;
+            int64_t taken = std::clamp<int64_t>(line.*most - line.invoiced_milli, 0, qty_milli);
+            line.invoiced_milli += taken;
+            qty_milli -= taken;
+        }
+    return known ? qty_milli : 0;
+}
+
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id) {
-    return view.rows<PurchaseOrderLine>(
+    auto lines = view.rows<PurchaseOrderLine>(
         "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, i.description, i.qty_milli, i.received_milli,"
-        " i.unit_price_minor, i.taxable, i.net_minor"
+        " 0, i.unit_price_minor, i.taxable, i.net_minor"
         " FROM purchase_order_items i LEFT JOIN products p ON p.id = i.product_id"
         " WHERE i.purchase_order_id = ?1 ORDER BY i.line_no",
         order_id);
+    for (auto& [product_uid, description, qty_milli] : view.rows<ChargedLine>(
+             "SELECT p.uid, i.description, i.qty_milli FROM counted_purchases c"
+             " JOIN purchase_items i ON i.purchase_id = c.id LEFT JOIN products p ON p.id = i.product_id"
+             " WHERE c.purchase_order_id = ?1 ORDER BY c.id, i.line_no",
+             order_id))
+        charge(lines, product_uid, description, qty_milli);
+    return lines;
 }
 
 PurchaseOrderDetail purchase_order_detail(View& view, const string& uid) {

@@ -48,7 +48,8 @@ struct BuyLineInput {
     string description;
     int64_t qty_milli, unit_cost_minor;
     bool taxable;
-    RECORD(product_uid, description, qty_milli, unit_cost_minor, taxable)
+    bool creates_product = false;  // free text that becomes a product of that name
+    RECORD(product_uid, description, qty_milli, unit_cost_minor, taxable, (may_miss, creates_product))
 };
 
 struct PurchaseInput {
@@ -59,8 +60,9 @@ struct PurchaseInput {
     bool receive_stock;
     vector<BuyLineInput> lines;
     optional<string> notes, paid_method, paid_account_uid;  // with a method, the whole total is paid at once
+    bool beyond_order = false;  // the user knows that it charges more than its order has open
     RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes,
-           paid_method, paid_account_uid)
+           paid_method, paid_account_uid, (may_miss, beyond_order))
 };
 
 struct PoInput {
@@ -118,11 +120,11 @@ struct PurchaseOrderLine {
     int64_t line_no;
     optional<string> product_uid;
     string description;
-    int64_t qty_milli, received_milli, unit_cost_minor;
+    int64_t qty_milli, received_milli, invoiced_milli, unit_cost_minor;
     bool taxable;
     int64_t net_minor;
     RECORD((row_only, id), (row_only, stocked_product_id), line_no, product_uid, description, qty_milli, received_milli,
-           unit_cost_minor, taxable, net_minor)
+           invoiced_milli, unit_cost_minor, taxable, net_minor)
 
     int64_t pending_milli() const { return qty_milli - received_milli; }
 };

@@ -148,7 +148,7 @@ export const catalogOperations = {
     const product: Product = {
       ...sharedFields(input),
       uid: newUid("pro"),
-      sku: freeSku(text(input.sku) ?? `P-${stock.products.length + 1}`),
+      sku: freeSku(text(input.sku) ?? `P-${String(stock.products.length + 1).padStart(5, "0")}`),
       kind: input.kind === "servicio" ? "servicio" : "producto",
       cost_e4: costed?.unit_cost_e4 ?? (input.cost_minor ?? 0) * 10_000,
       cost_sheet: costed?.sheet ?? null,

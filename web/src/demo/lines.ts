@@ -1,7 +1,9 @@
 import { documentAmounts, netFromGross } from "../base";
 import type { BuyLineInput, DocLine, LineInput, PurchaseLine } from "../base/api";
 import { vatRate } from "./business";
+import { catalogOperations } from "./catalog";
 import { refuse } from "./operation";
+import { stock } from "./stock";
 
 /** The lines of a document, checked and numbered, and its totals. */
 export function priceLines(given: LineInput[], price = "precio") {
@@ -37,9 +39,24 @@ export function priceLines(given: LineInput[], price = "precio") {
   };
 }
 
-export function priceBuyLines(given: BuyLineInput[]) {
+/** Two lines of one name are one product. A boleta's lines hold their VAT, so they don't tell what is exempt. */
+function productNamed(line: BuyLineInput, boleta: boolean) {
+  const name = line.description.trim();
+  const there = stock.products.find(product => product.kind === "producto" && product.name === name);
+  if (there) return there.uid;
+  const { unit_cost_minor: cost_minor, taxable } = line;
+  const input = { name, kind: "producto", price_minor: 0, cost_minor, taxable: taxable || boleta };
+  return catalogOperations.add_product({ input }).uid;
+}
+
+export function priceBuyLines(given: BuyLineInput[], boleta = false) {
   const { lines, totals } = priceLines(
-    given.map(line => ({ ...line, unit_price_minor: line.unit_cost_minor, discount_ppm: 0 })),
+    given.map(line => ({
+      ...line,
+      product_uid: line.creates_product ? productNamed(line, boleta) : line.product_uid,
+      unit_price_minor: line.unit_cost_minor,
+      discount_ppm: 0,
+    })),
     "costo",
   );
   const bought = ({

@@ -1,10 +1,13 @@
 import { hidesVat, isBoleta } from "../areas/documents/kinds";
-import { addDays, joined, sumOf } from "../base";
+import { addDays, formatQty, joined, sumOf } from "../base";
 import type {
+  BuyLineInput,
   PurchaseDetail,
   PurchaseFilterInput,
   PurchaseInput,
+  PurchaseLine,
   PurchaseOrderDetail,
+  PurchaseOrderLine,
   PurchaseOrderSummary,
   PurchaseSummary,
 } from "../base/api";
@@ -28,7 +31,9 @@ import {
 import { clock, newUid, nextNumber, part } from "./state";
 import { goodOf, moveStock, takeBack } from "./stock";
 
-type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases">;
+type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases" | "lines"> & {
+  lines: Omit<PurchaseOrderLine, "invoiced_milli">[];
+};
 type Purchase = Omit<
   PurchaseDetail,
   "supplier_name" | "payment_state" | "total_minor" | "paid_minor" | "order_number" | "payments"
@@ -39,6 +44,43 @@ export const buying = part(() => ({ orders: [] as Order[], purchases: [] as Purc
 export const livePurchases = () => buying.purchases.filter(purchase => purchase.status === "registrada");
 export const isAwaited = (order: Order) => order.status === "emitida" || order.status === "parcial";
 const isIssued = (order: Order) => order.status !== "borrador" && order.status !== "anulada";
+
+/** What a document charges of its order's lines, first of what has arrived. Answers what they have no room for. */
+function charge(lines: PurchaseOrderLine[], { product_uid, description, qty_milli }: BuyLineInput) {
+  const charged = lines.filter(line =>
+    line.product_uid ? line.product_uid === product_uid : line.description === description,
+  );
+  let left = qty_milli;
+  for (const most of ["received_milli", "qty_milli"] as const)
+    for (const line of charged) {
+      const taken = Math.min(Math.max(line[most] - line.invoiced_milli, 0), left);
+      line.invoiced_milli += taken;
+      left -= taken;
+    }
+  return charged.length > 0 ? left : 0;
+}
+
+function orderLines(order: Order) {
+  const lines = order.lines.map(line => ({ ...line, invoiced_milli: 0 }));
+  for (const purchase of livePurchases())
+    if (purchase.order_uid === order.uid) for (const line of purchase.lines) charge(lines, line);
+  return lines;
+}
+
+function requireOpen(order: Order, charged: PurchaseLine[]) {
+  const lines = orderLines(order);
+  if (lines.every(line => line.invoiced_milli >= line.qty_milli))
+    refuse(`La orden ${order.number} ya tiene registrado todo lo que pediste.`, "por_confirmar");
+  const beyond = charged
+    .map(line => ({ ...line, qty_milli: charge(lines, line) }))
+    .filter(line => line.qty_milli > 0)
+    .map(line => `${formatQty(line.qty_milli)} de ${line.description}`);
+  if (beyond.length > 0)
+    refuse(
+      `Este documento cobra más de lo que faltaba registrar de la orden ${order.number}: ${beyond.join(", ")}.`,
+      "por_confirmar",
+    );
+}
 
 const orderOf = (uid: string) => found(byUid(buying.orders, uid), "esa orden de compra");
 const purchaseOf = (uid: string) => found(byUid(buying.purchases, uid), "ese documento de compra");
@@ -77,7 +119,7 @@ export const orderRow = ({
 function orderDetail(order: Order): PurchaseOrderDetail {
   const documents = livePurchases().filter(purchase => purchase.order_uid === order.uid);
   const purchases = documents.map(({ number, uid }) => ({ number, uid, kind: "COM", label: "Documento de compra" }));
-  return { ...order, ...orderRow(order), purchases };
+  return { ...order, ...orderRow(order), lines: orderLines(order), purchases };
 }
 
 function purchaseRow({
@@ -125,7 +167,7 @@ function pay(purchase: Purchase, amount_minor: number, method: string, date: str
 
 function checkPurchase(input: PurchaseInput) {
   const supplier = supplierOf(input.supplier_uid);
-  const priced = priceBuyLines(input.lines);
+  const priced = priceBuyLines(input.lines, isBoleta(text(input.doc_kind)));
   const order = input.order_uid ? orderOf(input.order_uid) : null;
   if (order && order.supplier_uid !== supplier.uid) refuse("La orden de compra es de otro proveedor.", "orden");
   if (order && !isIssued(order)) refuse("La orden de compra no está emitida.", "orden");
@@ -137,6 +179,7 @@ function checkPurchase(input: PurchaseInput) {
     one.supplier_uid === supplier.uid && one.doc_kind === doc_kind && one.doc_number === doc_number;
   if (doc_kind && doc_number && buying.purchases.some(same))
     refuse("Ya registraste ese documento de este proveedor.", "duplicado");
+  if (order && !input.beyond_order) requireOpen(order, priced.lines);
   const due_date = text(input.due_date) ?? addDays(input.issue_date, supplier.payment_terms_days);
   if (due_date < input.issue_date) refuse("El vencimiento no puede ser anterior al documento.", "vencimiento");
   return {

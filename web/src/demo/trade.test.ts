@@ -86,8 +86,24 @@ test("goods are ordered, received, paid, moved and counted as in the program", (
       input: { ...document, doc_number: "1", order_uid: order.uid, receive_stock: false },
     });
     await call("pay_purchase", { uid, amountMinor: 20_000, method: "Transferencia", date: TODAY });
+    const twice = { ...document, order_uid: order.uid, receive_stock: false };
+    await call("register_purchase", { input: twice }).catch(() => {});
+    await call("purchase_order", { uid: order.uid });
+    const missed = {
+      description: "Broca",
+      qty_milli: 5_000,
+      unit_cost_minor: 900,
+      taxable: true,
+      creates_product: true,
+    };
     const wrong = await call("register_purchase", {
-      input: { ...document, doc_number: "2", receive_stock: true, paid_method: "Efectivo" },
+      input: {
+        ...document,
+        lines: [...lines, missed, missed],
+        doc_number: "2",
+        receive_stock: true,
+        paid_method: "Efectivo",
+      },
     });
     await books();
 

@@ -197,12 +197,11 @@ const NumberField = ({ className, ...rest }: NumberFieldProps & { notation: Nota
 );
 
 /**
- * An amount in minor units. Where a currency is named it can be another one, so what this one cannot hold is not
- * rounded but stays as it was typed: 21,50 typed before the dollar was chosen.
+ * An amount in minor units. What its currency cannot hold is not rounded but stays as it was typed: 21,50 typed before
+ * the dollar was chosen, or the 551,2 of an invoice.
  */
-export function MoneyField({ currency: named, ...rest }: NumberFieldProps & { currency?: string }) {
-  const currency = named ?? "CLP";
-  const isFiner = (text: string) => !!named && isFinerThan(named, text);
+export function MoneyField({ currency = "CLP", ...rest }: NumberFieldProps & { currency?: string }) {
+  const isFiner = (text: string) => isFinerThan(currency, text);
   const notation = {
     shown: (value: number) => formatMoney(value, currency),
     typed: (value: number) => plainDecimal(value, currencyDecimals(currency)),

@@ -96,7 +96,7 @@ const stillPaid = ({ net, gross }: TypedPrice, taxable: boolean, rate: number): 
 interface ProductEditorProps {
   /** Left out for a new one. */
   product?: ProductSummary;
-  /** What a new one was called where it was missed. */
+  /** What a new one was called where it was missed: in a purchase, which brings its stock. */
   name?: string;
   categories: CategoryRow[];
   firstCategory?: string;
@@ -107,11 +107,11 @@ interface ProductEditorProps {
 }
 
 export function ProductEditor(props: ProductEditorProps) {
-  const { product, name = "", categories, firstCategory, rate, onManage, onSaved, onClose } = props;
+  const { product, name, categories, firstCategory, rate, onManage, onSaved, onClose } = props;
   const { can } = useSession();
   const toast = useToast();
   const known = categories.some(category => category.uid === firstCategory);
-  const [form, change] = useFields(() => formOf(product, name, known ? firstCategory : undefined), product);
+  const [form, change] = useFields(() => formOf(product, name ?? "", known ? firstCategory : undefined), product);
   const goods = form.kind === "producto";
   const costs = !product || can("costos.ver");
   const cost = form.sheet && isUsed(form.sheet) ? costSheetTotals(form.sheet, rate).unit_cost_clp : form.cost;
@@ -162,7 +162,7 @@ export function ProductEditor(props: ProductEditorProps) {
           onChange={change}
         />
       )}
-      {goods && <Stock form={form} change={change} stored={!!product} />}
+      {goods && <Stock form={form} change={change} stored={!!product} arrives={name !== undefined} />}
       {costs && <MarginNote price={form.price.net} cost={cost} />}
       {!product && goods && !!form.stock && !cost && (
         <Notice tone="warning" title="¿Cuánto te costó lo que ya tienes?">
@@ -205,19 +205,21 @@ const Identity = ({ form, change, stored }: PartProps) => (
   </>
 );
 
-const Stock = ({ form, change, stored }: PartProps) => (
+const Stock = ({ form, change, stored, arrives }: PartProps & { arrives: boolean }) => (
   <div className="columns">
-    <QtyField
-      label={stored ? "Stock mínimo" : "Stock inicial"}
-      optional
-      suffix={form.unit}
-      {...field(form, change, "stock")}
-      hint={
-        stored
-          ? "Bajo este nivel el producto aparece en “Poco stock”."
-          : "Lo que había antes de la primera venta o compra que anotes. Después el stock se mueve solo."
-      }
-    />
+    {!arrives && (
+      <QtyField
+        label={stored ? "Stock mínimo" : "Stock inicial"}
+        optional
+        suffix={form.unit}
+        {...field(form, change, "stock")}
+        hint={
+          stored
+            ? "Bajo este nivel el producto aparece en “Poco stock”."
+            : "Lo que había antes de la primera venta o compra que anotes. Después el stock se mueve solo."
+        }
+      />
+    )}
     <SelectField
       label="Si no hay stock"
       options={STOCK_POLICIES}

@@ -1,7 +1,6 @@
-import { type ReactNode, useRef, useState } from "react";
-import { flushSync } from "react-dom";
+import { type ReactNode, useRef } from "react";
 import { lineAmounts, type PricedLine } from "../../base";
-import { FormDialog } from "../../ui";
+import { useQuestion } from "../../ui";
 
 interface FreeLineTexts {
   /** "¿Vender a $0?" */
@@ -12,14 +11,9 @@ interface FreeLineTexts {
   meant?: ReactNode;
 }
 
-interface Question {
-  names: string;
-  answer(meant: boolean): void;
-}
-
 /** Services, gifts and samples may be free; what was never priced may not. */
 export function useFreeLines({ title, price, meant }: FreeLineTexts) {
-  const [question, setQuestion] = useState<Question | null>(null);
+  const { ask, dialog } = useQuestion();
   const allowed = useRef("");
 
   /** Asks once if any of the lines is free, and throws what to mend if that was a slip. */
@@ -28,9 +22,15 @@ export function useFreeLines({ title, price, meant }: FreeLineTexts) {
     const first = free[0];
     const names = free.map(line => line.description).join(", ");
     if (!first || names === allowed.current) return;
-    const right = await new Promise<boolean>(answer => setQuestion({ names, answer }));
-    flushSync(() => setQuestion(null)); // while it is open, nothing behind it takes the focus
-    if (right) {
+    const text = (
+      <>
+        <p>
+          Quedan a $0: <strong>{names}</strong>.
+        </p>
+        {meant && <p className="muted">{meant}</p>}
+      </>
+    );
+    if (await ask({ title, action: "Guardar a $0", text })) {
       allowed.current = names;
       return;
     }
@@ -38,19 +38,5 @@ export function useFreeLines({ title, price, meant }: FreeLineTexts) {
     throw new Error(`Escribe “${field}” en la línea ${lines.indexOf(first) + 1} (${first.description}).`);
   }
 
-  const dialog = question && (
-    <FormDialog
-      size="sm"
-      title={title}
-      action="Guardar a $0"
-      onSave={async () => question.answer(true)}
-      onClose={() => question.answer(false)}
-    >
-      <p>
-        Quedan a $0: <strong>{question.names}</strong>.
-      </p>
-      {meant && <p className="muted">{meant}</p>}
-    </FormDialog>
-  );
   return { allow, dialog };
 }

@@ -1,7 +1,7 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { addDays, formatMoney, todayIso } from "../../base";
-import type { PurchaseDetail, PurchaseOrderDetail } from "../../base/api";
-import { call } from "../../core/backend";
+import type { PurchaseDetail, PurchaseInput, PurchaseOrderDetail } from "../../base/api";
+import { BackendError, call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
@@ -18,6 +18,7 @@ import {
   TextField,
   useFields,
   useLoad,
+  useQuestion,
   useToast,
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
@@ -28,6 +29,7 @@ import { type PaidWith, PaymentFields, USUAL_PAYMENT } from "../money/payment-fi
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
 import { asInput, COST_HEADER, editable, LinesCard, SummaryCard, written } from "./lines";
+import { useNewProducts } from "./new-products";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
 interface Opened {
@@ -50,12 +52,38 @@ export default function DocumentEditorPage() {
   return <Loaded from={opened}>{data => <DocumentEditor {...data} />}</Loaded>;
 }
 
-/** What arrived is what the supplier charges; before anything arrives, what was ordered. */
-function linesOf(order: PurchaseOrderDetail) {
-  const arrived = order.lines.filter(line => line.received_milli > 0);
-  return editable(
-    arrived.length > 0 ? arrived.map(line => ({ ...line, qty_milli: line.received_milli })) : order.lines,
-  );
+/** What arrived is what the supplier charges; before anything arrives, what was ordered. Each of it once. */
+function linesOf({ lines }: PurchaseOrderDetail) {
+  const arrived = lines.some(line => line.received_milli > 0);
+  const open = lines.map(line => ({
+    ...line,
+    qty_milli: (arrived ? line.received_milli : line.qty_milli) - line.invoiced_milli,
+  }));
+  return editable(open.filter(line => line.qty_milli > 0));
+}
+
+/** Registers it, and asks once when it charges more than its order has open. */
+function useRegistering() {
+  const { ask, dialog } = useQuestion();
+  const beyond_order = useRef(false);
+
+  async function register(input: PurchaseInput): Promise<PurchaseDetail> {
+    try {
+      return await call("register_purchase", { input: { ...input, beyond_order: beyond_order.current } });
+    } catch (error) {
+      if (!(error instanceof BackendError && error.code === "por_confirmar")) throw error;
+      const text = (
+        <>
+          <p>{error.message}</p>
+          <p className="muted">Si es una factura que ya registraste, contarías dos veces su deuda y su IVA.</p>
+        </>
+      );
+      beyond_order.current = !!(await ask({ title: "¿Te cobran de más?", action: "Registrar igual", text }));
+      if (!beyond_order.current) throw new Error("Deja en las líneas solo lo que cobra este documento.");
+      return register(input);
+    }
+  }
+  return { register, dialog };
 }
 
 const blank = (supplier: Supplier | null) => ({
@@ -82,8 +110,11 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
     price: COST_HEADER,
     meant: "Está bien si es un regalo o una muestra.",
   });
+  const missed = useNewProducts();
+  const registering = useRegistering();
 
   const mayReceive = !order && can("compras.recibir");
+  const stocks = mayReceive && atOnce.receives;
   const boleta = isBoleta(form.kind);
   const change = (next: Partial<Form>) => {
     if (next.kind) setLines(lines.map(line => written(line, isBoleta(next.kind!), rate_ppm ?? 0)));
@@ -91,21 +122,20 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
   };
 
   async function save() {
+    const supplier_uid = chosen(form.supplier).uid;
     await free.allow(lines);
-    const saved = await call("register_purchase", {
-      input: {
-        supplier_uid: chosen(form.supplier).uid,
-        doc_kind: form.kind,
-        doc_number: form.number,
-        issue_date: form.date ?? "",
-        due_date: form.due,
-        order_uid: order?.uid ?? null,
-        receive_stock: mayReceive && atOnce.receives,
-        lines: asInput(lines),
-        notes: form.notes,
-        paid_method: atOnce.pays ? atOnce.paid.method : null,
-        paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
-      },
+    const saved = await registering.register({
+      supplier_uid,
+      doc_kind: form.kind,
+      doc_number: form.number,
+      issue_date: form.date ?? "",
+      due_date: form.due,
+      order_uid: order?.uid ?? null,
+      receive_stock: stocks,
+      lines: asInput(stocks ? await missed.complete(lines) : lines),
+      notes: form.notes,
+      paid_method: atOnce.pays ? atOnce.paid.method : null,
+      paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
     });
     toast("success", `${saved.number} registrado.${saved.received_stock ? " La mercadería ya está en bodega." : ""}`);
     navigate(`/compras/doc/${saved.uid}`, true);
@@ -136,7 +166,7 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
         supplierUid={form.supplier?.uid}
         rate_ppm={rate_ppm}
         boleta={boleta}
-        stocks={mayReceive && atOnce.receives}
+        stocks={stocks}
         above={earlier.length > 0 && <Earlier documents={earlier} />}
       />
       <Card>
@@ -148,6 +178,8 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
         />
       </Card>
       {free.dialog}
+      {missed.dialog}
+      {registering.dialog}
     </EditorPage>
   );
 }
@@ -197,7 +229,8 @@ function Head({ order, form, set }: HeadProps) {
         {order && (
           <p className="small muted">
             Asociado a la orden {order.number}. Se copiaron las cantidades{" "}
-            {order.receipts.length > 0 ? "recibidas" : "pedidas"}.
+            {order.receipts.length > 0 ? "recibidas" : "pedidas"}
+            {order.purchases.length > 0 && " que faltaba registrar"}.
           </p>
         )}
       </div>
@@ -250,16 +283,15 @@ function AtOnceCard({
   );
 }
 
-/** The lines propose everything that arrived so far, also what these documents charged already. */
+/** The lines propose only what these documents did not charge yet. */
 const Earlier = ({ documents }: { documents: PurchaseDetail[] }) => (
   <div className="purchase-earlier">
-    <Notice tone="warning" title="Esta orden ya tiene documentos registrados">
+    <Notice title="Esta orden ya tiene documentos registrados">
       {documents.map(document => (
         <div key={document.uid}>
           {documentTitle(document)} ({document.number}): <strong>{formatMoney(document.total_minor)}</strong>
         </div>
       ))}
-      Deja en las líneas solo lo que cobra este documento.
     </Notice>
   </div>
 );

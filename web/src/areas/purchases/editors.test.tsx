@@ -3,18 +3,20 @@
 import { act, type ReactNode } from "react";
 import { beforeEach, expect, test } from "vitest";
 import type { Right } from "../../base/api";
+import { BackendError } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import DocumentEditorPage from "./document-editor";
 import OrderEditorPage from "./order-editor";
 
 const SUPPLIER = { uid: "s1", name: "Molino Sur", payment_terms_days: 30 };
-const line = (description: string, ordered: number, received: number) => ({
+const line = (description: string, ordered: number, received: number, invoiced = 0) => ({
   line_no: 1,
   product_uid: null,
   description,
   qty_milli: ordered,
   received_milli: received,
+  invoiced_milli: invoiced,
   unit_cost_minor: 100,
   taxable: true,
 });
@@ -25,7 +27,7 @@ const ORDER = {
   supplier_name: "Molino Sur",
   receipts: [{}],
   purchases: [{ uid: "c1" }],
-  lines: [line("Harina", 10_000, 6000), line("Sal", 3000, 0)],
+  lines: [line("Harina", 10_000, 6000, 4000), line("Sal", 3000, 0), line("Azúcar", 2000, 2000, 2000)],
 };
 
 let answers: Record<string, () => unknown>;
@@ -55,7 +57,7 @@ async function addLine(text: string, cost = "1000") {
 }
 
 test("an order whose issuing fails is issued by the next click, and not ordered twice", async () => {
-  answers.save_purchase_order = () => ORDER;
+  answers.save_purchase_order = () => ({ ...ORDER, lines: [line("Flete", 1000, 0)] });
   answers.issue_purchase_order = () => Promise.reject(new Error("El disco está lleno"));
   await open("#/compras/oc/nueva?proveedor=s1", <OrderEditorPage />);
   await addLine("Flete");
@@ -86,19 +88,22 @@ test("a missing VAT rate is asked for where it counts, and what is written keeps
   expect(document.body.textContent).toContain("$1.190");
 });
 
-test("an order's document proposes what arrived, and shows what was registered before", async () => {
-  answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
+test("an order's document proposes what no other charged, and asks once before it charges more", async () => {
+  answers.register_purchase = () => Promise.reject(new BackendError("por_confirmar", "Está todo registrado"));
   await open("#/compras/doc/nueva?oc=o1", <DocumentEditorPage />, ["compras.recibir"]);
   expect(document.body.textContent).toContain("Factura Nº 7 (COM-000001): $4.321");
   expect(document.body.textContent).not.toContain("Ingresar la mercadería a bodega");
   await type(labelled("Vence"), "20-04-2030");
   await click("Registrar documento");
-  expect(written()[0]![1].input).toMatchObject({
-    order_uid: "o1",
-    receive_stock: false,
-    due_date: "2030-04-20",
-    lines: [{ description: "Harina", qty_milli: 6000 }],
-  });
+  expect(document.body.textContent).toContain("Está todo registrado");
+  await click("Cancelar");
+  expect(document.body.textContent).toContain("Deja en las líneas solo lo que cobra este documento.");
+  await click("Registrar documento");
+  answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
+  await click("Registrar igual");
+  expect(written().map(([, { input }]) => input.beyond_order)).toEqual([false, false, true]);
+  expect(written()[2]![1].input).toMatchObject({ order_uid: "o1", receive_stock: false, due_date: "2030-04-20" });
+  expect(written()[2]![1].input.lines).toMatchObject([{ description: "Harina", qty_milli: 2000 }]);
 });
 
 test("a boleta's prices are typed as printed, with their VAT, and an invoice takes it off again", async () => {
@@ -139,7 +144,7 @@ test("whoever may not receive goods registers the document without them", async 
   answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
   for (const rights of [["compras.recibir"], []] as Right[][]) {
     await open("#/compras/doc/nueva?proveedor=s1", <DocumentEditorPage key={rights.length} />, rights);
-    await addLine("Harina");
+    await addLine("Flete");
     await click("Registrar documento");
   }
   expect(written().map(([, { input }]) => [input.receive_stock, input.due_date])).toEqual([
@@ -171,6 +176,27 @@ test("what has no product is said not to enter the stock, until its product is c
   expect(warning()).toBe(false);
   await click("Registrar documento");
   expect(written()[0]![1].input.lines).toMatchObject([{ product_uid: "p9", description: "Tablón de pino" }]);
+});
+
+test("goods without a product are asked about once: created with the purchase, or kept out of the stock", async () => {
+  answers.register_purchase = () => Promise.reject(new Error("El disco está lleno"));
+  const created = () => written().map(([, { input }]) => input.lines.map((line: any) => !!line.creates_product));
+  await open("#/compras/doc/nueva?proveedor=s1", <DocumentEditorPage />, ["compras.recibir", "productos.editar"]);
+  await addLine("Flete");
+  await click("Registrar documento"); // stands on many invoices, and is no goods
+  await addLine("Cloro");
+  await addLine("Afilado");
+  await press("Enter", { ctrlKey: true });
+  await click("Cancelar");
+  expect(document.body.textContent).toContain("Falta el producto de la línea 2 (Cloro).");
+  await click("Registrar documento");
+  await act(async () => labelled("Afilado").click());
+  await click("Crear y guardar");
+  await click("Registrar documento");
+  await addLine("Cera");
+  await click("Registrar documento");
+  await click("Guardar sin stock");
+  expect(created()).toEqual([[false], [false, true, false], [false, true, false], [false, false, false, false]]);
 });
 
 test("what costs nothing is asked about once, and shown if it was a slip", async () => {

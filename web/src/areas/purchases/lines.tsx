@@ -13,7 +13,7 @@ import {
   unitsText,
   withKeys,
 } from "../../base";
-import type { BuyLineInput, DocTotals, ProductSummary } from "../../base/api";
+import type { BuyLineInput, DocTotals, ProductSummary, PurchaseLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import {
@@ -49,6 +49,8 @@ export interface Line extends DocumentLine {
   hint?: string;
   /** It stands in a boleta: its price holds the VAT that it would have beside it on an invoice. */
   printed?: boolean;
+  /** Its product is created together with the document. */
+  creates_product?: boolean;
 }
 
 /** The line as a boleta prints it, or back as an invoice does. */
@@ -61,7 +63,7 @@ export function written(line: Line, boleta: boolean, rate_ppm: number): Line {
   return line;
 }
 
-export const editable = (lines: readonly Required<BuyLineInput>[]) =>
+export const editable = (lines: readonly Omit<PurchaseLine, "line_no" | "net_minor">[]) =>
   withKeys(lines, lineName).map(
     ({ key, product_uid, description, qty_milli, unit_cost_minor, taxable }): Line => ({
       key,
@@ -75,12 +77,13 @@ export const editable = (lines: readonly Required<BuyLineInput>[]) =>
   );
 
 export const asInput = (lines: readonly Line[]): BuyLineInput[] =>
-  lines.map(({ product_uid, description, qty_milli, unit_price_minor, taxable }) => ({
+  lines.map(({ product_uid, description, qty_milli, unit_price_minor, taxable, creates_product }) => ({
     product_uid,
     description,
     qty_milli,
     unit_cost_minor: unit_price_minor,
     taxable,
+    creates_product,
   }));
 
 const VAT: LineColumn<Line> = {

@@ -7,6 +7,7 @@ import { useVat } from "../business/vat";
 import { useFreeLines } from "../documents/free-lines";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { asInput, COST_HEADER, editable, LinesCard, SummaryCard } from "./lines";
+import { useNewProducts } from "./new-products";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
 interface Opened {
@@ -39,13 +40,16 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
     meant: "Lo que recibas con esta orden entrará a bodega con ese costo.",
   });
 
+  const missed = useNewProducts();
+
   async function save() {
     await free.allow(lines);
+    const completed = await missed.complete(lines);
     const input = {
       supplier_uid: chosen(supplier).uid,
       issue_date: date ?? "",
       expected_date: expected,
-      lines: asInput(lines),
+      lines: asInput(completed),
       notes,
     };
     const saved = await call("save_purchase_order", { input, uid: order?.uid ?? null }, order);
@@ -93,6 +97,7 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
         />
       </Card>
       {free.dialog}
+      {missed.dialog}
     </EditorPage>
   );
 }

@@ -1,0 +1,40 @@
+import { type ReactNode, useState } from "react";
+import { flushSync } from "react-dom";
+import { FormDialog } from "./forms";
+
+interface Question {
+  title: string;
+  action: string;
+  /** Another way to go on, beside the main one. */
+  further?: string;
+  text: ReactNode;
+}
+
+/** A question in the middle of saving: answers what was clicked, and null when the user closes it. */
+export function useQuestion() {
+  const [question, setQuestion] = useState<(Question & { answer(clicked: string | null): void }) | null>(null);
+
+  async function ask(asked: Question) {
+    const clicked = await new Promise<string | null>(answer => setQuestion({ ...asked, answer }));
+    flushSync(() => setQuestion(null)); // while it is open, nothing behind it takes the focus
+    return clicked;
+  }
+
+  const dialog = question && (
+    <FormDialog
+      size={question.further === undefined ? "sm" : "md"}
+      title={question.title}
+      action={question.action}
+      onSave={async () => question.answer(question.action)}
+      further={
+        question.further === undefined
+          ? undefined
+          : { action: question.further, onSave: async () => question.answer(question.further!) }
+      }
+      onClose={() => question.answer(null)}
+    >
+      {question.text}
+    </FormDialog>
+  );
+  return { ask, dialog };
+}
