@@ -146,6 +146,10 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.click("Anular venta");
   await window.shows("Anulada: El cliente se arrepintió (stock devuelto)");
   await window.picture("venta-anulada");
+  await window.click("Registrar de nuevo");
+  await window.shows("Guardar y continuar");
+  await window.shows("$31.980");
+  await window.picture("venta-de-nuevo");
   await window.click("Vender");
   await window.until(async () => !(await window.text()).includes("VEN-000002"));
   await window.type("Buscar", "ven-2");

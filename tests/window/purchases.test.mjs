@@ -95,8 +95,17 @@ test("goods are ordered, arrive in part, are invoiced and paid in two parts; a w
   await window.click("Anular documento");
   await window.shows("Mercadería retirada del stock");
   await window.shows("Pagos anulados: si pagaste, pide la devolución al proveedor");
+  await window.click("Registrar de nuevo");
+  await window.type("Costo unitario de Cloro 5 L", "551,2");
+  await window.press("Control", "Enter");
+  await window.shows("Los pesos no llevan decimales.");
+  await window.picture("compras-de-nuevo");
+  await window.type("Costo unitario de Cloro 5 L", "3.289");
+  await window.press("Control", "Enter");
+  await window.click("Guardar sin stock");
+  await window.shows("COM-000004 registrado. La mercadería ya está en bodega.");
   await window.click("Productos y servicios");
   await window.shows("Cloro 5 L");
-  await window.shows("10 un");
+  await window.shows("11 un");
   await window.close();
 });

@@ -28,7 +28,7 @@ import { isBoleta, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { type PaidWith, PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
-import { asInput, COST_HEADER, editable, LinesCard, SummaryCard, written } from "./lines";
+import { asInput, COST_HEADER, editable, type Line, LinesCard, SummaryCard, written } from "./lines";
 import { useNewProducts } from "./new-products";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
@@ -37,17 +37,22 @@ interface Opened {
   order: PurchaseOrderDetail | null;
   earlier: PurchaseDetail[];
   supplier: Supplier | null;
+  /** A voided one, that is registered anew. */
+  voided: PurchaseDetail | null;
 }
 
 export default function DocumentEditorPage() {
   const { query } = useRoute();
   const opened = useLoad(async (): Promise<Opened> => {
-    const order = query.oc ? await call("purchase_order", { uid: query.oc }) : null;
+    const voided = query.de ? await call("purchase", { uid: query.de }) : null;
+    const orderUid = voided ? voided.order_uid : query.oc;
+    const order = orderUid ? await call("purchase_order", { uid: orderUid }) : null;
+    const known = voided ?? order;
     const [supplier, earlier] = await Promise.all([
-      readSupplier(order?.supplier_uid ?? query.proveedor, order?.supplier_name),
+      readSupplier(known?.supplier_uid ?? query.proveedor, known?.supplier_name),
       Promise.all((order?.purchases ?? []).map(({ uid }) => call("purchase", { uid: uid! }))),
     ]);
-    return { order, earlier, supplier };
+    return { order, earlier, supplier, voided };
   }, []);
   return <Loaded from={opened}>{data => <DocumentEditor {...data} />}</Loaded>;
 }
@@ -61,6 +66,9 @@ function linesOf({ lines }: PurchaseOrderDetail) {
   }));
   return editable(open.filter(line => line.qty_milli > 0));
 }
+
+const voidedLines = ({ lines, doc_kind }: PurchaseDetail) =>
+  editable(lines).map(line => ({ ...line, printed: isBoleta(doc_kind) }));
 
 /** Registers it, and asks once when it charges more than its order has open. */
 function useRegistering() {
@@ -86,25 +94,34 @@ function useRegistering() {
   return { register, dialog };
 }
 
-const blank = (supplier: Supplier | null) => ({
+const formOf = ({ supplier, voided }: Opened) => ({
   supplier,
-  date: todayIso() as string | null,
+  date: (voided?.issue_date ?? todayIso()) as string | null,
   /** Only when it was typed. */
-  due: null as string | null,
-  kind: TAX_DOCUMENT_KINDS[0]!,
-  number: "",
-  notes: "",
+  due: voided?.due_date ?? null,
+  kind: voided?.doc_kind ?? TAX_DOCUMENT_KINDS[0]!,
+  number: voided?.doc_number?.replace(` (anulado ${voided.number})`, "") ?? "",
+  notes: voided?.notes ?? "",
 });
 
-type Form = ReturnType<typeof blank>;
+type Form = ReturnType<typeof formOf>;
 
-function DocumentEditor({ order, earlier, supplier }: Opened) {
+/** What entered the stock in another way would else enter it twice. */
+const received = ({ received_stock, lines }: PurchaseDetail) =>
+  received_stock || lines.every(line => !line.product_uid);
+
+function DocumentEditor(opened: Opened) {
+  const { order, earlier, voided } = opened;
   const { can } = useSession();
   const { rate_ppm, missing } = useVat();
   const toast = useToast();
-  const [form, set] = useFields(() => blank(supplier));
-  const [lines, setLines] = useState(() => (order ? linesOf(order) : []));
-  const [atOnce, setAtOnce] = useState<AtOnce>({ receives: true, pays: false, paid: USUAL_PAYMENT });
+  const [form, set] = useFields(() => formOf(opened));
+  const [lines, setLines] = useState<Line[]>(() => (voided ? voidedLines(voided) : order ? linesOf(order) : []));
+  const [atOnce, setAtOnce] = useState<AtOnce>({
+    receives: !voided || received(voided),
+    pays: false,
+    paid: USUAL_PAYMENT,
+  });
   const free = useFreeLines({
     title: "¿Comprar a $0?",
     price: COST_HEADER,
@@ -159,7 +176,7 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
       }
     >
       {!boleta && missing}
-      <Head order={order} form={form} set={change} />
+      <Head order={order} voided={!!voided} form={form} set={change} />
       <LinesCard
         lines={lines}
         setLines={setLines}
@@ -186,11 +203,12 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
 
 interface HeadProps {
   order: PurchaseOrderDetail | null;
+  voided: boolean;
   form: Form;
   set(change: Partial<Form>): void;
 }
 
-function Head({ order, form, set }: HeadProps) {
+function Head({ order, voided, form, set }: HeadProps) {
   const { supplier, date, due } = form;
   const terms = supplier?.payment_terms_days ?? 0;
   return (
@@ -228,9 +246,13 @@ function Head({ order, form, set }: HeadProps) {
         </div>
         {order && (
           <p className="small muted">
-            Asociado a la orden {order.number}. Se copiaron las cantidades{" "}
-            {order.receipts.length > 0 ? "recibidas" : "pedidas"}
-            {order.purchases.length > 0 && " que faltaba registrar"}.
+            Asociado a la orden {order.number}.{" "}
+            {!voided && (
+              <>
+                Se copiaron las cantidades {order.receipts.length > 0 ? "recibidas" : "pedidas"}
+                {order.purchases.length > 0 && " que faltaba registrar"}.
+              </>
+            )}
           </p>
         )}
       </div>

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { formatDate, formatMoney, formatQty } from "../../base";
 import type { PurchaseDetail, PurchaseLine } from "../../base/api";
 import { call } from "../../core/backend";
+import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
   Badge,
@@ -84,6 +85,9 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
                 Anular
               </Button>
             )}
+            {voided && can("compras.crear") && (
+              <Button onClick={() => navigate(`/compras/doc/nueva?de=${uid}`)}>Registrar de nuevo</Button>
+            )}
             {balance > 0 && can("dinero.registrar") && <Button onClick={() => setDialog("pay")}>Registrar pago</Button>}
           </>
         }
@@ -165,7 +169,7 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
     >
       Se anulan la deuda y los pagos registrados
       {purchase.received_stock && ", y la mercadería que ingresó con este documento sale del stock"}. Nada se borra.
-      Después puedes volver a registrar el documento corregido.
+      Después puedes registrarlo de nuevo corregido, sin volver a escribir sus líneas.
     </ReasonToVoid>
   );
 }

@@ -199,6 +199,40 @@ test("goods without a product are asked about once: created with the purchase, o
   expect(created()).toEqual([[false], [false, true, false], [false, true, false], [false, false, false, false]]);
 });
 
+test("a voided document is registered anew with its lines, and its goods enter the stock as they did", async () => {
+  answers.register_purchase = () => Promise.reject(new Error("El disco está lleno"));
+  answers.business = () => ({ tax_enabled: true, tax_rate_ppm: 190_000 });
+  const bought = { ...line("Harina", 4000, 0), product_uid: "p1", unit_cost_minor: 1190, taxable: false };
+  const voided = {
+    number: "COM-000009",
+    supplier_uid: "s1",
+    issue_date: "2026-03-05",
+    due_date: "2026-04-04",
+    doc_kind: "Boleta",
+    doc_number: "77 (anulado COM-000009)",
+    lines: [bought],
+  };
+  for (const received_stock of [true, false]) {
+    answers.purchase = () => ({ ...voided, received_stock });
+    await open("#/compras/doc/nueva?de=c9", <DocumentEditorPage key={`${received_stock}`} />, ["compras.recibir"]);
+    await click("Registrar documento");
+  }
+  await act(async () => {
+    const kind = labelled("Tipo de documento");
+    kind.value = "Factura";
+    kind.dispatchEvent(new Event("change", { bubbles: true }));
+  });
+  await click("Registrar documento");
+  const inputs = written().map(([, { input }]) => input);
+  expect(inputs.map(input => input.receive_stock)).toEqual([true, false, false]);
+  expect(inputs[0]).toMatchObject({ doc_number: "77", issue_date: "2026-03-05", due_date: "2026-04-04" });
+  expect(inputs.map(({ lines }) => [lines[0].product_uid, lines[0].unit_cost_minor])).toEqual([
+    ["p1", 1190],
+    ["p1", 1190],
+    ["p1", 1000],
+  ]);
+});
+
 test("what costs nothing is asked about once, and shown if it was a slip", async () => {
   answers.register_purchase = () => Promise.reject(new Error("El disco está lleno"));
   await open("#/compras/doc/nueva?proveedor=s1", <DocumentEditorPage />);

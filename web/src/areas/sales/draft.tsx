@@ -100,18 +100,19 @@ export async function openDraft(
   query: Record<string, string>,
 ): Promise<Opened> {
   const document = !uid ? null : await (quote ? call("quote", { uid }) : call("sale", { uid }));
-  const customerUid = document ? document.customer_uid : query.cliente;
+  const from = document ?? (query.de ? await call("sale", { uid: query.de }) : null); // a voided one, made anew
+  const customerUid = from ? from.customer_uid : query.cliente;
   const counted = ["", "con_iva"].map(view => call("count_products", { query: "", filter: { view } }));
   const [[all, withVat], promotions, products, business, customer] = await Promise.all([
     Promise.all(counted).catch(() => [0, 0]),
     call("promotions").catch(() => []),
-    productsOf(document?.lines ?? []),
+    productsOf(from?.lines ?? []),
     call("business").catch(() => null),
     customerUid ? call("customer", { uid: customerUid }).catch(() => null) : null,
   ]);
-  const type = document && "doc_type" in document ? document.doc_type : query.tipo;
+  const type = from && "doc_type" in from ? from.doc_type : query.tipo;
   const kind = quote ? "COT" : type === "FV" ? "FV" : "VEN";
-  const draft = document ? storedDraft(document, customer) : withCustomer(emptyDraft(), customer);
+  const draft = from ? storedDraft(from, customer) : withCustomer(emptyDraft(), customer);
   draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
   return { promotions, products, kind, document, draft, business, shelfPrices: 2 * withVat! > all! };
 }

@@ -85,7 +85,7 @@ function Converted({ quote }: { quote: QuoteDetail }) {
   if (sold === null)
     return (
       <Notice tone="warning" title={`Convertida en ${sale_number}, que fue anulada`} actions={open}>
-        Una cotización se convierte una sola vez. Si el cliente la quiere igual, registra una venta nueva.
+        Una cotización se convierte una sola vez. Si el cliente la quiere igual, abre la venta y regístrala de nuevo.
       </Notice>
     );
   return (

@@ -122,6 +122,9 @@ function Actions({ sale, open }: { sale: SaleDetail; open(dialog: Dialog): void 
           Anular
         </Button>
       )}
+      {sale.commercial_state === "anulada" && can("ventas.crear") && (
+        <Button onClick={() => navigate(`/ventas/nueva?de=${sale.uid}`)}>Registrar de nuevo</Button>
+      )}
       {isEffected(sale) && (
         <PrintButton
           name={sale.number}
