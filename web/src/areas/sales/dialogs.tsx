@@ -36,20 +36,23 @@ function usualPaymentDay({ issue_date, timeline: [creation] }: SaleDetail) {
   return creation && issue_date < localIso(new Date(creation.at)) ? issue_date : todayIso();
 }
 
-export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
+/** Whoever has credit is proposed it, unless the sale says otherwise. */
+export function EffectSaleDialog(props: SaleDialogProps) {
+  const uid = props.sale.customer_uid;
+  const customer = useLoad(async () => (uid ? call("customer", { uid }).catch(() => null) : null), [uid]);
+  return customer.answered && <EffectForm {...props} usualDays={usualCredit(customer.data ?? null)} />;
+}
+
+function EffectForm({ sale, usualDays, onDone, onClose }: SaleDialogProps & { usualDays: number | null }) {
   const { terms } = sale;
-  const customer = useLoad(
-    async () => (sale.customer_uid ? call("customer", { uid: sale.customer_uid }).catch(() => null) : null),
-    [sale.customer_uid],
-  );
-  const usualDays = usualCredit(customer.data ?? null);
   const agreedCredit = terms?.payment === "credito";
-  const [chosenMode, setMode] = useState<"credito" | "contado">();
-  const mode = chosenMode ?? (agreedCredit || (!terms?.payment && usualDays) ? "credito" : "contado");
+  const [mode, setMode] = useState<"credito" | "contado">(
+    agreedCredit || (!terms?.payment && usualDays) ? "credito" : "contado",
+  );
   const [paid, setPaid] = useState<PaidWith>({ method: paymentMethodLabel(terms) ?? "Efectivo", account: null });
-  const [chosenDue, setDueDate] = useState<string | null>();
-  const dueDate =
-    chosenDue === undefined ? (agreedCredit && terms.due_date) || addDays(sale.issue_date, usualDays ?? 30) : chosenDue;
+  const [dueDate, setDueDate] = useState<string | null>(
+    (agreedCredit && terms.due_date) || addDays(sale.issue_date, usualDays ?? 30),
+  );
   const [chosenDay, setDay] = useState<string | null>();
   const toast = useToast();
   const asAgreed = paid.method === paymentMethodLabel(terms);
@@ -79,7 +82,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       title="Marcar venta como efectuada"
       action="Confirmar venta"
       busyAction="Registrando…"
-      disabled={!customer.answered || !(onCredit ? dueDate : day)}
+      disabled={!(onCredit ? dueDate : day)}
       onSave={effect}
       onClose={onClose}
     >
