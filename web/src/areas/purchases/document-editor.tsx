@@ -67,6 +67,13 @@ function linesOf({ lines }: PurchaseOrderDetail) {
   return editable(open.filter(line => line.qty_milli > 0));
 }
 
+function proposalOf(order: PurchaseOrderDetail) {
+  const arrived = order.receipts.length > 0;
+  if (linesOf(order).length === 0) return `Ya está registrado todo lo ${arrived ? "recibido" : "pedido"}.`;
+  const left = order.purchases.length > 0 ? " que faltaba registrar" : "";
+  return `Se copiaron las cantidades ${arrived ? "recibidas" : "pedidas"}${left}.`;
+}
+
 const voidedLines = ({ lines, doc_kind }: PurchaseDetail) =>
   editable(lines).map(line => ({ ...line, printed: isBoleta(doc_kind) }));
 
@@ -246,13 +253,7 @@ function Head({ order, voided, form, set }: HeadProps) {
         </div>
         {order && (
           <p className="small muted">
-            Asociado a la orden {order.number}.{" "}
-            {!voided && (
-              <>
-                Se copiaron las cantidades {order.receipts.length > 0 ? "recibidas" : "pedidas"}
-                {order.purchases.length > 0 && " que faltaba registrar"}.
-              </>
-            )}
+            Asociado a la orden {order.number}. {!voided && proposalOf(order)}
           </p>
         )}
       </div>

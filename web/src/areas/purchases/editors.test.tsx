@@ -104,6 +104,9 @@ test("an order's document proposes what no other charged, and asks once before i
   expect(written().map(([, { input }]) => input.beyond_order)).toEqual([false, false, true]);
   expect(written()[2]![1].input).toMatchObject({ order_uid: "o1", receive_stock: false, due_date: "2030-04-20" });
   expect(written()[2]![1].input.lines).toMatchObject([{ description: "Harina", qty_milli: 2000 }]);
+  answers.purchase_order = () => ({ ...ORDER, lines: ORDER.lines.slice(2) });
+  await open("#/compras/doc/nueva?oc=o1", <DocumentEditorPage key="whole" />);
+  expect(document.body.textContent).toContain("Ya está registrado todo lo recibido.");
 });
 
 test("a boleta's prices are typed as printed, with their VAT, and an invoice takes it off again", async () => {
@@ -171,6 +174,7 @@ test("what has no product is said not to enter the stock, until its product is c
   await click("Crear producto");
   await settle();
   expect(labelled("Nombre").value).toBe("Tablón de pino");
+  expect(document.body.textContent).not.toContain("Stock inicial"); // or it would enter twice
   await click("Guardar");
   await settle();
   expect(warning()).toBe(false);
