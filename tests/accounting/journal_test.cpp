@@ -245,7 +245,10 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
     buy(bought("Clavo", 100));  // its reference holds a bar
     string sale = sell_on("2025-02-28");
     auto computed = journal();
-    call("close_period", month("2025-02"));
+    EXPECT_EQ(refused("close_period", R"({"period":"2025-02","seenMinor":238})"),
+              "El total de los asientos cambió mientras tenías esto abierto: era $238 y ahora es $1.428. Revisa qué se"
+              " registró y confirma de nuevo");
+    call("close_period", R"({"period":"2025-02","seenMinor":1428})");
     EXPECT_EQ(last_note(), "Mes 2025-02 cerrado: 3 asientos por 1.428");
     auto frozen = journal();
     for (size_t i = 0; i < computed.size(); ++i) {

@@ -67,6 +67,20 @@ TEST(MoneyCalendar, LeavesOutTheOccurrenceThatWasSpent) {
     EXPECT_EQ(calendar(8), "2025-03-21");
     shop.annul_expense(near);
 
+    // Two windows proposed the same one: the second must not use up the next.
+    auto due = [&](string_view day) {
+        return show(shop.ask("recurring_due", {{"id", 1}, {"date", day}}), {"date", "taken"});
+    };
+    EXPECT_EQ(due("2025-03-13"), "2025-03-14 null");
+    json::object proposed{
+        {"recurring_id", 1}, {"recurring_due", "2025-03-14"}, {"date", "2025-03-13"}, {"paid_method", "Cheque"}};
+    auto paid = shop.spend(proposed);
+    EXPECT_EQ(due("2025-03-13"), "2025-03-21 2025-03-14");
+    EXPECT_EQ(shop.denied("register_expense", shop.spending(proposed)),
+              "El pago recurrente del 14-03-2025 ya se registró en otra ventana: revisa tus gastos antes de anotarlo"
+              " otra vez");
+    shop.annul_expense(paid);
+
     // Of the 1st of each month. An expense halfway between two of them covers the earlier, and a second one the next;
     // its own payment is still to come.
     shop.schedule({{"id", 1}, {"starts_on", "2025-02-01"}});

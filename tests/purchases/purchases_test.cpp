@@ -217,7 +217,7 @@ TEST(PurchaseOrders, OnlyDraftsAreRewritten) {
               "OC-000001 2 2");
     shop.call("issue_purchase_order", with_uid(order));
     EXPECT_EQ(shop.refused("save_purchase_order", args(shop.line(1, 1), uid)),
-              "Una orden emitida no se modifica: anúlala con motivo y crea otra");
+              "Una orden emitida no se modifica: anúlala con motivo y crea otra. OC-000001 fue emitida el 14-03-2025");
     auto voided = shop.call("void_purchase_order", with_uid(order, R"(,"reason":" no llegó ")"));
     EXPECT_EQ(at(voided, "/status") + " " + at(voided, "/void_reason"), "anulada no llegó");
 }

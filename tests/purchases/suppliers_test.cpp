@@ -24,7 +24,7 @@ TEST(Suppliers, AreCheckedStoredAndAudited) {
         return fmt::format(R"({{"uid":"{}","input":{}}})", at(supplier, "/uid"), input);
     };
     EXPECT_EQ(business.refused("update_supplier", update(luna, R"({"name":"Otra","rut":"6K"})")),
-              "Ya existe un registro con el mismo RUT");
+              "Ya existe un registro con el mismo RUT: Sol");
     EXPECT_EQ(at(business.call("update_supplier", update(sol, R"({"name":"Sol","rut":"6-K"})")), "/email"), "null");
     EXPECT_EQ(
         json::parse(business.value<string>("SELECT before_json FROM audit_log WHERE action = 'proveedor.editar'")),

@@ -57,7 +57,8 @@ TEST(SaleDraft, EditingReplacesTheLinesAndKeepsTheNumber) {
     EXPECT_THAT(history(sale), ElementsAre("Creada como borrador", "Borrador modificado"));
     shop.effect(uid);
     EXPECT_EQ(shop.refused("save_sale", edit),
-              "Una venta efectuada no se modifica: anúlala con motivo y crea una nueva");
+              "Una venta efectuada no se modifica: anúlala con motivo y crea una nueva."
+              " VEN-000001 fue efectuada el 14-03-2025");
 }
 
 TEST(SaleTerms, KeepWhatBelongsToTheFormOfPayment) {

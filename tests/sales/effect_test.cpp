@@ -27,7 +27,8 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
     EXPECT_THAT(history(sale),
                 ElementsAre("Creada como borrador", "Venta efectuada: se descontó stock y se fijaron costo y margen",
                             "Pago registrado (Efectivo) · PAG-000001", "Pendiente de documentación tributaria"));
-    EXPECT_EQ(shop.refused("effect_sale", Shop::effecting(uid)), "Esta venta ya fue efectuada o anulada");
+    EXPECT_EQ(shop.refused("effect_sale", Shop::effecting(uid)),
+              "Esta venta ya fue efectuada o anulada: VEN-000001 fue efectuada el 14-03-2025");
 
     auto closed =
         shop.call("mark_documented",
@@ -123,7 +124,7 @@ TEST(CollectSale, InPartsUntilItIsPaid) {
     shop.product("Silla", 2500, 10, 1200);
     string uid = shop.credit_draft(Shop::line("Silla", 3, 2500));
     EXPECT_EQ(shop.refused("register_payment", Shop::collecting(uid, 1)),
-              "Solo se registran pagos de ventas efectuadas con saldo pendiente");
+              "Solo se registran pagos de ventas efectuadas con saldo pendiente: VEN-000001 es un borrador");
     shop.effect(uid, "credito", "", R"("2025-04-01")");
     shop.call("set_documentation_not_applicable", Shop::of(uid));
     EXPECT_EQ(shop.refused("register_payment", Shop::collecting(uid, 0)), "El monto debe ser mayor que cero");

@@ -33,7 +33,7 @@ TEST(Quotes, BecomeASaleOnceAtTheQuotedPrice) {
 
     EXPECT_EQ(shop.refused("convert_quote", Shop::of(uid)), "Esta cotización ya se convirtió en venta");
     EXPECT_EQ(shop.refused("set_quote_status", fmt::format(R"({{"uid":"{}","status":"enviada"}})", uid)),
-              "Esta cotización ya no cambia de estado");
+              "Esta cotización ya no cambia de estado: COT-000001 se convirtió en venta el 14-03-2025");
     EXPECT_EQ(shop.value<int64_t>("SELECT count(*) FROM sales"), 1);
     EXPECT_EQ(states(shop.effect(at(sale, "/uid"))), "efectuada pagada pendiente");
     shop.annul(at(sale, "/uid"));
@@ -64,7 +64,7 @@ TEST(Quotes, ExpireWhileNobodyHasAnswered) {
     EXPECT_EQ(at(shop.status(yesterday, "aceptada"), "/status"), "aceptada");
     shop.status(today, "rechazada");
     EXPECT_EQ(shop.refused("convert_quote", Shop::of(today)),
-              "Una cotización anulada o rechazada no se puede convertir");
+              "Una cotización anulada o rechazada no se puede convertir: COT-000002 fue rechazada el 14-03-2025");
     EXPECT_EQ(shop.refused("set_quote_status", fmt::format(R"({{"uid":"{}","status":"vencida"}})", today)),
               "Estado de cotización no válido");
 }

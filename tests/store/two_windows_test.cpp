@@ -62,7 +62,14 @@ json::value reply(OtherWindow& window, string_view name, const string& args, con
 const string sold_line =
     R"({"description":"Flete","qty_milli":1000,"unit_price_minor":900,"discount_ppm":0,"taxable":true})";
 
-// Every command that stores a form as a whole. One that is new needs its line here.
+// The verbs of the commands that store a form as a whole or decide a record's state.
+bool decides(string_view command) {
+    constexpr string_view verbs[] = {"save",   "update", "rename", "set",  "mark",  "convert",
+                                     "effect", "issue",  "emit",   "void", "close", "reopen"};
+    return std::ranges::find(verbs, command.substr(0, command.find('_'))) != std::end(verbs);
+}
+
+// All of them. One that is new needs its line here.
 TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
     struct {
         string name, command, args, pointer;
@@ -103,6 +110,17 @@ TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
         {"SALE", "save_sale", R"({"input":{"doc_type":"VEN","issue_date":"2025-03-10","lines":[LINE]}})", "/ok/uid"},
         {"QUOTE", "save_quote", R"({"input":{"customer_uid":"CUSTOMER","issue_date":"2025-03-10","lines":[LINE]}})",
          "/ok/uid"},
+        {"BOUGHT", "register_purchase",
+         R"({"input":{"supplier_uid":"SUPPLIER","issue_date":"2025-03-10","receive_stock":false,"lines":[)"
+         R"({"description":"Cable","qty_milli":1000,"unit_cost_minor":500,"taxable":true}]}})",
+         "/ok/uid"},
+        {"DOCUMENT", "add_tax_document",
+         R"({"period":"2025-03","input":{"direction":"compra","sii_type":33,"folio":"1","tax_minor":19}})",
+         "/ok/docs/0/id"},
+        {"SPENT", "register_expense",
+         R"({"input":{"category_id":EXPENSE,"date":"2025-03-10","description":"Luz","total_minor":500,)"
+         R"("tax_included":false}})",
+         "/ok/uid"},
     };
     map<string, string> args_of, names = {{"LINE", sold_line}};
     auto named = [&](string args) {
@@ -121,7 +139,12 @@ TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
     };
     auto number = [&](const char* name) { return std::stoll(names[name]); };
 
-    const vector<std::pair<string, string>> saved = {
+    struct Decided {
+        string command, args;
+        string meanwhile = {}, other_args = {};  // what the other window does, if not the same
+    };
+    const string payment = R"("amountMinor":1,"method":"Efectivo","date":"2025-03-10"})";
+    const vector<Decided> decided = {
         {"update_product", R"({"uid":"PRODUCT","patch":{"name":"A","sku":"A","unit":"un","price_minor":1,)"
                            R"("taxable":true,"min_milli":0}})"},
         {"update_reorder_settings",
@@ -160,49 +183,64 @@ TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
         {"save_tax_profile", R"({"profile":{"regime":"14d3"}})"},
         {"save_f29_inputs", R"({"period":"2025-03","inputs":{}})"},
         {"save_f22_inputs", R"({"year":2024,"inputs":{}})"},
+
+        {"set_default_warehouse", R"({"uid":"WAREHOUSE"})"},
+        {"set_promotion_active", R"({"uid":"PROMOTION","active":false})"},
+        {"set_quote_status", R"({"uid":"QUOTE","status":"aceptada"})"},
+        {"convert_quote", R"({"uid":"QUOTE"})", "set_quote_status", R"({"uid":"QUOTE","status":"enviada"})"},
+        {"effect_sale", R"({"uid":"SALE","input":{"mode":"contado","method":"Efectivo"}})", "save_sale",
+         again("save_sale", {{"uid", names["SALE"]}})},
+        {"mark_documented", R"({"uid":"SALE","reference":{"external_number":"105"}})"},
+        {"set_documentation_not_applicable", R"({"uid":"SALE"})", "mark_documented",
+         R"({"uid":"SALE","reference":{"external_number":"105"}})"},
+        {"void_sale", R"({"uid":"SALE","reason":"x"})", "mark_documented", R"({"uid":"SALE","reference":{}})"},
+        {"issue_purchase_order", R"({"uid":"ORDER"})", "save_purchase_order",
+         again("save_purchase_order", {{"uid", names["ORDER"]}})},
+        {"void_purchase_order", R"({"uid":"ORDER","reason":"x"})", "register_purchase",
+         again("register_purchase", {{"input", {{"order_uid", names["ORDER"]}}}})},
+        {"void_purchase", R"({"uid":"BOUGHT","reason":"x"})", "pay_purchase", R"({"uid":"BOUGHT",)" + payment},
+        {"void_expense", R"({"uid":"SPENT","reason":"x"})", "pay_expense", R"({"uid":"SPENT",)" + payment},
+        {"set_import_stage", R"({"uid":"IMPORT","stage":"pagada"})", "save_import",
+         again("save_import", {{"uid", names["IMPORT"]}})},
+        {"void_import", R"({"uid":"IMPORT","reason":"x"})", "save_import",
+         again("save_import", {{"uid", names["IMPORT"]}})},
+        {"emit_payslip", R"({"workerId":WORKER,"period":"2025-03","payDate":"2025-03-31"})", "save_payslip",
+         R"({"workerId":WORKER,"period":"2025-03","month":{"days":27}})"},
+        {"set_tax_document_kind", R"({"id":DOCUMENT,"kind":"supermercado"})"},
+        {"mark_f29_declared", R"({"period":"2025-03","declared77":0,"declared91":0})", "save_f29_inputs",
+         R"({"period":"2025-03","inputs":{}})"},
+        {"reopen_f29", R"({"period":"2025-03","reason":"x"})"},
     };
     std::set<string> untried;
     for (auto& command : all_commands())
-        if (string name = command.name;
-            name.starts_with("save_") || name.starts_with("update_") || name.starts_with("rename_"))
-            untried.insert(name);
-    untried.erase("save_report_file");
+        if (decides(command.name)) untried.insert(command.name);
+    for (auto replaces_nothing :
+         {"save_report_file", "set_business_logo", "set_password", "set_rate", "set_window_title"})
+        untried.erase(replaces_nothing);
+    // Whatever else the other window could do to these, their own rule refuses them then.
+    for (auto one_way : {"close_import", "close_period", "reopen_period", "void_payslip"}) untried.erase(one_way);
 
-    for (auto& [command, form] : saved) {
+    for (auto& [command, form, meanwhile, other_args] : decided) {
         untried.erase(command);
         string args = named(form);
-        auto code = [&](OtherWindow& window, const json::value& shown = {}) {
-            auto answer = reply(window, command, args, shown);
+        auto code_of = [](const json::value& answer) {
             auto* refused = answer.as_object().if_contains("refused");
             return !refused ? "" : refused->is_object() ? at(*refused, "/code") : json::serialize(*refused);
         };
+        auto code = [&](OtherWindow& window, const json::value& shown = {}) {
+            return code_of(reply(window, command, args, shown));
+        };
         auto entry = [&] { return reply(first, "business", "{}").at("entry"); };
         auto opened = entry();
-        EXPECT_EQ(code(second), "") << command;
+        auto other = meanwhile.empty() ? reply(second, command, args) : reply(second, meanwhile, named(other_args));
+        EXPECT_EQ(code_of(other), "") << command << json::serialize(other);
         EXPECT_EQ(code(first, opened), "cambiado") << command;
         opened = entry();
         EXPECT_EQ(code(first, opened), "") << command;
+        if (!meanwhile.empty()) continue;
         EXPECT_EQ(code(first, opened), "") << command << " after what this window itself has saved";
     }
     EXPECT_THAT(untried, testing::IsEmpty());
-}
-
-TEST_F(TwoWindows, MakeNothingFinalThatTheOtherHasChanged) {
-    string input =
-        R"("input":{"doc_type":"VEN","prospect_name":"Eva","issue_date":"2025-03-10","lines":[)" + sold_line + "]}";
-    struct {
-        string save, finish, more;
-    } cases[] = {{"save_sale", "effect_sale", R"(,"input":{"mode":"contado","method":"Efectivo"})"},
-                 {"save_sale", "void_sale", R"(,"reason":"Desistió")"},
-                 {"save_quote", "convert_quote", ""}};
-    for (auto& [save, finish, more] : cases) {
-        auto shown = reply(first, save, "{" + input + "}");
-        string which = fmt::format(R"("uid":"{}")", at(shown, "/ok/uid"));
-        auto newer = reply(second, save, "{" + input + "," + which + "}");
-        auto finished = [&](const json::value& seen) { return reply(first, finish, "{" + which + more + "}", seen); };
-        EXPECT_EQ(at(finished(shown.at("entry")), "/refused/code"), "cambiado") << finish;
-        EXPECT_TRUE(finished(newer.at("entry")).as_object().contains("ok")) << finish;
-    }
 }
 
 TEST_F(TwoWindows, TellTheProductThatAnotherGaveACategory) {

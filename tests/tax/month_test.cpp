@@ -214,6 +214,9 @@ TEST(F29, ADeclaredMonthIsLockedAndHandsOnItsRemnant) {
     EXPECT_EQ(shop.refused("mark_f29_declared", shop.march(R"("declared77":500,"declared91":4)")),
               "Solo se declaran meses ya terminados");
     stop_clock(*parse_time("2025-04-01T15:00:00Z"));
+    EXPECT_THAT(
+        shop.refused("mark_f29_declared", shop.march(R"("declared77":0,"declared91":0,"seen77":0,"seen91":0)")),
+        testing::StartsWith("El total del borrador cambió mientras tenías esto abierto: era $0 y ahora es $10."));
     auto march = shop.call("mark_f29_declared", shop.march(R"("declared77":500,"declared91":4,"folio":" 8812 ")"));
     EXPECT_EQ(at(march, "/status") + " " + at(march, "/declared/folio") + " " + at(march, "/due_date"),
               "declarado 8812 2025-04-20");

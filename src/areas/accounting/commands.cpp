@@ -16,7 +16,7 @@ vector<Command> accounting_commands() {
 
         command("accounting_periods", "contabilidad.ver", accounting_periods),
         command("lately_changed_periods", "contabilidad.ver", lately_changed_periods),
-        command("close_period", "contabilidad.editar", close_period, "period"),
+        command("close_period", "contabilidad.editar", close_period, "period", "seenMinor"),
         command("reopen_period", "contabilidad.editar", reopen_period, "period", "reason"),
     };
 }

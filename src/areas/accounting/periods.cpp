@@ -4,6 +4,7 @@
 #include "areas/accounting/stored.hpp"
 #include "base/date.hpp"
 #include "base/month.hpp"
+#include "base/seen.hpp"
 #include "base/text.hpp"
 #include "store/meta.hpp"
 
@@ -154,7 +155,7 @@ vector<AccountingPeriod> changed_periods(const View& view, const string& from, c
 
 vector<AccountingPeriod> lately_changed_periods(View& view) { return changed_periods(view, "", view.today); }
 
-vector<AccountingPeriod> close_period(Change& change, const string& period) {
+vector<AccountingPeriod> close_period(Change& change, const string& period, const optional<int64_t>& seen_minor) {
     auto [first, last] = month_bounds(period);
     auto [year, month] = period_year_month(period);
     if (last >= change.today) refuse("solo se cierran meses ya terminados");
@@ -166,6 +167,7 @@ vector<AccountingPeriod> close_period(Change& change, const string& period) {
     int64_t total = 0;  // refuses a month that could not be summed once it is stored
     for (auto& entry : entries)
         for (auto& line : entry.lines) total = add(total, line.debit_minor);
+    require_seen("el total de los asientos", total, seen_minor, format_pesos);
     for (auto& entry : entries) store_entry(change, chart, entry);
     change.run(
         "INSERT INTO fiscal_periods (year, month, status, closed_by, closed_at) VALUES (?1, ?2, 'cerrado', ?3, ?4)"

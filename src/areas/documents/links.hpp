@@ -27,4 +27,8 @@ struct TimelineEntry {
 // The notes written for a record, oldest first. An entry without one reads as `otherwise`.
 vector<TimelineEntry> timeline(const View& view, string_view entity, const string& uid, string_view otherwise);
 
+// For a refusal, why the record is not open: "VEN-000003 fue anulada el 27-12-2026", if `action` has done that to it.
+string what_became(const View& view, string_view number, string_view became, string_view entity, const string& uid,
+                   string_view action);
+
 }  // namespace orvane

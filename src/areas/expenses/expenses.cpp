@@ -2,6 +2,7 @@
 
 #include "areas/business/profile.hpp"
 #include "areas/money/accounts.hpp"
+#include "areas/money/recurring.hpp"
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
@@ -67,6 +68,14 @@ int64_t pay(Change& change, const string& uid, string_view what, const NewPaymen
 
 RecordedExpense record_expense(Change& change, const ExpenseInput& input) {
     CheckedExpense expense = check(change, input);
+    if (input.recurring_id && input.recurring_due) {
+        auto due = recurring_due(change, *input.recurring_id, expense.date).date;
+        if (due != input.recurring_due)
+            throw Error("cambiado",
+                        fmt::format("el pago recurrente del {} ya se registró en otra ventana: revisa tus gastos"
+                                    " antes de anotarlo otra vez",
+                                    dmy_date_text(*input.recurring_due)));
+    }
     auto [total, quantity, unit] = expense.price;
     string uid = change.new_uid(), number = change.number("GAS");
     int64_t id = change.insert(

@@ -38,9 +38,10 @@ struct ExpenseInput {
     optional<string> paid_method, paid_account_uid;  // with a method, it is paid at once
     optional<int64_t> paid_minor;                    // or only this much of it
     optional<int64_t> recurring_id;
+    optional<string> recurring_due;  // the date of it that the user was told to pay
     optional<string> notes;
     RECORD(category_id, supplier_uid, date, description, total_minor, tax_included, quantity_milli, unit_minor,
-           due_date, paid_method, paid_account_uid, paid_minor, recurring_id, notes)
+           due_date, paid_method, paid_account_uid, paid_minor, recurring_id, recurring_due, notes)
 };
 
 struct ExpenseFilter {

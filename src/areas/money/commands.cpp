@@ -17,6 +17,7 @@ vector<Command> money_commands() {
         command("money_overview", "dinero.ver", cash_overview),
         command("money_calendar", "dinero.ver", money_calendar, "days"),
         command("recurring", "dinero.ver", list_recurring),
+        command("recurring_due", "dinero.ver", recurring_due, "id", "date"),
         command("save_recurring", "dinero.registrar", save_recurring, "input"),
     };
 }

@@ -50,7 +50,7 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
         auto status = document.order->summary.status;
         if (document.order->supplier_id != document.supplier.id) refuse("la orden de compra es de otro proveedor");
         if (status == OrderStatus::borrador || status == OrderStatus::anulada)
-            refuse("la orden de compra no está emitida");
+            refuse("la orden de compra no está emitida: {}", state_told(change, document.order->summary));
         if (input.receive_stock) refuse("la mercadería de una orden de compra se recibe desde la orden");
     }
     if (input.receive_stock) change.require("compras.recibir");
@@ -212,7 +212,9 @@ int64_t record_purchase_payment(Change& change, const string& uid, int64_t amoun
                                 const optional<int64_t>& seen_minor) {
     change.require("dinero.registrar");
     PurchaseDetail purchase = find_purchase(change, uid);
-    if (purchase.summary.status != PurchaseStatus::registrada) refuse("solo se pagan documentos registrados");
+    if (purchase.summary.status != PurchaseStatus::registrada)
+        refuse("solo se pagan documentos registrados: {}",
+               what_became(change, purchase.summary.number, "fue anulado", "compra", uid, "compra.anular"));
     int64_t total = purchase.summary.total_minor, paid = purchase.summary.paid_minor;
     require_seen("el saldo", total - paid, seen_minor, format_pesos);
     if (amount_minor < 1) refuse("el monto debe ser mayor que cero");

@@ -37,10 +37,12 @@ map<int64_t, int64_t> arriving(const vector<PurchaseOrderLine>& lines, const vec
     return quantities;
 }
 
-void require_receivable(OrderStatus status) {
+void require_receivable(const View& view, const PurchaseOrderDetail& order) {
+    auto status = order.summary.status;
     if (status == OrderStatus::borrador) refuse("emite la orden antes de recibir mercadería");
     if (status == OrderStatus::recibida) refuse("esta orden ya fue recibida completa");
-    if (status != OrderStatus::emitida && status != OrderStatus::parcial) refuse("esta orden no admite recepciones");
+    if (status != OrderStatus::emitida && status != OrderStatus::parcial)
+        refuse("esta orden no admite recepciones: {}", state_told(view, order.summary));
 }
 
 void write_lines(Change& change, int64_t order_id, const vector<PricedLine>& lines) {
@@ -71,7 +73,8 @@ PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, co
     if (given_uid) {
         PurchaseOrderDetail draft = find_order(change, *given_uid);
         if (draft.summary.status != OrderStatus::borrador)
-            refuse("una orden emitida no se modifica: anúlala con motivo y crea otra");
+            refuse("una orden emitida no se modifica: anúlala con motivo y crea otra. {}",
+                   state_told(change, draft.summary));
         uid = draft.summary.uid;
         id = draft.id;
         change.run(
@@ -97,7 +100,8 @@ PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, co
 
 PurchaseOrderDetail issue_purchase_order(Change& change, const string& uid) {
     PurchaseOrderDetail order = find_order(change, uid);
-    if (order.summary.status != OrderStatus::borrador) refuse("solo se emite una orden en borrador");
+    if (order.summary.status != OrderStatus::borrador)
+        refuse("solo se emite una orden en borrador: {}", state_told(change, order.summary));
     set_status(change, order.id, OrderStatus::emitida);
     change.note("oc.emitir", "orden_compra", uid, "Emitida: pendiente de recepción");
     return purchase_order_detail(change, uid);
@@ -116,7 +120,7 @@ PurchaseOrderDetail void_purchase_order(Change& change, const string& uid, const
 PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, const vector<ReceiveLine>& given,
                                            const string& date) {
     PurchaseOrderDetail order = find_order(change, uid);
-    require_receivable(order.summary.status);
+    require_receivable(change, order);
     string received_on = require_date("la fecha de recepción", date);
     auto lines = order_lines(change, order.id);
     auto quantities = arriving(lines, given);

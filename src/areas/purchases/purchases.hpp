@@ -35,6 +35,7 @@ PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, co
 PurchaseDetail find_purchase(const View& view, const string& uid);  // without its lists
 PurchaseOrderDetail find_order(const View& view, const string& uid);
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id);
+string state_told(const View& view, const PurchaseOrderSummary& order);  // for a refusal: what has become of it
 
 // Charges what a document's line names to the lines of its order, first to what has arrived. What they have no room for
 // is answered; a line that the order does not know, such as its freight, takes none of it.

@@ -117,6 +117,18 @@ int64_t charge(vector<PurchaseOrderLine>& lines, const optional<string>& product
     return known ? qty_milli : 0;
 }
 
+string state_told(const View& view, const PurchaseOrderSummary& order) {
+    auto told = [&](string_view became, string_view action) {
+        return what_became(view, order.number, became, "orden_compra", order.uid, action);
+    };
+    switch (order.status) {
+        case OrderStatus::borrador: return order.number + " es un borrador";
+        case OrderStatus::emitida: return told("fue emitida", "oc.emitir");
+        case OrderStatus::anulada: return told("fue anulada", "oc.anular");
+        default: return told("fue recibida", "oc.recibir");
+    }
+}
+
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id) {
     auto lines = view.rows<PurchaseOrderLine>(
         "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, i.description, i.qty_milli, i.received_milli,"

@@ -10,7 +10,7 @@ int64_t record_sale_collection(Change& change, const string& uid, int64_t amount
     change.require("cobros.registrar");
     Sale sale = sale_by_uid(change, uid);
     if (sale.commercial_state != CommercialState::efectuada)
-        refuse("solo se registran pagos de ventas efectuadas con saldo pendiente");
+        refuse("solo se registran pagos de ventas efectuadas con saldo pendiente: {}", state_told(change, sale));
     int64_t pending = sale.total_minor - sale.paid_minor;
     require_seen("el saldo", pending, seen_minor, format_pesos);
     if (amount_minor < 1) refuse("el monto debe ser mayor que cero");

@@ -49,6 +49,14 @@ Sale sale_by_uid(const View& view, const string& uid) {
     return found(sale, "esa venta");
 }
 
+string state_told(const View& view, const Sale& sale) {
+    if (sale.open()) return sale.number + " es un borrador";
+    bool voided = sale.commercial_state == CommercialState::anulada;
+    string told = what_became(view, sale.number, voided ? "fue anulada" : "fue efectuada", "venta", sale.uid,
+                              voided ? "venta.anular" : "venta.efectuar");
+    return sale.commercial_state == CommercialState::cerrada ? told + " y está pagada" : told;
+}
+
 SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
     auto row = view.row<SaleDetail>(

@@ -8,7 +8,7 @@ namespace {
 
 Sale sale_to_document(Change& change, const string& uid) {
     Sale sale = sale_by_uid(change, uid);
-    if (!sale.effected()) refuse("solo se documentan ventas efectuadas");
+    if (!sale.effected()) refuse("solo se documentan ventas efectuadas: {}", state_told(change, sale));
     return sale;
 }
 

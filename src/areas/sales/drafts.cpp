@@ -66,7 +66,9 @@ SaleDetail save_sale(Change& change, const SaleInput& input, const optional<stri
     Sale sale;
     if (given(uid)) {
         sale = sale_by_uid(change, *uid);
-        if (!sale.open()) refuse("una venta efectuada no se modifica: anúlala con motivo y crea una nueva");
+        if (!sale.open())
+            refuse("una venta efectuada no se modifica: anúlala con motivo y crea una nueva. {}",
+                   state_told(change, sale));
         update_sale(change, sale.id, fields, priced);
         change.note("venta.editar", "venta", sale.uid, "Borrador modificado");
     } else {

@@ -112,7 +112,7 @@ RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id,
 
 SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input) {
     Sale sale = sale_by_uid(change, uid);
-    if (!sale.open()) refuse("esta venta ya fue efectuada o anulada");
+    if (!sale.open()) refuse("esta venta ya fue efectuada o anulada: {}", state_told(change, sale));
     auto note = [&](const string& text) { change.note("venta.efectuar", "venta", sale.uid, text); };
     note("Venta efectuada: se descontó stock y se fijaron costo y margen");
     SaleTerms terms = stored_or_default<SaleTerms>(sale.terms_json);

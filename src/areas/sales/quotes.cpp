@@ -34,6 +34,13 @@ bool settled(const Quote& quote) {
     return quote.status == QuoteStatus::convertida || quote.status == QuoteStatus::anulada;
 }
 
+string state_told(const View& view, const Quote& quote) {
+    bool converted = quote.status == QuoteStatus::convertida;
+    return what_became(view, quote.number,
+                       converted ? "se convirtió en venta" : fmt::format("fue {}", text_of(quote.status)), "cotizacion",
+                       quote.uid, converted ? "cotizacion.convertir" : "cotizacion.estado");
+}
+
 struct QuoteFields {
     optional<int64_t> customer_id;
     optional<string> prospect_name;
@@ -122,7 +129,7 @@ QuoteDetail save_quote(Change& change, const QuoteInput& input, const optional<s
     PricedLines priced = price_lines(change, input.lines);
     if (given(uid)) {
         Quote quote = quote_by_uid(change, *uid);
-        if (settled(quote)) refuse("esta cotización ya no se puede modificar");
+        if (settled(quote)) refuse("esta cotización ya no se puede modificar: {}", state_told(change, quote));
         write_quote(change, quote.id, fields, priced);
         change.note("cotizacion.editar", "cotizacion", quote.uid,
                     fmt::format("Cotización {} modificada", quote.number));
@@ -144,7 +151,7 @@ QuoteDetail set_quote_status(Change& change, const string& uid, const string& st
         status != QuoteStatus::anulada)
         refuse("estado de cotización no válido");
     Quote quote = quote_by_uid(change, uid);
-    if (settled(quote)) refuse("esta cotización ya no cambia de estado");
+    if (settled(quote)) refuse("esta cotización ya no cambia de estado: {}", state_told(change, quote));
     set_status(change, quote, *status);
     change.note("cotizacion.estado", "cotizacion", uid, "Marcada como " + status_text);
     return quote_detail(change, uid);
@@ -154,7 +161,7 @@ SaleDetail convert_quote(Change& change, const string& uid) {
     Quote quote = quote_by_uid(change, uid);
     if (quote.status == QuoteStatus::convertida) refuse("esta cotización ya se convirtió en venta");
     if (quote.status == QuoteStatus::anulada || quote.status == QuoteStatus::rechazada)
-        refuse("una cotización anulada o rechazada no se puede convertir");
+        refuse("una cotización anulada o rechazada no se puede convertir: {}", state_told(change, quote));
     auto lines = change.rows<LineInput>(
         "SELECT p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
         " i.gross_price_minor"

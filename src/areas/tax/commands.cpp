@@ -10,7 +10,7 @@ vector<Command> tax_commands() {
         command("f29", "contabilidad.ver", f29_view, "period"),
         command("save_f29_inputs", "contabilidad.editar", save_f29_inputs, "period", "inputs"),
         command("mark_f29_declared", "contabilidad.editar", mark_f29_declared, "period", "declared77", "declared91",
-                "folio"),
+                "folio", "seen77", "seen91"),
         command("reopen_f29", "contabilidad.editar", reopen_f29, "period", "reason"),
         command("add_tax_document", "contabilidad.editar", add_tax_document, "period", "input"),
         command("delete_tax_document", "contabilidad.editar", delete_tax_document, "id"),

@@ -3,6 +3,7 @@
 #include "areas/business/settled_months.hpp"
 #include "areas/payroll/payroll.hpp"
 #include "areas/tax/tax.hpp"
+#include "base/seen.hpp"
 #include "base/text.hpp"
 #include "store/words.hpp"
 
@@ -309,7 +310,8 @@ F29View save_f29_inputs(Change& change, const string& month, const F29Inputs& in
 }
 
 F29View mark_f29_declared(Change& change, const string& month, int64_t declared_77, int64_t declared_91,
-                          const optional<string>& folio) {
+                          const optional<string>& folio, const optional<int64_t>& seen_77,
+                          const optional<int64_t>& seen_91) {
     string period = open_month(change, month);
     if (period_bounds(period).last >= change.today) refuse("solo se declaran meses ya terminados");
     if (!within(declared_77, 0, most_pesos) || !within(declared_91, 0, most_pesos))
@@ -318,6 +320,8 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
     F29View draft = f29_view(change, period);
     draft.inputs.kept_profile = draft.profile;
     auto& codes = draft.result.codes;
+    require_seen("el total del borrador", codes.at(91), seen_91, format_pesos);
+    require_seen("el remanente del borrador", codes.at(77), seen_77, format_pesos);
     // Filed once more as before, with a draft that says otherwise: what came since is still in no declaration.
     bool unchanged = draft.filed_before && draft.filed_before->declared_77 == declared_77 &&
                      draft.filed_before->declared_91 == declared_91 &&

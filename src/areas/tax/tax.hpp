@@ -16,7 +16,8 @@ F29View f29_view(const View& view, const string& month);
 F29View draft_of(const View& view, const string& period);  // without what it says of the months around it
 F29View save_f29_inputs(Change& change, const string& month, const F29Inputs& inputs);
 F29View mark_f29_declared(Change& change, const string& month, int64_t declared_77, int64_t declared_91,
-                          const optional<string>& folio);
+                          const optional<string>& folio, const optional<int64_t>& seen_77,
+                          const optional<int64_t>& seen_91);
 F29View reopen_f29(Change& change, const string& month, const string& reason);
 string open_month(const Change& change, const string& month);  // its period; refuses a declared one
 

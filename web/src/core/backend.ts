@@ -76,14 +76,14 @@ export function setBackend(next: Backend) {
   backend = next;
 }
 
-/** These must name the record that they replace, null if it is new, or make final as the user sees it. */
-type Saving =
-  | Exclude<Extract<Command, `${"save" | "update" | "rename"}_${string}`>, "save_report_file">
-  | "convert_quote"
-  | "effect_sale"
-  | "void_sale"
-  | "issue_purchase_order"
-  | "emit_payslip";
+type Decision =
+  "save" | "update" | "rename" | "set" | "mark" | "convert" | "effect" | "issue" | "emit" | "void" | "close" | "reopen";
+
+/** These must name the record that they replace, null if it is new, or whose state they decide as the user sees it. */
+type Saving = Exclude<
+  Extract<Command, `${Decision}_${string}`>,
+  "save_report_file" | "set_business_logo" | "set_password" | "set_rate" | "set_window_title"
+>;
 
 /** Commands without arguments are called by their name alone. */
 type Given<Name extends Command> = Name extends Saving

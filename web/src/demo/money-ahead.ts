@@ -10,6 +10,7 @@ import type {
   Frequency,
   MoneyOverview,
   ProjectionWeek,
+  RecurringDue,
   RecurringItem,
 } from "../base/api";
 import { vatRate } from "./business";
@@ -47,22 +48,43 @@ function nthDate({ frequency, starts_on, day_of_period }: RecurringItem, steps: 
   return dayOfMonth(month, day_of_period ?? Number(starts_on.slice(8)));
 }
 
-/** Each expense covers the nearest date that is still open, of two equally near the earlier. */
+function allDates(schedule: RecurringItem, last: string) {
+  const { starts_on, ends_on } = schedule;
+  const dates: string[] = [];
+  for (let steps = 0; ; steps++) {
+    const date = nthDate(schedule, steps);
+    if (date > last || (ends_on && date > ends_on)) return dates;
+    if (date >= starts_on) dates.push(date);
+  }
+}
+
+/** Of two equally near the earlier. */
+function nearest(dates: string[], day: string) {
+  const distances = dates.map(date => Math.abs(daysBetween(date, day)));
+  return dates[distances.indexOf(Math.min(...distances))] ?? null;
+}
+
+/** Each expense covers the nearest date that is still open. */
 export function openDates(schedule: RecurringItem, first: string, last: string) {
-  const { id, direction, starts_on, ends_on } = schedule;
+  const { id, direction } = schedule;
   const beyond = addDays(last, 366);
-  const open: string[] = [];
-  for (let steps = 0, date = ""; ; steps++) {
-    date = nthDate(schedule, steps);
-    if (date > beyond || (ends_on && date > ends_on)) break;
-    if (date >= starts_on) open.push(date);
-  }
+  const open = allDates(schedule, beyond);
   const spent = liveExpenses().filter(one => one.recurring_id === id && one.date <= beyond);
-  for (const { date } of direction === "egreso" ? sorted(spent, one => one.date) : []) {
-    const distances = open.map(each => Math.abs(daysBetween(each, date)));
-    open.splice(distances.indexOf(Math.min(...distances)), 1);
-  }
+  for (const { date } of direction === "egreso" ? sorted(spent, one => one.date) : [])
+    open.splice(open.indexOf(nearest(open, date)!), 1);
   return open.filter(date => date >= first && date <= last);
+}
+
+/** Which date an expense of that day covers, and one still nearer that another expense does. */
+export function recurringDue(id: number, day: string): RecurringDue {
+  const schedule = found(
+    recurring().find(one => one.id === id),
+    "el recurrente",
+  );
+  const last = addDays(day, 366);
+  const date = nearest(openDates(schedule, schedule.starts_on, last), day);
+  const any = nearest(allDates(schedule, last), day);
+  return { date, taken: any === date ? null : any };
 }
 
 function occurrences(schedule: RecurringItem, last: string) {
@@ -199,6 +221,7 @@ export const moneyAheadOperations = {
   money_overview: moneyOverview,
   money_calendar: ({ days }) => calendar(Math.min(Math.max(days, 1), 366)),
   recurring,
+  recurring_due: ({ id, date }) => recurringDue(id, date),
   save_recurring: change("recurrente.guardar", ({ input }) => {
     const { amount_minor, starts_on, active, category_id = null, day_of_period = null } = input;
     const description = required(

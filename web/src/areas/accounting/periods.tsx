@@ -24,7 +24,7 @@ const closed = (month: AccountingPeriod) => month.status === "cerrado";
 export function Periods() {
   const { can } = useSession();
   const periods = useLoad(() => call("accounting_periods", {}), []);
-  const [turning, setTurning] = useState<AccountingPeriod | null>(null);
+  const [turning, setTurning] = useState<string | null>(null);
   const thisMonth = currentMonth();
 
   const columns: Columns<AccountingPeriod> = [
@@ -64,14 +64,15 @@ export function Periods() {
             size="sm"
             variant={closed(month) ? "ghost" : "secondary"}
             icon={closed(month) ? LockOpen : Lock}
-            onClick={() => setTurning(month)}
+            onClick={() => setTurning(month.period)}
           >
             {closed(month) ? "Reabrir" : "Cerrar mes"}
           </Button>
         ),
     },
   ];
-  const Dialog = turning && closed(turning) ? Reopening : Closing;
+  const turned = periods.data?.find(month => month.period === turning);
+  const Dialog = turned && closed(turned) ? Reopening : Closing;
   return (
     <>
       <Notice>
@@ -82,7 +83,7 @@ export function Periods() {
       <Loaded from={periods}>
         {months => <DataTable label="Meses" columns={columns} rows={months} rowKey={month => month.period} />}
       </Loaded>
-      {turning && <Dialog month={turning} onSaved={periods.set} onClose={() => setTurning(null)} />}
+      {turned && <Dialog month={turned} onSaved={periods.set} onClose={() => setTurning(null)} />}
     </>
   );
 }
@@ -109,10 +110,11 @@ interface TurnProps {
   onClose(): void;
 }
 
-function Closing({ month: { period, entries, debit_minor }, onSaved, onClose }: TurnProps) {
+function Closing({ month, onSaved, onClose }: TurnProps) {
+  const { period, entries, debit_minor } = month;
   const toast = useToast();
   const save = async () => {
-    onSaved(await call("close_period", { period }));
+    onSaved(await call("close_period", { period, seenMinor: debit_minor }, month));
     toast("success", "Mes cerrado: sus asientos quedaron guardados.");
     onClose();
   };
@@ -127,10 +129,11 @@ function Closing({ month: { period, entries, debit_minor }, onSaved, onClose }: 
   );
 }
 
-function Reopening({ month: { period }, onSaved, onClose }: TurnProps) {
+function Reopening({ month, onSaved, onClose }: TurnProps) {
+  const { period } = month;
   const toast = useToast();
   const save = async (reason: string) => {
-    onSaved(await call("reopen_period", { period, reason }));
+    onSaved(await call("reopen_period", { period, reason }, month));
     toast("success", "Mes reabierto: sus asientos se vuelven a calcular.");
     onClose();
   };

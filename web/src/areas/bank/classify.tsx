@@ -17,7 +17,7 @@ import {
 } from "../../ui";
 import { MissingRate } from "../business/vat";
 import { feeDue, isFee } from "../expenses/parts";
-import { RecurringField } from "../expenses/recurring-field";
+import { RecurringField, useRecurringDue } from "../expenses/recurring-field";
 import { accountOption, allAccounts, LOANS, OWNERS_MONEY, WAGES_PAID } from "../money/accounts";
 
 export type Action = ReconcileActionInput & { kind: ReconcileKind };
@@ -119,6 +119,7 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
   const best = suggested(line, "gasto");
   const [category, setCategory] = useState(String(best?.category_id ?? ""));
   const [recurring_id, setRecurring] = useState(best?.recurring_id ?? null);
+  const due = useRecurringDue(recurring_id, line.date);
   const [description, setDescription] = useState([...line.description].slice(0, 120).join(""));
   const [tax_included, setTaxIncluded] = useState(false);
   const paid = Math.abs(line.amount_minor);
@@ -144,6 +145,7 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
       <p className="muted">{WAGES_PAID}</p>
       <RecurringField
         value={recurring_id}
+        due={due}
         onChange={item => {
           setRecurring(item?.id ?? null);
           if (item?.category_id) setCategory(String(item.category_id));

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { addDays, choices, formatMoney, mulDiv, proposedDate, todayIso } from "../../base";
-import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base/api";
+import type { ExpenseCategory, RecurringDue, RecurringItem, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import {
@@ -25,7 +25,7 @@ import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import { countedHint, WagesNotice } from "../money/wages-notice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { feeDue, isFee, quantityText } from "./parts";
-import { RecurringField } from "./recurring-field";
+import { RecurringField, useRecurringDue } from "./recurring-field";
 
 const blank = () => ({
   recurring: null as RecurringItem | null,
@@ -68,6 +68,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
   const withId = (id: number | null) => active.find(each => each.id === id);
   const category = withId(draft.category) ?? withId(wanted) ?? active.find(each => each.name === "Otros") ?? active[0];
   const { date, unit, quantity, paid, method, account } = draft;
+  const due = useRecurringDue(draft.recurring?.id ?? null, date);
   const total = unit && quantity ? mulDiv(unit, quantity, 1000) : 0;
 
   async function register() {
@@ -81,6 +82,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
       quantity_milli: quantity,
       unit_minor: unit,
       recurring_id: draft.recurring?.id,
+      recurring_due: due?.date,
       notes: draft.notes,
       ...(paid
         ? { paid_method: method, paid_account_uid: account }
@@ -115,7 +117,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
       further={{ action: "Guardar y anotar otro", onSave: saveAndGoOn }}
       onClose={onClose}
     >
-      <RecurringChoice draft={draft} change={change} />
+      <RecurringChoice draft={draft} change={change} due={due} />
       <TextField
         label="¿En qué gastaste?"
         placeholder="Ej. bencina 93, almuerzo con cliente, pasaje a Santiago"
@@ -142,7 +144,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
   );
 }
 
-function RecurringChoice({ draft, change }: Fields) {
+function RecurringChoice({ draft, change, due }: Fields & { due?: RecurringDue | null }) {
   const { recurring: before, description, unit, category } = draft;
   /** What was typed stays; what the former one proposed goes with it. */
   const choose = (recurring: RecurringItem | null) =>
@@ -152,7 +154,7 @@ function RecurringChoice({ draft, change }: Fields) {
       unit: !unit || unit === before?.amount_minor ? (recurring?.amount_minor ?? null) : unit,
       category: recurring?.category_id ?? category,
     });
-  return <RecurringField value={draft.recurring?.id ?? null} onChange={choose} />;
+  return <RecurringField value={draft.recurring?.id ?? null} due={due} onChange={choose} />;
 }
 
 interface CategoryFieldProps {

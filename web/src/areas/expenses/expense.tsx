@@ -35,7 +35,7 @@ function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expen
     return paid.payment_state === "pagado" ? "Gasto pagado completo." : "Abono registrado.";
   }
   async function annul(reason: string) {
-    onChange(await call("void_expense", { uid, reason, seenMinor: balance }));
+    onChange(await call("void_expense", { uid, reason, seenMinor: balance }, expense));
     close();
   }
   return (

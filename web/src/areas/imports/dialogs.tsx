@@ -19,7 +19,8 @@ export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportSt
   const title = confirms
     ? "Confirmar el pedido"
     : `${ROAD.indexOf(stage) < ROAD.indexOf(folder.stage) ? "Volver" : "Pasar"} a “${label}”`;
-  const save = async () => done(await call("set_import_stage", { uid: folder.uid, stage, note }), `Etapa: ${label}.`);
+  const save = async () =>
+    done(await call("set_import_stage", { uid: folder.uid, stage, note }, folder), `Etapa: ${label}.`);
   return (
     <FormDialog title={title} action="Confirmar" onSave={save} onClose={onClose}>
       <p>
@@ -154,7 +155,7 @@ export function CloseDialog(props: DialogProps) {
       action="Cerrar definitivamente"
       busyAction="Cerrando…"
       disabled={folder.has_estimates}
-      onSave={async () => done(await call("close_import", { uid: folder.uid }), "Importación cerrada.")}
+      onSave={async () => done(await call("close_import", { uid: folder.uid }, folder), "Importación cerrada.")}
       onClose={onClose}
     >
       <p>Una importación cerrada no se vuelve a abrir: después no podrás agregar ni corregir costos.</p>
@@ -172,7 +173,8 @@ export function CloseDialog(props: DialogProps) {
 }
 
 export function VoidDialog(props: DialogProps) {
-  const { uid, number, costs } = props.folder;
+  const { folder } = props;
+  const { uid, number, costs } = folder;
   const done = useDone(props);
   const paid = costs.some(cost => cost.payments.length > 0);
   return (
@@ -183,7 +185,10 @@ export function VoidDialog(props: DialogProps) {
       busyAction="Anulando…"
       placeholder="Ej. el proveedor no confirmó el pedido"
       onSave={async reason =>
-        done(await call("void_import", { uid, reason, seenMinor: sumOf(costs, owedOf) }), "Importación anulada.")
+        done(
+          await call("void_import", { uid, reason, seenMinor: sumOf(costs, owedOf) }, folder),
+          "Importación anulada.",
+        )
       }
       onClose={props.onClose}
     >

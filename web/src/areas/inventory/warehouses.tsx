@@ -130,10 +130,11 @@ interface DialogProps {
   onClose(): void;
 }
 
-function MakeDefault({ warehouse: { uid, name }, onSaved, onClose }: DialogProps & { warehouse: WarehouseSummary }) {
+function MakeDefault({ warehouse, onSaved, onClose }: DialogProps & { warehouse: WarehouseSummary }) {
+  const { uid, name } = warehouse;
   const toast = useToast();
   const save = async () => {
-    onSaved(await call("set_default_warehouse", { uid }));
+    onSaved(await call("set_default_warehouse", { uid }, warehouse));
     toast("success", `${name} es ahora la bodega principal.`);
     onClose();
   };

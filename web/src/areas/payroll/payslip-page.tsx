@@ -81,7 +81,7 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
     setDialog(null);
   }
   async function annul(reason: string) {
-    show(await call("void_payslip", { id: slip.id!, reason }), "Liquidación anulada.");
+    show(await call("void_payslip", { id: slip.id!, reason }, slip), "Liquidación anulada.");
     setDialog(null);
   }
 

@@ -136,10 +136,10 @@ function PromotionCard({ promotion, rate, onChange, onEdit, onDelete }: Promotio
   const { can } = useSession();
   const { uid, name, kind, status, active } = promotion;
   const { label, icon: Icon } = PROMOTION_KINDS[kind];
-  const turn = useAction(async () => onChange(await call("set_promotion_active", { uid, active: !active })), {
-    done: active ? "Promoción pausada." : "Promoción activada.",
-    errorAsToast: true,
-  });
+  const turn = useAction(
+    async () => onChange(await call("set_promotion_active", { uid, active: !active }, promotion)),
+    { done: active ? "Promoción pausada." : "Promoción activada.", errorAsToast: true },
+  );
   return (
     <section className="card promotion">
       <div className="promotion-head">

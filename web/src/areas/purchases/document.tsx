@@ -152,7 +152,7 @@ const PaymentCard = ({
 
 function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { onClose(): void }) {
   const annul = async (reason: string) => {
-    onChange(await call("void_purchase", { uid: purchase.uid, reason, seenMinor: balanceOf(purchase) }));
+    onChange(await call("void_purchase", { uid: purchase.uid, reason, seenMinor: balanceOf(purchase) }, purchase));
     onClose();
   };
   return (

@@ -181,7 +181,7 @@ function Order({ order, onChange }: OrderProps) {
 
 function VoidOrderDialog({ order, onChange, onClose }: OrderProps & { onClose(): void }) {
   const annul = async (reason: string) => {
-    onChange(await call("void_purchase_order", { uid: order.uid, reason }));
+    onChange(await call("void_purchase_order", { uid: order.uid, reason }, order));
     onClose();
   };
   return (

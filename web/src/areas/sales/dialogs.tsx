@@ -11,6 +11,7 @@ import {
   TextArea,
   TextField,
   useLoad,
+  useStoredValue,
   useToast,
 } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
@@ -155,17 +156,17 @@ export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps
 export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const noted = sale.external_ref;
   const fits = (kind: string) => !hidesVat(kind, sale.totals.tax_minor);
-  const [chosen, setKind] = useState(noted?.doc_kind && fits(noted.doc_kind) ? noted.doc_kind : null);
-  const [number, setNumber] = useState(noted?.external_number ?? "");
-  const [date, setDate] = useState<string | null>(noted ? noted.issue_date : sale.issue_date);
-  const [observation, setObservation] = useState(noted?.observation ?? "");
+  const [chosen, setKind] = useStoredValue(noted?.doc_kind && fits(noted.doc_kind) ? noted.doc_kind : null, sale);
+  const [number, setNumber] = useStoredValue(noted?.external_number ?? "", sale);
+  const [date, setDate] = useStoredValue<string | null>(noted ? noted.issue_date : sale.issue_date, sale);
+  const [observation, setObservation] = useStoredValue(noted?.observation ?? "", sale);
   const toast = useToast();
   const usual = sale.terms?.receiver?.rut || sale.customer_rut ? "Factura" : "Boleta";
   const kind = chosen ?? usual;
 
   async function mark() {
     const reference = { doc_kind: kind, external_number: number, issue_date: date, observation };
-    const documented = await call("mark_documented", { uid: sale.uid, reference });
+    const documented = await call("mark_documented", { uid: sale.uid, reference }, sale);
     toast("success", `${sale.number} quedó documentada.`);
     onDone(documented);
   }

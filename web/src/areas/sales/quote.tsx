@@ -25,7 +25,7 @@ function Actions({ quote, onChange }: QuoteProps) {
   const { can } = useSession();
   const toast = useToast();
   const mark = useAction(
-    async (status: string) => onChange(await call("set_quote_status", { uid: quote.uid, status })),
+    async (status: string) => onChange(await call("set_quote_status", { uid: quote.uid, status }, quote)),
     { errorAsToast: true },
   );
   const convert = useAction(

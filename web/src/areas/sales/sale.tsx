@@ -159,7 +159,7 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
   const [later, setLater] = useState(false);
   const skip = useAction(
     async () => {
-      onChange(await call("set_documentation_not_applicable", { uid: sale.uid }));
+      onChange(await call("set_documentation_not_applicable", { uid: sale.uid }, sale));
       toast("info", "Marcada como “no aplica”.");
     },
     { errorAsToast: true },

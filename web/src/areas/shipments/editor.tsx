@@ -65,6 +65,11 @@ export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentE
         onSaved(saved);
       }}
     >
+      {shipment?.sale_voided && (
+        <Notice tone="warning" title={`La venta ${saleNumber} fue anulada`}>
+          Si el paquete no ha salido, no lo despaches.
+        </Notice>
+      )}
       <Fields form={form} set={set} />
       {toSale && <div>{toSale}</div>}
     </FormPanel>

@@ -4,7 +4,18 @@ import { currentMonth, formatDate, formatMoney, todayIso } from "../../base";
 import type { F29Declared } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Badge, Button, Card, FormDialog, MoneyField, ReasonDialog, TextField, Totals, useToast } from "../../ui";
+import {
+  Badge,
+  Button,
+  Card,
+  FormDialog,
+  MoneyField,
+  ReasonDialog,
+  TextField,
+  Totals,
+  useStoredValue,
+  useToast,
+} from "../../ui";
 import { NotePayment } from "../money/write-button";
 import type { Month } from "./drafts";
 import { formCodes, unknownCodes } from "./f29";
@@ -114,7 +125,7 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
           action="Reabrir"
           danger={false}
           placeholder="Ej. rectifiqué el formulario en sii.cl"
-          onSave={async reason => show(await call("reopen_f29", { period: view.period, reason }))}
+          onSave={async reason => show(await call("reopen_f29", { period: view.period, reason }, view))}
           onClose={() => setReopening(false)}
         >
           Solo si lo vas a rectificar en sii.cl. Mientras esté abierto, su remanente no pasa al mes siguiente.
@@ -129,18 +140,24 @@ function DeclareDialog({ view, show, onClose }: Month & { onClose(): void }) {
   const { filed_before: before, result } = view;
   const unknown = unknownCodes(view);
   const drafted = (code: number) => (unknown.has(code) ? null : (result.codes[code] ?? null));
-  const [declared91, set91] = useState(before?.declared_91 ?? drafted(91));
-  const [declared77, set77] = useState(before?.declared_77 ?? drafted(77));
-  const [folio, setFolio] = useState(before?.folio ?? "");
+  const [declared91, set91] = useStoredValue(before?.declared_91 ?? drafted(91), view);
+  const [declared77, set77] = useStoredValue(before?.declared_77 ?? drafted(77), view);
+  const [folio, setFolio] = useStoredValue(before?.folio ?? "", view);
   const hint = (code: number) => before && drafted(code) !== null && `El borrador dice ${formatMoney(drafted(code)!)}`;
   const save = async () => {
     show(
-      await call("mark_f29_declared", {
-        period: view.period,
-        declared77: declared77 ?? 0,
-        declared91: declared91 ?? 0,
-        folio: folio.trim() || null,
-      }),
+      await call(
+        "mark_f29_declared",
+        {
+          period: view.period,
+          declared77: declared77 ?? 0,
+          declared91: declared91 ?? 0,
+          folio: folio.trim() || null,
+          seen77: result.codes[77],
+          seen91: result.codes[91],
+        },
+        view,
+      ),
     );
     toast("success", "F29 marcado como declarado.");
     onClose();

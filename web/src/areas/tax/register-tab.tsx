@@ -95,7 +95,7 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
         aria-label={`Crédito del folio ${folio ?? "s/n"}`}
         options={KIND_OPTIONS}
         value={kind ?? "giro"}
-        onChange={kind => change.run(() => call("set_tax_document_kind", { id, kind }))}
+        onChange={kind => change.run(() => call("set_tax_document_kind", { id, kind }, view))}
       />
     ) : (
       KIND_LABELS[kind ?? "giro"]
