@@ -122,10 +122,14 @@ string state_told(const View& view, const PurchaseOrderSummary& order) {
         return what_became(view, order.number, became, "orden_compra", order.uid, action);
     };
     switch (order.status) {
-        case OrderStatus::borrador: return order.number + " es un borrador";
-        case OrderStatus::emitida: return told("fue emitida", "oc.emitir");
-        case OrderStatus::anulada: return told("fue anulada", "oc.anular");
-        default: return told("fue recibida", "oc.recibir");
+        case OrderStatus::borrador:
+            return order.number + " es un borrador";
+        case OrderStatus::emitida:
+            return told("fue emitida", "oc.emitir");
+        case OrderStatus::anulada:
+            return told("fue anulada", "oc.anular");
+        default:
+            return told("fue recibida", "oc.recibir");
     }
 }
 
