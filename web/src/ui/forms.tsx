@@ -94,7 +94,7 @@ interface FormProps {
   busyAction?: string;
   danger?: boolean;
   disabled?: boolean;
-  /** Its button has the focus: whoever answers without reading loses nothing. */
+  /** Its button has the focus. */
   proposed?: boolean;
   /** It proposes what is left to do, which Enter after Enter would do as well. */
   once?: boolean;

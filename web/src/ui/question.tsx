@@ -7,6 +7,8 @@ interface Question {
   action: string;
   /** Another way to go on, beside the main one. */
   further?: string;
+  /** The main way has the focus: whoever answers without reading loses nothing. */
+  proposed?: boolean;
   text: ReactNode;
 }
 
@@ -23,6 +25,7 @@ export function useQuestion() {
   const dialog = question && (
     <FormDialog
       size={question.further === undefined ? "sm" : "md"}
+      proposed={question.proposed}
       title={question.title}
       action={question.action}
       onSave={async () => question.answer(question.action)}

@@ -1,8 +1,7 @@
-import { useRef, useState } from "react";
-import { flushSync } from "react-dom";
+import { useRef } from "react";
 import { documentTotals, formatMoney } from "../../base";
 import type { CustomerSummary } from "../../base/api";
-import { Button, Card, FormDialog, Notice, useToast, writes } from "../../ui";
+import { Button, Card, Notice, useQuestion, useToast, writes } from "../../ui";
 import { isBelowCost, type Products } from "../catalog/document-lines";
 import { applyPromotions, type Promotion, promoted } from "../promotions/promotions";
 import type { Line } from "./draft";
@@ -63,17 +62,9 @@ export function PromotionsCard({ promotions, lines, customer, products, onChange
   );
 }
 
-interface Missed {
-  names: string;
-  /** What the customer pays without them, and with them. */
-  before: number;
-  after: number;
-  answer(apply: boolean | null): void;
-}
-
 /** Whoever saves without looking at the card is asked once whether its promotions count. */
 export function useMissedPromotions(promotions: readonly Promotion[], rate_ppm: number | null) {
-  const [question, setQuestion] = useState<Missed | null>(null);
+  const { ask, dialog } = useQuestion();
   const declined = useRef("");
 
   /** The lines to save. */
@@ -87,30 +78,23 @@ export function useMissedPromotions(promotions: readonly Promotion[], rate_ppm: 
     const names = applied.flatMap(({ uid, name }) => (missed.has(uid) ? name : [])).join(", ");
     const [before, after] = [lines, better].map(some => documentTotals(some, rate_ppm).total_minor) as [number, number];
     if (after >= before || names === declined.current) return lines;
-    const apply = await new Promise<boolean | null>(answer => setQuestion({ names, before, after, answer }));
-    flushSync(() => setQuestion(null)); // while it is open, nothing behind it takes the focus
-    if (apply === null) throw new Error("Aún no se guarda: revisa las promociones.");
-    if (apply) return better;
+    const action = "Aplicar y guardar";
+    const further = "Guardar sin aplicar";
+    const text = (
+      <>
+        <p>
+          Calzan y no están aplicadas: <strong>{names}</strong>.
+        </p>
+        <p>
+          Con ellas el total es {formatMoney(after)}; sin ellas, {formatMoney(before)}.
+        </p>
+      </>
+    );
+    const clicked = await ask({ title: "¿Aplicar las promociones?", action, further, proposed: true, text });
+    if (clicked === null) throw new Error("Aún no se guarda: revisa las promociones.");
+    if (clicked === action) return better;
     declined.current = names;
     return lines;
   }
-
-  const dialog = question && (
-    <FormDialog
-      proposed
-      title="¿Aplicar las promociones?"
-      action="Aplicar y guardar"
-      onSave={async () => question.answer(true)}
-      further={{ action: "Guardar sin aplicar", onSave: async () => question.answer(false) }}
-      onClose={() => question.answer(null)}
-    >
-      <p>
-        Calzan y no están aplicadas: <strong>{question.names}</strong>.
-      </p>
-      <p>
-        Con ellas el total es {formatMoney(question.after)}; sin ellas, {formatMoney(question.before)}.
-      </p>
-    </FormDialog>
-  );
   return { settle, dialog };
 }
