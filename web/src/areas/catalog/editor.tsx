@@ -1,4 +1,4 @@
-import { choices, formatMoney, netFromGross } from "../../base";
+import { choices, formatMoney, netFromGross, normalizeText } from "../../base";
 import type { CategoryRow, CostSheet, ProductKind, ProductSummary, StockPolicy } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -12,6 +12,7 @@ import {
   SelectField,
   TextField,
   useFields,
+  useLoad,
   useToast,
 } from "../../ui";
 import { CategoryChooser } from "./category-chooser";
@@ -181,29 +182,45 @@ interface PartProps {
   stored: boolean;
 }
 
-const Identity = ({ form, change, stored }: PartProps) => (
-  <>
-    {!stored && (
-      <Segmented
-        label="Tipo"
-        value={form.kind}
-        onChange={kind => change({ kind, unit: form.unit === USUAL_UNIT[form.kind] ? USUAL_UNIT[kind] : form.unit })}
-        options={choices({ producto: "Producto (lleva stock)", servicio: "Servicio" })}
-      />
-    )}
-    <div className="columns">
-      <TextField className="wide" label="Nombre" autoFocus {...field(form, change, "name")} />
-      <TextField
-        label="Código"
-        data-holds="code"
-        optional={!stored}
-        placeholder={stored ? undefined : "Se genera si lo dejas vacío"}
-        {...field(form, change, "sku")}
-      />
-      <SelectField label="Unidad" options={UNITS} {...field(form, change, "unit")} />
-    </div>
-  </>
-);
+/** Of a new product: the one that has its name already. */
+function useNamesake(name: string, stored: boolean) {
+  const wanted = stored ? "" : normalizeText(name);
+  const alike = useLoad(async () => (wanted ? call("search_products", { query: wanted }) : []), [wanted], 300);
+  return alike.data?.find(other => normalizeText(other.name) === wanted);
+}
+
+function Identity({ form, change, stored }: PartProps) {
+  const namesake = useNamesake(form.name, stored);
+  return (
+    <>
+      {!stored && (
+        <Segmented
+          label="Tipo"
+          value={form.kind}
+          onChange={kind => change({ kind, unit: form.unit === USUAL_UNIT[form.kind] ? USUAL_UNIT[kind] : form.unit })}
+          options={choices({ producto: "Producto (lleva stock)", servicio: "Servicio" })}
+        />
+      )}
+      <div className="columns">
+        <TextField
+          className="wide"
+          label="Nombre"
+          autoFocus
+          hint={namesake && `Ya tienes uno con este nombre: ${namesake.sku}`}
+          {...field(form, change, "name")}
+        />
+        <TextField
+          label="Código"
+          data-holds="code"
+          optional={!stored}
+          placeholder={stored ? undefined : "Se genera si lo dejas vacío"}
+          {...field(form, change, "sku")}
+        />
+        <SelectField label="Unidad" options={UNITS} {...field(form, change, "unit")} />
+      </div>
+    </>
+  );
+}
 
 const Stock = ({ form, change, stored, arrives }: PartProps & { arrives: boolean }) => (
   <div className="columns">
