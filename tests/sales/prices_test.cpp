@@ -62,6 +62,40 @@ TEST_F(PricesWithVat, StayWhenTheRateChangesAndTheNetFollows) {
     EXPECT_EQ(value<int64_t>("SELECT count(gross_price_minor) FROM sale_items"), 1);
 }
 
+TEST_F(PricesWithVat, AreThoseNotedBeforeTheFirstRateIfTheUserSaysSo) {
+    auto first_rate = [&](bool prices_with_vat) {
+        call("update_business", R"({"patch":{"tax_enabled":false}})");
+        string uids;
+        for (string taxable : {"true", "true", "false"})
+            uids += at(call("add_product", fmt::format(R"({{"input":{{"name":"Pan","kind":"servicio",)"
+                                                       R"("price_minor":1500,"taxable":{}}}}})",
+                                                       taxable)),
+                       "/uid") +
+                    " ";
+        for (auto [from, to] : {std::pair(0, 1), std::pair(1, 2)})
+            call(
+                "save_promotion",
+                fmt::format(R"({{"input":{{"name":"Pack","kind":"pack","rule":{{"pack_price_minor":2380,"items":[)"
+                            R"({{"product_uid":"{}","qty_milli":1000}},{{"product_uid":"{}","qty_milli":1000}}]}}}}}})",
+                            split(uids, ' ')[from], split(uids, ' ')[to]));
+        call("update_business",
+             fmt::format(R"({{"patch":{{"tax_enabled":true,"prices_with_vat":{}}}}})", prices_with_vat));
+        return value<string>(
+                   "SELECT group_concat(price_minor || ' ' || ifnull(gross_price_minor, '-'), ', ') FROM"
+                   " (SELECT * FROM products ORDER BY id DESC LIMIT 3)") +
+               value<string>(
+                   "SELECT group_concat((rule_json ->> '$.pack_price_minor') || ' ' ||"
+                   " ifnull(rule_json ->> '$.pack_gross_minor', '-'), ', ')"
+                   " FROM (SELECT * FROM promotions ORDER BY id DESC LIMIT 2)");
+    };
+    EXPECT_EQ(first_rate(false), "1500 -, 1500 -, 1500 -2380 -, 2380 -");
+    EXPECT_EQ(first_rate(true), "1500 -, 1261 1500, 1261 15002380 -, 2000 2380");
+    // Once there is a rate, no price is taken anew.
+    call("add_product", R"({"input":{"name":"Pan","kind":"servicio","price_minor":1500}})");
+    call("update_business", R"({"patch":{"prices_with_vat":true}})");
+    EXPECT_EQ(value<int64_t>("SELECT price_minor FROM products ORDER BY id DESC LIMIT 1"), 1500);
+}
+
 TEST_F(PricesWithVat, OfAProductGoWhenItsNetIsTypedOrItIsExempt) {
     auto pan = priced("Pan", 1500);
     auto with = [&](string_view members) {

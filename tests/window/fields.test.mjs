@@ -85,6 +85,10 @@ test("a rate keeps its decimals, a summary has documents, and a panel its title"
   await go("/config/negocio");
   await window.type("Tasa de IVA que aplicas", "19,125");
   await window.click("Guardar cambios");
+  await window.shows("Indica si los precios que ya anotaste incluyen IVA.");
+  await window.click("Se les suma");
+  await window.until(() => window.run(() => !document.querySelector(".problem")));
+  await window.click("Guardar cambios");
   await window.shows("Tasa aplicada: 19,125 %");
   await window.until(() =>
     window.run(() => [...document.querySelectorAll("input")].some(({ value }) => value === "19,125")),

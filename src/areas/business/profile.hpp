@@ -25,9 +25,10 @@ struct BusinessPatch {
     optional<string> rut, legal_name, activity, address, phone, email;
     optional<bool> documentation_reminder, tax_enabled;
     optional<int64_t> tax_rate_user_ppm;
+    optional<bool> prices_with_vat;  // with the first rate: the prices noted until then already include it
     optional<string> accent;
     RECORD(name, profile, rut, legal_name, activity, address, phone, email, documentation_reminder, tax_enabled,
-           tax_rate_user_ppm, accent)
+           tax_rate_user_ppm, prices_with_vat, accent)
 };
 
 extern const vector<string> accents;  // the first is the default

@@ -68,13 +68,32 @@ string without_logo(BusinessProfile profile) {  // a picture would fill the audi
     return to_json(profile);
 }
 
+// What was noted while there was no VAT is what the customer pays, also for a pack of which every part bears VAT.
+void take_prices_with_vat(Change& change) {
+    change.run(
+        "UPDATE products SET gross_price_minor = price_minor"
+        " WHERE taxable = 1 AND price_minor > 0 AND gross_price_minor IS NULL");
+    change.run(
+        "UPDATE promotions"
+        " SET rule_json = json_set(rule_json, '$.pack_gross_minor', rule_json ->> '$.pack_price_minor')"
+        " WHERE rule_json ->> '$.pack_price_minor' > 0 AND rule_json ->> '$.pack_gross_minor' IS NULL AND NOT EXISTS"
+        " (SELECT 1 FROM json_each(rule_json, '$.items') i JOIN products p ON p.uid = i.value ->> 'product_uid'"
+        "  WHERE p.taxable = 0)");
+}
+
 // What the customer pays was promised: where a price was given with VAT, the net follows the rate.
 void follow_rate(Change& change) {
-    if (auto vat_ppm = vat_rate_ppm(change))
-        change.run(
-            "UPDATE products SET price_minor = CAST(round(gross_price_minor * 1e6 / (1e6 + ?1)) AS INTEGER)"
-            " WHERE gross_price_minor IS NOT NULL",
-            *vat_ppm);
+    auto vat_ppm = vat_rate_ppm(change);
+    if (!vat_ppm) return;
+    change.run(
+        "UPDATE products SET price_minor = CAST(round(gross_price_minor * 1e6 / (1e6 + ?1)) AS INTEGER)"
+        " WHERE gross_price_minor IS NOT NULL",
+        *vat_ppm);
+    change.run(
+        "UPDATE promotions SET rule_json = json_set(rule_json, '$.pack_price_minor',"
+        " CAST(round((rule_json ->> '$.pack_gross_minor') * 1e6 / (1e6 + ?1)) AS INTEGER))"
+        " WHERE rule_json ->> '$.pack_gross_minor' IS NOT NULL",
+        *vat_ppm);
 }
 
 void check_logo(string_view logo) {
@@ -99,10 +118,12 @@ BusinessProfile update_business(Program& program, const BusinessPatch& patch) {
     return program.change([&](Change& change) {
         OpenCompany& company = change.company;
         const BusinessProfile before = load_business_profile(change);
+        const bool had_vat = vat_rate_ppm(change).has_value();
         BusinessProfile after = before;
         apply(patch, after);
 
         change.set_setting("negocio", settings_of(after));
+        if (patch.prices_with_vat.value_or(false) && !had_vat && vat_rate_ppm(change)) take_prices_with_vat(change);
         follow_rate(change);
         set_meta(company.db, "company_name", after.name);
         set_meta(company.db, "profile", text_of(after.profile));

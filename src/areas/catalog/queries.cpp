@@ -57,6 +57,7 @@ string condition(const View& view, const ProductFilter& filter) {
     string sql;
     if (filter.view == "servicios") sql = " AND a.kind = 'servicio'";
     if (filter.view == "con_iva") sql = " AND a.gross_price_minor IS NOT NULL";
+    if (filter.view == "sin_iva") sql = " AND a.taxable = 1 AND a.price_minor > 0 AND a.gross_price_minor IS NULL";
     if (filter.view == "bajo")
         sql =
             " AND a.kind <> 'servicio' AND coalesce(a.min_stock_milli, 0) >="

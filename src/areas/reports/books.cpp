@@ -304,7 +304,9 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
                    difference("Diferencia", assets - liabilities - equity - result)};
     report.notes = {fmt::format("Saldos acumulados desde el inicio hasta el {}."
                                 " Los montos negativos indican una cuenta con saldo contrario a su naturaleza"
-                                " (por ejemplo, ventas aún no facturadas por el proveedor).",
+                                " (por ejemplo, ventas aún no facturadas por el proveedor)."
+                                " Lo cobrado o pagado con fecha posterior, como un cheque a fecha, sigue por cobrar o"
+                                " por pagar hasta ese día.",
                                 dmy_date_text(day)),
                     read_from_transfers};
     tell_changed_months(request, first_day_ever, report);

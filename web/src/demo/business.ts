@@ -1,7 +1,7 @@
 import type { BusinessProfile, ExchangeRateRow } from "../base/api";
-import { change, found, type Operations, refuse, required, sorted, text, within } from "./operation";
+import { change, found, type Operations, refuse, sorted, text } from "./operation";
 import { ruleValue } from "./rules";
-import { readRut, withCheckDigit } from "./rut";
+import { withCheckDigit } from "./rut";
 import { now, numbering, part } from "./state";
 
 const VAT = ruleValue("IVA_TASA_GENERAL_PPM")!;
@@ -51,16 +51,6 @@ function sequenceRow(format: (typeof numbering.formats)[number]) {
 
 export const businessOperations = {
   business: () => business.profile,
-  update_business: change("negocio.editar", ({ patch }) => {
-    if (typeof patch.name === "string") required(patch.name, "El nombre del negocio no puede quedar vacío.", "nombre");
-    if (text(patch.rut) && !readRut(patch.rut!)) refuse("El RUT del negocio no es válido.", "rut");
-    if (!within(patch.tax_rate_user_ppm, 0, 999_999)) refuse("La tasa debe estar entre 0 % y 100 %.");
-    for (const [key, value] of Object.entries(patch))
-      if (value !== null && value !== undefined)
-        Object.assign(business.profile, { [key]: typeof value === "string" ? text(value) : value });
-    business.profile.tax_rate_user_ppm ||= null; // a rate of 0 is none
-    return business.profile;
-  }),
   set_business_logo: change(
     ({ logo }) => (logo ? "negocio.logo" : "negocio.logo_quitar"),
     ({ logo }) => {

@@ -16,6 +16,7 @@ import { moneyOperations } from "./money";
 import { moneyAheadOperations } from "./money-ahead";
 import { payslipOperations } from "./payslips";
 import { previredOperations } from "./previred";
+import { profileOperations } from "./profile";
 import { promotionOperations } from "./promotions";
 import { purchaseOperations } from "./purchases";
 import { alertOperations } from "./reports/alerts";
@@ -32,6 +33,7 @@ import { workerOperations } from "./workers";
 export const operations = {
   ...securityOperations,
   ...businessOperations,
+  ...profileOperations,
   ...documentOperations,
   ...catalogOperations,
   ...partyOperations,

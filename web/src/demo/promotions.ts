@@ -1,4 +1,4 @@
-import { sumOf } from "../base";
+import { netFromGross, sumOf } from "../base";
 import type { PromoRule, PromotionEntry, PromotionInput, PromotionKind } from "../base/api";
 import { catalog, productsOfCategory, productView } from "./catalog";
 import { customerOf } from "./customers";
@@ -34,6 +34,16 @@ const entries = () =>
       customers: customer_uids.map(uid => ({ uid, name: customerOf(uid).name })),
     };
   });
+
+/** Of packs of which every part bears VAT. */
+export function takePacksWithVat(rate_ppm: number | null) {
+  for (const { rule } of promotions.all) {
+    if (rule.pack_price_minor === null || rule.pack_gross_minor !== null) continue;
+    if (rule.items.some(item => !productOf(item.product_uid).taxable)) continue;
+    rule.pack_gross_minor = rule.pack_price_minor;
+    rule.pack_price_minor = netFromGross(rule.pack_price_minor, rate_ppm);
+  }
+}
 
 const isShare = (ppm: number | null) => ppm !== null && ppm > 0 && ppm < 1_000_000;
 

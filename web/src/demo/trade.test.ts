@@ -247,3 +247,17 @@ test("the advice writes its figures with the decimal point that the screen reads
     const { analysis } = await call("product_inventory", { uid: drill.uid });
     expect(analysis?.advice.explanation).toContain("velocidad 0.05"); // one unit in twenty days
   }));
+
+test("prices noted before the first rate are what the customer pays, if the user says so, as in the program", () =>
+  expectAlike(async (call, unseen) => {
+    await unseen("update_business", { patch: { tax_enabled: false } });
+    const noted = { kind: "producto", price_minor: 1500 };
+    const bread = await call("add_product", { input: { ...noted, name: "Pan", sku: "P" } });
+    await call("add_product", { input: { ...noted, name: "Libro", sku: "L", taxable: false } });
+    const items = [{ product_uid: bread.uid, qty_milli: 2000 }];
+    await call("save_promotion", { input: { name: "Dos", kind: "pack", rule: { items, pack_price_minor: 2500 } } });
+    await call("count_products", { query: "", filter: { view: "sin_iva" } });
+    await unseen("update_business", { patch: { tax_enabled: true, prices_with_vat: true } });
+    await call("search_products", { query: "" });
+    await call("promotions", {});
+  }));

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { errorText } from "../core/backend";
 import { useLeaveQuestion, useUnsaved, whenLeaving } from "../core/unsaved";
 import { Button } from "./controls";
@@ -23,9 +23,8 @@ export function useTyped() {
 export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
   const { fields, written } = useTyped();
   const [unreadable, setUnreadable] = useState<string | null>(null);
-  useEffect(() => (unreadable ? onWriting(() => setUnreadable(null)) : undefined), [unreadable]);
   const refusal = useRef<string | null>(null);
-  const { run, busy, error } = useAction(async () => {
+  const { run, busy, error, forget } = useAction(async () => {
     const before = written.current;
     written.current = false; // what it does on success is no way out
     await onSave().catch(problem => {
@@ -34,6 +33,13 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
       throw problem;
     });
   });
+
+  const problem = unreadable ?? error;
+  const mended = useEffectEvent(() => {
+    setUnreadable(null);
+    forget();
+  });
+  useEffect(() => (problem ? onWriting(() => mended()) : undefined), [problem]);
 
   const save = async () => {
     if (busy) return;
@@ -57,7 +63,7 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
     place.focus();
     requestAnimationFrame(() => place.scrollIntoView({ block: "center" }));
   };
-  return { fields, save, busy, written, error: unreadable ?? error };
+  return { fields, save, busy, written, error: problem };
 }
 
 /** Enter in a field of a form saves it, and Ctrl+Enter from anywhere in it. */

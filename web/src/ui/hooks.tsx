@@ -161,6 +161,8 @@ export interface Action<Args extends unknown[]> {
   run(...args: Args): Promise<void>;
   busy: boolean;
   error: string | null;
+  /** What went wrong is being mended. */
+  forget(): void;
 }
 
 interface ActionOptions<T> {
@@ -204,7 +206,7 @@ export function useAction<Args extends unknown[], T>(
       setBusy(false);
     }
   }
-  return { run, busy, error };
+  return { run, busy, error, forget: () => setError(null) };
 }
 
 /** What went wrong, inside the form or dialog where it did. It stays in sight while the user goes to what it names. */

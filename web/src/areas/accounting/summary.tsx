@@ -46,7 +46,7 @@ export function Summary() {
               <StatTile
                 label="Margen bruto del mes"
                 value={formatMoney(margin)}
-                hint="Ventas − costo de lo vendido y mermas"
+                hint="Ventas netas − costo de lo vendido y mermas"
                 onClick={open("estado_resultados")}
               />
               <StatTile

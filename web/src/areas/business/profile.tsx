@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { useId } from "react";
+import { type ReactNode, useId } from "react";
 import { formatPpm, formatRut } from "../../base";
 import type { BusinessProfile } from "../../base/api";
 import { backend, call } from "../../core/backend";
@@ -27,6 +27,7 @@ import {
 import { PROFILE_TEXTS, ProfileCards } from "./profile-cards";
 import "./profile.css";
 import { LOGO_TYPES, resizeLogo } from "./logo";
+import { usePricesWithVat, vatRateOf } from "./vat";
 
 const TEXTS = ["legal_name", "rut", "activity", "address", "phone", "email"] as const;
 const LABELS = {
@@ -65,11 +66,19 @@ function ProfileForm({ stored, setStored }: ProfileFormProps) {
   const toast = useToast();
   const editable = can("config.editar");
 
+  const rated = form.tax_enabled && !!(form.tax_rate_user_ppm ?? stored.tax_rate_ppm);
+  const prices = usePricesWithVat(editable && vatRateOf(stored) === null && rated);
+
   const { fields, save, busy, error } = useSaving(async () => {
     const rate = form.tax_rate_user_ppm;
     if (rate !== null && (rate === 0 || rate === 1_000_000))
       throw new Error("Escribe la tasa como porcentaje, por ejemplo 12,5.");
-    const saved = await call("update_business", { patch: { ...form, tax_rate_user_ppm: rate ?? 0 } }, stored);
+    if (prices.unanswered) throw new Error("Indica si los precios que ya anotaste incluyen IVA.");
+    const saved = await call(
+      "update_business",
+      { patch: { ...form, tax_rate_user_ppm: rate ?? 0, prices_with_vat: prices.prices_with_vat } },
+      stored,
+    );
     setStored(saved);
     setForm(formOf(saved));
     await refresh();
@@ -96,7 +105,7 @@ function ProfileForm({ stored, setStored }: ProfileFormProps) {
         <DataCard form={form} change={change} />
         <LogoCard logo={stored.logo} editable={editable} onSaved={setStored} />
         <AccentCard accent={stored.accent} editable={editable} onSaved={setStored} />
-        <TaxCard form={form} change={change} stored={stored} />
+        <TaxCard form={form} change={change} stored={stored} question={prices.question} />
         {editable ? (
           <footer className="save-bar">
             <Problem text={error} />
@@ -131,7 +140,7 @@ const DataCard = ({ form, change }: PartProps) => (
   </Card>
 );
 
-const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile }) => (
+const TaxCard = ({ form, change, stored, question }: PartProps & { stored: BusinessProfile; question: ReactNode }) => (
   <Card
     title="Documentación tributaria e impuestos"
     subtitle="ORVANE no es un sistema tributario: no emite ni envía nada. Solo te recuerda y calcula referencias."
@@ -165,13 +174,11 @@ const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile
             stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
               ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."
               : "Verifica la tasa vigente en el sitio oficial del SII. " +
-                "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo." +
-                (stored.tax_rate_ppm === null
-                  ? " Los precios ya anotados no llevan IVA: lo que paga el cliente sube en ese porcentaje."
-                  : "")
+                "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."
           }
         />
       )}
+      {question}
     </div>
   </Card>
 );

@@ -1,9 +1,10 @@
 import { useState } from "react";
+import { counted } from "../../base";
 import type { BusinessProfile } from "../../base/api";
 import { call } from "../../core/backend";
 import { Link } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, FormDialog, Notice, PercentField, useLoad } from "../../ui";
+import { Button, FormDialog, Notice, PercentField, Segmented, useLoad } from "../../ui";
 
 /** The rate that the business's documents use, in parts per million; null when it calculates no VAT. */
 export const vatRateOf = (business: BusinessProfile | null | undefined) =>
@@ -58,25 +59,62 @@ export function MissingVatRate({ business, onSaved }: MissingVatRateProps) {
   );
 }
 
+const WITH_OR_WITHOUT = [
+  { value: "con", label: "Ya lo incluyen" },
+  { value: "sin", label: "Se les suma" },
+];
+
+/** Asked where the first rate is given, if products have a price already: only the user knows what it means. */
+export function usePricesWithVat(asked: boolean) {
+  const [answer, setAnswer] = useState("");
+  const count = async () => (asked ? call("count_products", { query: "", filter: { view: "sin_iva" } }) : 0);
+  const noted = useLoad(count, [asked]).data ?? 0;
+  return {
+    unanswered: noted > 0 && !answer,
+    prices_with_vat: answer ? answer === "con" : null,
+    question: noted > 0 && (
+      <div className="stack tight">
+        <Segmented
+          label={`¿Los precios que ya anotaste incluyen IVA? (${counted(noted, "producto", "productos")})`}
+          options={WITH_OR_WITHOUT}
+          value={answer}
+          onChange={setAnswer}
+        />
+        <p className="muted small">
+          {answer === "sin"
+            ? "Lo que paga el cliente sube en esa tasa."
+            : "Si ya lo incluyen, el cliente sigue pagando lo mismo."}
+        </p>
+      </div>
+    ),
+  };
+}
+
 function RateDialog({ onSaved, onClose }: Pick<MissingVatRateProps, "onSaved"> & { onClose(): void }) {
   const [rate, setRate] = useState<number | null>(null);
+  const { unanswered, prices_with_vat, question } = usePricesWithVat(true);
   const save = async () => {
-    onSaved(await call("update_business", { patch: { tax_rate_user_ppm: rate } }, null));
+    onSaved(await call("update_business", { patch: { tax_rate_user_ppm: rate, prices_with_vat } }, null));
     onClose();
   };
   return (
-    <FormDialog size="sm" title="Tu tasa de IVA" action="Guardar" disabled={!rate} onSave={save} onClose={onClose}>
+    <FormDialog
+      size="sm"
+      title="Tu tasa de IVA"
+      action="Guardar"
+      disabled={!rate || unanswered}
+      onSave={save}
+      onClose={onClose}
+    >
       <PercentField
         label="Tasa de IVA que aplicas"
         exact
         autoFocus
-        hint={
-          "Verifica la tasa vigente en el sitio oficial del SII. " +
-          "Los precios ya anotados no llevan IVA: lo que paga el cliente sube en ese porcentaje."
-        }
+        hint="Verifica la tasa vigente en el sitio oficial del SII."
         value={rate}
         onChange={setRate}
       />
+      {question}
     </FormDialog>
   );
 }

@@ -18,7 +18,9 @@ export function PriceField({ value, rate, taxable, label = "Precio de venta", on
     return (
       <MoneyField
         label={rate === null ? label : `${label} (exento de IVA)`}
-        hint={rate === null && "Si vendes con IVA, anota antes tu tasa en Mi negocio: se sumará a este precio."}
+        hint={
+          rate === null && "Si vendes con IVA, anota tu tasa en Mi negocio: ahí dirás si este precio ya lo incluye."
+        }
         value={net}
         onChange={typeNet}
       />

@@ -15,8 +15,9 @@ const KINDS = Object.entries(ACCOUNT_KINDS).map(([value, { label }]) => ({ value
 
 export function AccountForm({ account, onSaved, onClose }: AccountFormProps) {
   const toast = useToast();
-  const [kind, setKind] = useStoredValue(account?.kind ?? "banco", account);
+  const [chosen, setKind] = useStoredValue(account?.kind ?? null, account);
   const [name, setName] = useStoredValue(account?.name ?? "", account);
+  const kind = chosen ?? (/caja|efectivo/i.test(name) ? "caja" : "banco");
   const [bank, setBank] = useStoredValue(account?.bank_name ?? "", account);
   const [label, setLabel] = useStoredValue(account?.account_label ?? "", account);
   const [opening, setOpening] = useStoredValue<number | null>(account?.opening_minor ?? 0, account);

@@ -78,6 +78,7 @@ function AccountField({ value: { method, account }, onChange, date, incoming }: 
   const chosen = account ? (accounts.find(each => each.uid === account) ?? accountOutside(accounts, account)) : null;
   const only = ownAccounts(accounts).length <= 1;
   const byCard = !account && !incoming && /tarjeta/i.test(method);
+  const cashIntoBank = !account && incoming && automatic.kind !== "caja" && isCash(method);
   const intoTill = !account && automatic.kind === "caja" && !isCash(method);
   return (
     <SelectField
@@ -85,6 +86,11 @@ function AccountField({ value: { method, account }, onChange, date, incoming }: 
       hint={
         openingHint(chosen ?? fitting, date, incoming) ||
         (byCard && OWN_CARD) ||
+        (cashIntoBank && (
+          <span className="text-warning">
+            No tienes una cuenta de tipo Caja: el efectivo quedaría en {automatic.name}. Créala en Dinero → Cuentas.
+          </span>
+        )) ||
         (intoTill && "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas.")
       }
       value={chosen?.uid ?? ""}

@@ -83,7 +83,7 @@ test("a missing VAT rate is asked for where it counts, and what is written keeps
   await click("Anotar la tasa");
   await type(labelled("Tasa de IVA que aplicas"), "19");
   await press("Enter");
-  expect(calls.at(-1)).toEqual(["update_business", { patch: { tax_rate_user_ppm: 190_000 } }]);
+  expect(calls.at(-1)).toEqual(["update_business", { patch: { tax_rate_user_ppm: 190_000, prices_with_vat: null } }]);
   expect(document.body.textContent).not.toContain("Falta tu tasa de IVA");
   expect(document.body.textContent).toContain("$1.190");
 });

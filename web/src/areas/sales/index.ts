@@ -16,7 +16,7 @@ export default {
       right: "ventas.ver",
       text: "Cotiza, vende y cobra; el stock y la ganancia se calculan solos.",
       children: [
-        { label: "Ventas", path: "/ventas", words: "facturas boletas devolucion devolver anular nota de credito" },
+        { label: "Ventas", path: "/ventas", words: "facturas boletas" },
         { label: "Cotizaciones", path: "/ventas?tab=cotizaciones", words: "presupuestos" },
         { label: "Por cobrar", path: "/ventas?tab=por_cobrar", words: "deudas clientes cobranza" },
         { label: "Pendientes de documentación", path: "/ventas?tab=pendientes_doc", words: "sin factura boleta" },
@@ -47,6 +47,12 @@ export default {
       words: "nueva cotizacion presupuesto cot",
       path: "/cotizaciones/nueva",
       right: "ventas.crear",
+    },
+    {
+      title: "Devolución o nota de crédito: anula la venta",
+      words: "devolver anular",
+      path: "/ventas",
+      right: "ventas.anular",
     },
   ],
   screens: {

@@ -194,7 +194,8 @@ export const bookReports: Builders = {
     table.notes = [
       `Saldos acumulados desde el inicio hasta el ${formatDate(request.to)}. ` +
         "Los montos negativos indican una cuenta con saldo contrario a su naturaleza " +
-        "(por ejemplo, ventas aún no facturadas por el proveedor).",
+        "(por ejemplo, ventas aún no facturadas por el proveedor). " +
+        "Lo cobrado o pagado con fecha posterior, como un cheque a fecha, sigue por cobrar o por pagar hasta ese día.",
       READ_FROM_TRANSFERS,
       ...changedMonths("", request.to),
       ...missingCosts("", request.to),
