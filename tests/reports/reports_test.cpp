@@ -108,7 +108,7 @@ TEST(Reports, SalesByCustomerProductAndCategory) {
     shop.sell("2025-04-02", shop.line("banca", 1, 700));
     for (auto id : {"ventas_categoria", "utilidad", "estado_resultados", "balance_comprobacion", "balance_general"})
         EXPECT_THAT(at(shop.report(id, "2025-04-01", "2025-04-30"), "/notes"),
-                    HasSubstr("Incluye $700 de productos que al venderse aún no tenían costo"))
+                    HasSubstr("Sin el costo de 1 venta ($700 vendidos)"))
             << id;
 
     shop.forbid("costos.ver");

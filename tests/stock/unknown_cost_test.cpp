@@ -108,5 +108,31 @@ TEST(UnknownCost, IsNotACostOfNothing) {
     }
 }
 
+// One sale of $1.000 that cost $600, and of $500 that cost nobody knows what.
+TEST(UnknownCost, IsInNoMarginInPercent) {
+    Shop shop;
+    shop.product("mesa", 1000, 9, 600);
+    shop.product("empanada", 500, 0, 0);
+    for (bool all_unknown : {true, false}) {
+        shop.effect(shop.draft(shop.line("empanada", 1, 500) + (all_unknown ? "" : "," + shop.line("mesa", 1, 1000)),
+                               "", "2025-03-14"));
+        const string share = all_unknown ? "null" : "400000", sales = all_unknown ? "1" : "2";
+        auto home = shop.call("dashboard"), expenses = shop.call("expense_insights", R"({"months":3})"),
+             products = shop.call("product_insights", R"({"windowDays":30})");
+        for (auto& [answer, margin, count] : {std::tuple(home, "/month_margin_ppm", "/month_uncosted_sales"),
+                                              {expenses, "/margin_ppm", "/uncosted_sales"},
+                                              {products, "/total_margin_ppm", "/uncosted_sales"}})
+            EXPECT_EQ(at(answer, margin) + " " + at(answer, count), share + " " + sales) << margin;
+        for (auto id : {"ventas_periodo", "ventas_cliente", "ventas_producto", "ventas_categoria"}) {
+            auto report = shop.call("report", fmt::format(R"({{"params":{{"id":"{}"}}}})", id));
+            auto& columns = report.at("columns").as_array();
+            auto place = std::ranges::find(columns, "margen_pct", [](auto& one) { return one.at("key"); });
+            EXPECT_EQ(json::serialize(report.at("totals").at(place - columns.begin())), share) << id;
+        }
+        auto break_even = shop.call("report", R"({"params":{"id":"punto_equilibrio"}})");
+        EXPECT_EQ(at(break_even.at("kpis").as_array().back(), "/value"), all_unknown ? "0" : share);
+    }
+}
+
 }  // namespace
 }  // namespace orvane

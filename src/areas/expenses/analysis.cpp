@@ -21,10 +21,12 @@ vector<MonthResult> monthly_results(const ExpenseFacts& facts) {
         MonthResult result{month};
         if (facts.sales)
             for (auto& sales : *facts.sales) {
-                if (sales.month != month) continue;
+                if (sales.period != month) continue;
                 result.sales_count += sales.count;
                 result.sales_net_minor += sales.net_minor;
                 result.cost_minor += sales.cost_minor;
+                result.uncosted_sales += sales.uncosted_count;
+                result.uncosted_minor += sales.uncosted_minor;
             }
         for (auto& spent : facts.expenses)
             if (spent.month == month)
@@ -61,7 +63,9 @@ void take_averages(ExpenseInsights& insights) {
 
     int64_t sales = sum(&MonthResult::sales_net_minor), count = sum(&MonthResult::sales_count);
     if (count > 0) insights.avg_ticket_minor = mul_div(sales, 1, count);
-    if (sales > 0) insights.margin_ppm = per_million(sales - sum(&MonthResult::cost_minor), sales);
+    insights.uncosted_sales = sum(&MonthResult::uncosted_sales);
+    if (int64_t costed = sales - sum(&MonthResult::uncosted_minor); costed > 0)
+        insights.margin_ppm = per_million(costed - sum(&MonthResult::cost_minor), costed);
     insights.break_even_minor = break_even_sales(insights.avg_expenses_minor, insights.margin_ppm);
     if (insights.break_even_minor > 0)
         insights.coverage_ppm = per_million(insights.avg_sales_minor, *insights.break_even_minor);

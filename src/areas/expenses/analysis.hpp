@@ -3,14 +3,9 @@
 
 #include "areas/expenses/records.hpp"
 #include "areas/money/recurring.hpp"
+#include "areas/sales/sums.hpp"
 
 namespace orvane {
-
-struct MonthSales {
-    string month;
-    int64_t count, net_minor, cost_minor;
-    RECORD(month, count, net_minor, cost_minor)
-};
 
 struct MonthExpenses {
     string month;
@@ -29,7 +24,7 @@ struct ExpenseFacts {
     string first_month;  // of those that are averaged
     vector<ExpenseCategory> categories;
     vector<MonthExpenses> expenses;
-    optional<vector<MonthSales>> sales;   // none for whoever may not see sales and costs
+    optional<vector<SalesSum>> sales;     // none for whoever may not see sales and costs
     vector<MonthCost> materials;          // bought without entering the stock; empty without the sales
     optional<vector<MonthCost>> payroll;  // none for whoever may not see wages
     vector<RecurringItem> recurring;
@@ -41,8 +36,9 @@ struct MonthResult {  // without VAT
     string month;
     int64_t sales_net_minor, sales_count, cost_minor, fixed_minor, variable_minor, payroll_minor, profit_minor;
     int64_t materials_minor;  // not taken from the profit
+    int64_t uncosted_sales, uncosted_minor;
     RECORD(month, sales_net_minor, sales_count, cost_minor, fixed_minor, variable_minor, payroll_minor, profit_minor,
-           materials_minor)
+           materials_minor, uncosted_sales, uncosted_minor)
 };
 
 struct CategorySpend {
@@ -65,6 +61,7 @@ struct ExpenseInsights {
     optional<int64_t> avg_ticket_minor;
     int64_t avg_cost_minor;
     optional<int64_t> margin_ppm;
+    int64_t uncosted_sales;  // that the averages know no cost of
     int64_t avg_fixed_minor, avg_variable_minor, avg_payroll_minor, avg_expenses_minor;
     optional<int64_t> break_even_minor, coverage_ppm;
     int64_t avg_profit_minor, avg_materials_minor, recurring_month_minor, cash_minor, payables_30d_minor;
@@ -73,9 +70,10 @@ struct ExpenseInsights {
     bool sales_visible, payroll_included;
     vector<string> notes;
     RECORD(today, months, months_used, partial, current, avg_sales_minor, avg_sales_count, avg_ticket_minor,
-           avg_cost_minor, margin_ppm, avg_fixed_minor, avg_variable_minor, avg_payroll_minor, avg_expenses_minor,
-           break_even_minor, coverage_ppm, avg_profit_minor, avg_materials_minor, recurring_month_minor, cash_minor,
-           payables_30d_minor, tax_ppm, categories, sales_visible, payroll_included, notes)
+           avg_cost_minor, margin_ppm, uncosted_sales, avg_fixed_minor, avg_variable_minor, avg_payroll_minor,
+           avg_expenses_minor, break_even_minor, coverage_ppm, avg_profit_minor, avg_materials_minor,
+           recurring_month_minor, cash_minor, payables_30d_minor, tax_ppm, categories, sales_visible, payroll_included,
+           notes)
 };
 
 // Up to 24 months back, but not before the business's first sale or expense.

@@ -86,7 +86,8 @@ HomeDashboard dashboard(View& view) {
     home.month_prev_same_minor = sales.of_month(month_before, view.today.substr(8)).total_minor;
     for (auto& name : months) {
         const SalesSum sum = sales.of_month(name);
-        home.series.push_back({name, sum.total_minor, sees_margins ? sum.margin_minor() : 0});
+        home.series.push_back(
+            {name, sum.total_minor, sees_margins ? sum.margin_minor() : 0, sees_margins ? sum.uncosted_count : 0});
     }
 
     if (sees_sales) {
@@ -123,9 +124,9 @@ HomeDashboard dashboard(View& view) {
             "SELECT count(*) FROM stock_movements"
             " WHERE movement_date >= ?1 AND kind = 'ajuste' AND source_type = 'AJU' AND qty_milli < 0",
             month_start);
-        home.month_uncosted_sales = uncosted_sales(view, month_start, for_ever);
-        home.today_uncosted_sales = uncosted_sales(view, view.today, view.today);
-        home.month_margin_ppm = truncated_ppm(month.margin_minor(), month.net_minor);
+        home.month_uncosted_sales = month.uncosted_count;
+        home.today_uncosted_sales = today.uncosted_count;
+        home.month_margin_ppm = margin_ppm(month.costed_minor(), month.cost_minor, Rounding::down);
     }
     if (sees_sales && sees_money && vat_rate_ppm(view)) {
         home.tax_estimate_minor = month.tax_minor - purchases.tax_minor - expenses.tax_minor;

@@ -21,8 +21,8 @@ struct UpcomingPayment {
 
 struct SalesMonth {
     string month;
-    int64_t sales_minor, margin_minor;
-    RECORD(month, sales_minor, margin_minor)
+    int64_t sales_minor, margin_minor, uncosted_sales;  // of these the margin knows no cost
+    RECORD(month, sales_minor, margin_minor, uncosted_sales)
 };
 
 struct HomeDashboard {

@@ -78,7 +78,7 @@ optional<Alert> low_margins(Facts& facts) {
     int64_t at_a_loss = 0;
     auto found = ranked(facts, std::less(), [&](auto& product) -> optional<int64_t> {
         if (!sales.contains(product.id)) return nullopt;
-        const int64_t net = sales.at(product.id).net_minor, cost = sales.at(product.id).cost_minor;
+        const int64_t net = sales.at(product.id).costed_minor, cost = sales.at(product.id).cost_minor;
         if (net <= 0 || cost <= 0 || Wide(net - cost) * 100 >= Wide(net) * least_pct) return nullopt;
         at_a_loss += cost > net;
         return truncated_ppm(net - cost, net);

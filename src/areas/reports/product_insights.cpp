@@ -43,8 +43,8 @@ ProductInsight figures_of(const ProductToday& product, const History& history, c
     if (window.costs_visible) {
         row.cost_minor = history.now.cost_minor;
         row.margin_minor = row.net_minor - row.cost_minor;
-        // Goods that cost nothing are rare: their cost was not known.
-        if (row.is_service || row.cost_minor > 0) row.margin_ppm = truncated_ppm(row.margin_minor, row.net_minor);
+        row.margin_ppm = margin_ppm(history.now.costed_minor, row.cost_minor, Rounding::down);
+        row.uncosted_minor = row.net_minor - history.now.costed_minor;
     }
     row.prev_net_minor = history.net_before_minor;
     if (row.prev_net_minor > 0) row.growth_ppm = truncated_ppm(row.net_minor - row.prev_net_minor, row.prev_net_minor);
@@ -92,8 +92,8 @@ string explanation_of(const ProductInsight& row, const ProductInsights& window) 
         clauses.push_back(fmt::format("Vendió {} {} por {} en {}", qty_text(row.qty_milli), row.unit,
                                       format_pesos(row.net_minor), counted(row.sales_count, "venta", "ventas")));
         if (row.margin_ppm)
-            clauses.push_back(
-                fmt::format("deja {} de margen ({})", format_pesos(row.margin_minor), percent_text(*row.margin_ppm)));
+            clauses.push_back(fmt::format("deja {}{} de margen ({})", row.uncosted_minor > 0 ? "a lo más " : "",
+                                          format_pesos(row.margin_minor), percent_text(*row.margin_ppm)));
         if (row.growth_ppm)
             clauses.push_back(fmt::format("{} {} contra los {} días anteriores", *row.growth_ppm >= 0 ? "sube" : "baja",
                                           percent_text(std::abs(*row.growth_ppm)), days));
@@ -165,6 +165,7 @@ ProductInsights product_insights(View& view, int64_t days, const optional<Insigh
     auto values = stock_values(view);
     auto products = products_by_name(view);
     std::ranges::stable_sort(products, std::greater(), [&](auto& product) { return sold[product.id].now.net_minor; });
+    int64_t costed_minor = 0;
     for (auto& product : products) {
         auto& history = sold[product.id];
         if (product.archived && history.now.sales_count == 0) continue;
@@ -173,7 +174,13 @@ ProductInsights product_insights(View& view, int64_t days, const optional<Insigh
         if (insights.costs_visible) row.stock_value_minor = values[product.id];
         insights.total_net_minor += row.net_minor;
         insights.total_margin_minor += row.margin_minor;
+        costed_minor += history.now.costed_minor;
         if (row.idle) insights.idle_value_minor = capped(Wide(insights.idle_value_minor) + row.stock_value_minor);
+    }
+    if (insights.costs_visible) {
+        insights.total_margin_ppm =
+            margin_ppm(costed_minor, insights.total_net_minor - insights.total_margin_minor, Rounding::down);
+        insights.uncosted_sales = sold_uncosted(view, insights.from, insights.to).sales_count;
     }
     classify(insights.rows);
     narrow(insights, list, filter, stretch);

@@ -12,7 +12,7 @@ constexpr const char* payroll_hidden = "Sin permiso para ver remuneraciones: no 
 
 struct MonthOfWork {
     string month;
-    int64_t sales_minor, cost_minor, services_minor, materials_minor, expenses_minor, payroll_minor;
+    int64_t sales_minor, costed_minor, cost_minor, services_minor, materials_minor, expenses_minor, payroll_minor;
 };
 
 map<string, int64_t> by_month(const vector<MonthCost>& costs) {
@@ -31,8 +31,8 @@ vector<MonthOfWork> months_of_work(const ReportRequest& request) {
     vector<MonthOfWork> months;
     for (auto& sales : monthly_sales(view, from, to)) {
         const string& month = sales.period;
-        months.push_back({month, sales.net_minor, sales.cost_minor, services[month], materials[month], expenses[month],
-                          payroll[month]});
+        months.push_back({month, sales.net_minor, sales.costed_minor(), sales.cost_minor, services[month],
+                          materials[month], expenses[month], payroll[month]});
     }
     return months;
 }
@@ -44,7 +44,7 @@ bool has_wages_as_expenses(const ReportRequest& request) {
         request.from, request.to);
 }
 
-vector<string> break_even_notes(bool has_sales, bool has_margin) {
+vector<string> break_even_notes(bool has_sales, bool has_cost, bool has_margin) {
     vector<string> notes = {
         "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período"
         " (ventas netas menos costo de lo vendido, sin IVA). Por día = media mensual × 12 ÷ 365."};
@@ -52,6 +52,10 @@ vector<string> break_even_notes(bool has_sales, bool has_margin) {
         notes.push_back(
             "No hay ventas en el período: sin margen no se puede calcular la venta necesaria."
             " En Gastos → «¿Cuánto necesito vender?» puedes simularla con un margen estimado.");
+    else if (!has_cost)
+        notes.push_back(
+            "No se sabe el costo de nada de lo vendido: sin margen no se puede calcular la venta necesaria."
+            " Escribe el costo en la ficha de tus productos.");
     else if (!has_margin)
         notes.push_back(
             "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los gastos."
@@ -70,7 +74,7 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
                       {"gastos", "Gastos", money},
                       {"rem", "Remuneraciones", money},
                       {"utilidad", "Utilidad", money}};
-    for (auto& [month, sales, cost, services, materials, expenses, payroll] : months_of_work(request)) {
+    for (auto& [month, sales, costed, cost, services, materials, expenses, payroll] : months_of_work(request)) {
         const int64_t goods = cost - services, margin = sales - goods;
         report.add(
             {month, sales, goods, margin, materials, expenses, payroll, margin - materials - expenses - payroll});
@@ -103,20 +107,20 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
 void break_even_by_month(const ReportRequest& request, ReportResult& report) {
     report.columns = {
         {"mes", "Mes", month}, {"ventas", "Ventas netas", money}, {"gastos", "Gastos y remuneraciones", money}};
-    int64_t cost = 0;
+    int64_t costed = 0, cost = 0;
     for (auto& month : months_of_work(request)) {
         report.add({month.month, month.sales_minor, month.expenses_minor + month.payroll_minor});
+        costed += month.costed_minor;
         cost += month.cost_minor;
     }
     report.total("Total", {"ventas", "gastos"});
 
     const int64_t sales = report.sum("ventas"), expenses = report.sum("gastos"), months = std::ssize(report.rows);
-    const int64_t margin_ppm = sales > 0 ? *ratio_ppm(sales - cost, sales) : 0;
-    const auto needed = break_even_sales(expenses, margin_ppm);
+    const auto margin = margin_ppm(costed, cost);
+    const auto needed = break_even_sales(expenses, margin);
     report.derive({"necesaria", "Venta necesaria", money}, "gastos", "gastos",
-                  [&](int64_t spent, int64_t) { return break_even_sales(spent, margin_ppm); });
-    report.derive({"diferencia", "Sobra o falta", money}, "ventas", "necesaria",
-                  [&](int64_t sold, int64_t need) { return needed ? ReportCell(sold - need) : nullopt; });
+                  [&](int64_t spent, int64_t) { return break_even_sales(spent, margin); });
+    report.derive({"diferencia", "Sobra o falta", money}, "ventas", "necesaria", std::minus());
     report.derive({"cumplimiento", "Cumplimiento %", pct}, "ventas", "necesaria", ratio_ppm);
 
     const int64_t sales_a_month = mul_div(sales, 1, months);
@@ -127,10 +131,11 @@ void break_even_by_month(const ReportRequest& request, ReportResult& report) {
                                a_month > sales_a_month ? KpiTone::warning : KpiTone::success});
         report.kpis.push_back({"Venta necesaria al día", mul_div(a_month, 12, 365)});
     }
-    if (sales > 0) report.kpis.push_back({"Margen sobre la venta", margin_ppm, pct});
+    if (margin) report.kpis.push_back({"Margen sobre la venta", *margin, pct});
     report.chart = {0, {1, 3}};
 
-    report.notes = break_even_notes(sales > 0, needed.has_value());
+    report.notes = break_even_notes(sales > 0, margin.has_value(), needed.has_value());
+    if (auto note = uncosted_note(request.view, request.from, request.to)) report.notes.push_back(*note);
     if (!request.view.can("remuneraciones.ver")) report.notes.push_back(payroll_hidden);
 }
 

@@ -70,5 +70,7 @@ CREATE TABLE IF NOT EXISTS closed_sums (first_id INTEGER NOT NULL, last_id INTEG
 CREATE TABLE IF NOT EXISTS told_costs (id INTEGER PRIMARY KEY, product_id INTEGER NOT NULL REFERENCES products(id), told_on TEXT NOT NULL, qty_milli INTEGER NOT NULL, unit_cost_e4 INTEGER NOT NULL, receipt_id INTEGER REFERENCES receipts(id)) STRICT;
 DROP INDEX IF EXISTS idx_movements_lost;
 CREATE INDEX IF NOT EXISTS idx_movements_adjusted ON stock_movements (movement_date, source_type, qty_milli, product_id, source_id) WHERE kind = 'ajuste';
-CREATE INDEX IF NOT EXISTS idx_sale_items_uncosted ON sale_items (product_id, sale_id, net_minor, cost_minor) WHERE cost_minor = 0;
+DROP INDEX IF EXISTS idx_sale_items_uncosted;
+-- What was sold before anybody had told its cost.
+CREATE INDEX IF NOT EXISTS idx_sale_items_unknown ON sale_items (sale_id, net_minor, cost_minor, unit_cost_e4) WHERE cost_minor = 0 AND unit_cost_e4 IS NULL;
 CREATE INDEX IF NOT EXISTS ix_tax_documents_typed ON tax_documents (direction, period, id, origin) WHERE origin = 'manual';

@@ -21,6 +21,7 @@ import { change, found, type Operations, refuse, required, sorted, text } from "
 import { payrollCosts } from "./payslips";
 import { dayOfMonth } from "./periods";
 import { livePurchases, materialsOf } from "./purchases";
+import { sumSales } from "./reports/facts";
 import { liveSales } from "./sales";
 import { clock, part } from "./state";
 import { can } from "./users";
@@ -252,11 +253,7 @@ export const moneyAheadOperations = {
   expense_insights({ months }) {
     const facts = {
       today: clock.today,
-      sales: liveSales().map(({ issue_date, totals, cost_minor }) => ({
-        date: issue_date,
-        net: totals.net_minor + totals.exempt_minor,
-        cost: cost_minor,
-      })),
+      sales: liveSales().map(sale => ({ date: sale.issue_date, ...sumSales([sale]) })),
       expenses: liveExpenses().map(({ date, category_id, net_minor, total_minor }) => ({
         date,
         category_id,

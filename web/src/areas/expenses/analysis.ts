@@ -13,7 +13,8 @@ import { DAYS_AHEAD, yearlyAmount } from "../money/schedules";
 /** Of what is in force: nothing voided, no draft. */
 export interface ExpenseFacts {
   today: string;
-  sales: readonly { date: string; net: number; cost: number }[];
+  /** What is `costed` is the part of the net whose cost is known. */
+  sales: readonly { date: string; net: number; cost: number; costed: number }[];
   expenses: readonly { date: string; category_id: number; net: number; total: number }[];
   /** Bought without entering the stock. */
   materials: readonly { date: string; net: number }[];
@@ -53,7 +54,11 @@ function monthResult(month: string, facts: ExpenseFacts, fixed: Set<number>): Mo
   };
   const profit_minor = sales_net_minor - sumOf(Object.values(costs), cost => cost);
   const materials_minor = sumOf(within(facts.materials, month, month, facts.today), bought => bought.net);
-  return { month, sales_net_minor, sales_count: sales.length, ...costs, profit_minor, materials_minor };
+  return {
+    ...{ month, sales_net_minor, sales_count: sales.length, ...costs, profit_minor, materials_minor },
+    uncosted_sales: sales.filter(sale => sale.costed < sale.net).length,
+    uncosted_minor: sales_net_minor - sumOf(sales, sale => sale.costed),
+  };
 }
 
 function averages(months: MonthResult[]) {
@@ -62,7 +67,8 @@ function averages(months: MonthResult[]) {
   const [sales, count] = [sum("sales_net_minor"), sum("sales_count")];
   const avg_sales_minor = average("sales_net_minor");
   const avg_expenses_minor = average("fixed_minor") + average("variable_minor") + average("payroll_minor");
-  const margin_ppm = sales > 0 ? capped(mulDiv(sales - sum("cost_minor"), 1_000_000, sales)) : null;
+  const costed = sales - sum("uncosted_minor");
+  const margin_ppm = costed > 0 ? capped(mulDiv(costed - sum("cost_minor"), 1_000_000, costed)) : null;
   const break_even_minor = salesToCover(avg_expenses_minor, margin_ppm);
   return {
     avg_sales_minor,
@@ -70,6 +76,7 @@ function averages(months: MonthResult[]) {
     avg_ticket_minor: count > 0 ? mulDiv(sales, 1, count) : null,
     avg_cost_minor: average("cost_minor"),
     margin_ppm,
+    uncosted_sales: sum("uncosted_sales"),
     avg_fixed_minor: average("fixed_minor"),
     avg_variable_minor: average("variable_minor"),
     avg_payroll_minor: average("payroll_minor"),

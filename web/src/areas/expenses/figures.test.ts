@@ -23,7 +23,7 @@ test("the analysis equals the program's", async () => {
 
 const facts = {
   today: "2025-03-14",
-  sales: [{ date: "2025-02-10", net: 4_000_000, cost: 2_600_000 }],
+  sales: [{ date: "2025-02-10", net: 4_000_000, cost: 2_600_000, costed: 4_000_000 }],
   expenses: [{ date: "2025-02-10", category_id: 1, net: 1_000_000, total: 1_190_000 }],
   materials: [],
   payroll: [],

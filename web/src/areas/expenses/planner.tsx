@@ -18,6 +18,7 @@ import {
   TwoLines,
   WholeField,
 } from "../../ui";
+import { NO_COST_KNOWN, withoutUncosted } from "../sales/texts";
 import { GoalMeter, leftOut, NEEDS_SALES } from "./parts";
 import { type BreakEvenPlan, DEFAULT_PLAN, type PlanFigures, planFigures } from "./plan";
 
@@ -92,8 +93,8 @@ function Numbers({ insights, plan, change, kept, expenses, margin }: Planning) {
   const ownMargin = !insights.sales_visible
     ? `${NEEDS_SALES}: escribe un margen estimado`
     : insights.margin_ppm === null
-      ? "Sin ventas aún: escribe tu margen estimado"
-      : "De tus ventas: (neto − costo) ÷ neto";
+      ? `${insights.avg_sales_minor > 0 ? NO_COST_KNOWN : "Sin ventas aún"}: escribe tu margen estimado`
+      : joined(", ", "De tus ventas: (neto − costo) ÷ neto", withoutUncosted(insights.uncosted_sales));
   return (
     <Card
       title="Tus números"
@@ -292,7 +293,7 @@ function Projection({ insights, kept, projection }: Planning) {
   );
 }
 
-const Split = ({ insights, kept, profit, split }: Planning) => (
+const Split = ({ insights, kept, profit, margin, split }: Planning) => (
   <Card
     title="¿Qué hacer con lo que te queda?"
     subtitle="Reparte la utilidad del mes como tú decidas. Los porcentajes son un ejemplo: cámbialos."
@@ -305,7 +306,8 @@ const Split = ({ insights, kept, profit, split }: Planning) => (
     ) : (
       <div className="stack tight">
         <p>
-          Utilidad estimada: <strong>{formatMoney(profit)}</strong> {joined(", ", "al mes", leftOut(insights))}
+          Utilidad estimada: <strong>{formatMoney(profit)}</strong>{" "}
+          {joined(", ", "al mes", leftOut(insights, margin === null ? insights.uncosted_sales : 0))}
         </p>
         <div>
           {split.parts.map(({ key, label, hint, amount }) => (

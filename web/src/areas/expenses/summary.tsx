@@ -4,6 +4,7 @@ import type { CategorySpend, ExpenseInsights, MonthResult } from "../../base/api
 import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { BarChart, Button, Card, EmptyState, Notice, Shares, StatTile } from "../../ui";
+import { NO_COST_KNOWN, withoutUncosted } from "../sales/texts";
 import { leftOut, NEEDS_SALES, SpendingMeter } from "./parts";
 
 const QUICK = [
@@ -71,8 +72,10 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
     avg_payroll_minor: wages,
     avg_sales_minor: sales,
     sales_visible: seen,
+    uncosted_sales: uncosted,
   } = insights;
-  const noSales = sales > 0 ? "Simúlala" : "Sin ventas aún: simúlala";
+  const noMargin = insights.margin_ppm === null && (sales > 0 ? NO_COST_KNOWN : "Sin ventas aún");
+  const simulate = joined(": ", noMargin, `${noMargin ? "s" : "S"}imúlala en «¿Cuánto necesito vender?»`);
   const covered = coverage !== null && `Vendes ${formatMoney(sales)} · cubres ${formatPpm(coverage, 0)}`;
   return (
     <div className="tiles">
@@ -96,7 +99,7 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
         label="Venta necesaria al mes"
         value={needed === null ? "—" : formatMoney(needed)}
         tone={coverage === null ? undefined : coverage >= 1_000_000 ? "success" : "warning"}
-        hint={seen ? covered || `${noSales} en «¿Cuánto necesito vender?»` : NEEDS_SALES}
+        hint={seen ? (covered && joined(", ", covered, withoutUncosted(uncosted))) || simulate : NEEDS_SALES}
         onClick={toTab("equilibrio")}
       />
       {seen ? (
@@ -104,7 +107,12 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
           label={profit < 0 ? "Pierdes al mes" : "Te queda al mes"}
           value={formatMoney(Math.abs(profit))}
           tone={profit < 0 ? "danger" : "success"}
-          hint={joined(" · ", `Ventas − costo − gastos (${period})`, leftOut(insights))}
+          hint={joined(
+            " · ",
+            uncosted > 0 && "A lo más",
+            `Ventas − costo − gastos (${period})`,
+            leftOut(insights, uncosted),
+          )}
         />
       ) : (
         <StatTile label="Te queda al mes" value="—" hint={NEEDS_SALES} />

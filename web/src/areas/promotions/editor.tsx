@@ -32,7 +32,16 @@ import { PriceField } from "../catalog/price-field";
 import { shelfPrice } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { partyOption } from "../customers/party-picker";
-import { emptyTier, formOf, inputOf, newForm, PROMOTION_KINDS, type PromotionForm, packFigures } from "./form";
+import {
+  emptyTier,
+  formOf,
+  inputOf,
+  newForm,
+  PROMOTION_KINDS,
+  type PromotionForm,
+  packFigures,
+  packMargin,
+} from "./form";
 
 interface PromotionEditorProps {
   /** Left out for a new one. */
@@ -241,7 +250,7 @@ function Scope({ form, set }: PartProps) {
 function PackPrice({ form, set }: PartProps) {
   const rate = useVatRate();
   const price = form.fixed ? form.price : null;
-  const { regular, promo, cost, margin } = packFigures(form.products, price, form.percent, rate);
+  const { regular, promo, cost, margin, uncosted } = packFigures(form.products, price, form.percent, rate);
   const priced = form.fixed ? !!form.price.net : !!form.percent;
   const options = choices({ precio: "Precio fijo", porcentaje: "% de descuento" });
   return (
@@ -260,7 +269,7 @@ function PackPrice({ form, set }: PartProps) {
       {regular > 0 && priced && (
         <Notice tone={margin < 0 ? "danger" : "info"}>
           Precio normal {formatMoney(regular)} → pack {formatMoney(promo)} (ahorro {formatMoney(regular - promo)}).
-          {cost > 0 && ` Costo ${formatMoney(cost)} · margen ${formatMoney(margin)}${rate === null ? "" : ", sin IVA"}`}
+          {cost > 0 && ` Costo ${formatMoney(cost)} · ${packMargin(margin, uncosted, rate)}`}
           {cost > 0 && (margin < 0 ? ": queda bajo el costo." : ".")}
         </Notice>
       )}

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { PromotionEntry } from "../../base/api";
-import { formOf, inputOf, newForm, packFigures, ruleText } from "./form";
+import { formOf, inputOf, newForm, packFigures, packMargin, ruleText } from "./form";
 
 const product = (uid: string, qty_milli: number, price_minor: number, cost: number) => ({
   uid,
@@ -53,11 +53,18 @@ test("only what its kind and scope use is sent", () => {
 
 test("a pack beside its parts, and a stored rule in words", () => {
   const price = { net: 2000, gross: null };
-  expect(packFigures(products, price, null, null)).toEqual({ regular: 2500, promo: 2000, cost: 1500, margin: 500 });
+  expect(packFigures(products, price, null, null)).toMatchObject({
+    regular: 2500,
+    promo: 2000,
+    cost: 1500,
+    margin: 500,
+  });
+  const { margin, uncosted } = packFigures([products[0]!, product("b", 1000, 500, 0)], price, null, null);
+  expect(packMargin(margin, uncosted, null)).toBe("margen a lo más $800 (sin el costo de B)");
   expect(packFigures(products, null, 100_000, null).promo).toBe(2250);
   const shelf = products.map(product => ({ ...product, gross_price_minor: 990 })); // two of one, one of the other
   const withVat = packFigures(shelf, { net: 2101, gross: 2500 }, null, 190_000);
-  expect(withVat).toEqual({ regular: 2970, promo: 2500, cost: 1500, margin: 601 });
+  expect(withVat).toMatchObject({ regular: 2970, promo: 2500, cost: 1500, margin: 601 });
 
   const input = inputOf({
     ...newForm("cantidad"),

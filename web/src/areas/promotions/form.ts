@@ -1,5 +1,5 @@
 import { BadgePercent, Boxes, Gift, type LucideIcon, Star, UserRound } from "lucide-react";
-import { atRate, formatMoney, formatQty, mulDiv, newKey, sumOf, withKeys } from "../../base";
+import { atRate, formatMoney, formatQty, joined, mulDiv, newKey, sumOf, withKeys } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionInput, PromotionKind } from "../../base/api";
 import { shelfPrice, type TypedPrice } from "../catalog/pricing";
 import { percent } from "./promotions";
@@ -145,8 +145,20 @@ export function packFigures(
       : less(regular),
     cost,
     margin: net - cost,
+    uncosted: products.filter(({ cost_e4 }) => !cost_e4).map(({ name }) => name),
   };
 }
+
+/** "margen a lo más $1.429 sin IVA (sin el costo de Empanada)" */
+export const packMargin = (margin: number, uncosted: string[], rate_ppm: number | null) =>
+  joined(
+    " ",
+    "margen",
+    uncosted.length > 0 && "a lo más",
+    formatMoney(margin),
+    rate_ppm !== null && "sin IVA",
+    uncosted.length > 0 && `(sin el costo de ${uncosted.join(", ")})`,
+  );
 
 export function ruleText({ kind, rule, products, category, customers }: PromotionEntry): string {
   const scope = rule.all_products

@@ -20,7 +20,7 @@ import {
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { PromotionEditor } from "./editor";
-import { PROMOTION_KINDS, packFigures, ruleText } from "./form";
+import { PROMOTION_KINDS, packFigures, packMargin, ruleText } from "./form";
 import "./promotions.css";
 
 const STATUSES: Record<PromotionStatus, { label: string; tone: Tone }> = {
@@ -179,12 +179,12 @@ function datesText({ starts_on, ends_on }: PromotionEntry) {
 
 function PackFigures({ promotion: { products, rule }, rate }: Pick<PromotionCardProps, "promotion" | "rate">) {
   const price = rule.pack_price_minor === null ? null : { net: rule.pack_price_minor, gross: rule.pack_gross_minor };
-  const { regular, promo, cost, margin } = packFigures(products, price, rule.pct_ppm, rate);
+  const { regular, promo, cost, margin, uncosted } = packFigures(products, price, rule.pct_ppm, rate);
   if (!products.length) return null;
   return (
     <p className="small muted">
       Precio normal {formatMoney(regular)} → pack {formatMoney(promo)} · ahorro {formatMoney(regular - promo)}
-      {cost > 0 && ` · margen ${formatMoney(margin)}${rate === null ? "" : " sin IVA"}`}
+      {cost > 0 && ` · ${packMargin(margin, uncosted, rate)}`}
       {margin < 0 && <span className="text-danger"> El pack queda bajo el costo.</span>}
     </p>
   );

@@ -1,4 +1,4 @@
-import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, joined, present, viewLabel } from "../../base";
+import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, joined, neither, viewLabel } from "../../base";
 import type { HomeDashboard, Right } from "../../base/api";
 import type { Path } from "../../core/paths";
 import { usePrefs } from "../../core/prefs";
@@ -6,6 +6,7 @@ import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { StatTile } from "../../ui";
 import { besidesLoans, laterText } from "../money/amounts";
+import { costOf, NO_COST_KNOWN, withoutUncosted } from "../sales/texts";
 import { changeText, percentText } from "./cells";
 
 /** A click leads to the figure's cause, for whoever may see that. */
@@ -35,7 +36,7 @@ export function TodayTiles({ home }: { home: HomeDashboard }) {
           tone={home.today_profit_minor < 0 ? "danger" : undefined}
           hint={
             home.today_uncosted_sales > 0
-              ? `Estimada, sin ${costOf(home.today_uncosted_sales)}`
+              ? `A lo más, sin ${costOf(home.today_uncosted_sales)}`
               : "Estimada: venta neta − costo de lo vendido"
           }
           onClick={to("/analisis?r=ventas_periodo&grupo=dia", "reportes.ver")}
@@ -68,7 +69,8 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   const { view } = usePrefs().prefs;
   const to = useLeads();
   const [sales, money, seesPayroll] = [can("ventas.ver"), can("dinero.ver"), can("remuneraciones.ver")];
-  const { month_profit_minor: profit, month_margin_ppm: margin, receivable_overdue_minor: overdue } = home;
+  const { month_profit_minor: profit, month_margin_ppm: margin, month_uncosted_sales: uncosted } = home;
+  const overdue = home.receivable_overdue_minor;
   return (
     <div className="tiles">
       {sales && (
@@ -104,15 +106,20 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
           onClick={to("/analisis?r=utilidad", "reportes.ver")}
         />
       )}
-      {margin !== null && (
+      {(margin !== null || uncosted > 0) && (
         <StatTile
           label="Margen"
           value={percentText(margin)}
-          tone={margin < 0 ? "danger" : undefined}
+          tone={margin !== null && margin < 0 ? "danger" : undefined}
           hint={
-            <>
-              De cada $100 vendidos te quedan <span className="nowrap">{ofHundred(margin)}</span> antes de gastos
-            </>
+            margin === null ? (
+              NO_COST_KNOWN
+            ) : (
+              <>
+                De cada $100 vendidos te quedan <span className="nowrap">{ofHundred(margin)}</span>{" "}
+                {joined(", ", "antes de gastos", withoutUncosted(uncosted))}
+              </>
+            )
           }
           onClick={to("/analisis?tab=productos", "reportes.ver")}
         />
@@ -150,19 +157,17 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   );
 }
 
-const costOf = (sales: number) => `el costo de ${counted(sales, "venta", "ventas")}`;
-
 /** What the figure leaves out this month, or else how it comes about. */
 function profitHint(home: HomeDashboard, seesPayroll: boolean) {
   const { payslips_to_emit, month_stock_losses, month_uncosted_sales } = home;
-  const without = present([
+  const without = neither(
     !seesPayroll && "remuneraciones",
     payslips_to_emit > 0 && `${counted(payslips_to_emit, "liquidación", "liquidaciones")} por emitir`,
     month_stock_losses > 0 && "mermas",
     month_uncosted_sales > 0 && costOf(month_uncosted_sales),
-  ]);
-  if (without.length > 1) return `Estimada, sin ${without.slice(0, -1).join(", ")} ni ${without.at(-1)}`;
-  return without[0] ? `Estimada, sin ${without[0]}` : "Ventas − costo − materiales − gastos − remuneraciones";
+  );
+  if (!without) return "Ventas − costo − materiales − gastos − remuneraciones";
+  return `${month_uncosted_sales > 0 ? "A lo más" : "Estimada"}, sin ${without}`;
 }
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {

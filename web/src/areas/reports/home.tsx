@@ -1,6 +1,15 @@
 import { CalendarDays, ChartColumn, FileText, HandCoins, Plus, SlidersHorizontal, UserPlus } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatDayOfMonth, formatMoney, formatMonthShort, localIso } from "../../base";
+import {
+  counted,
+  formatDate,
+  formatDayOfMonth,
+  formatMoney,
+  formatMonthShort,
+  joined,
+  localIso,
+  sumOf,
+} from "../../base";
 import type { HomeDashboard, SalesMonth, UpcomingPayment } from "../../base/api";
 import { menuFor, useAreas } from "../../core/area";
 import { call } from "../../core/backend";
@@ -21,6 +30,7 @@ import {
   TwoLines,
   useLoad,
 } from "../../ui";
+import { costOf } from "../sales/texts";
 import { AlertList } from "./alerts";
 import { MonthTiles, TodayTiles } from "./home-tiles";
 import { Section } from "./parts";
@@ -151,6 +161,7 @@ function MonthsCard({ series }: { series: SalesMonth[] }) {
   const { can } = useSession();
   const [shown, setShown] = useState<keyof typeof CHARTS>("Ventas");
   const { subtitle, value } = CHARTS[shown];
+  const uncosted = shown === "Margen" ? sumOf(series, month => month.uncosted_sales) : 0;
   if (series.every(month => !month.sales_minor && !month.margin_minor)) {
     return (
       <Card>
@@ -166,7 +177,7 @@ function MonthsCard({ series }: { series: SalesMonth[] }) {
   return (
     <Card
       title={`${shown} por mes`}
-      subtitle={subtitle}
+      subtitle={joined(" · ", subtitle, uncosted > 0 && `a lo más, sin ${costOf(uncosted)}`)}
       actions={
         can("costos.ver") && <Segmented bare label="Gráfico" options={options} value={shown} onChange={setShown} />
       }

@@ -19,8 +19,9 @@ import {
   TwoLines,
   useLoad,
 } from "../../ui";
+import { costOf, NO_COST_KNOWN } from "../sales/texts";
 import { changeText, percentText } from "./cells";
-import { AbcBadge, daysAgo, InsightList, moneyOrDash, type Order, type Situation, Why } from "./parts";
+import { AbcBadge, daysAgo, InsightList, marginText, moneyOrDash, type Order, type Situation, Why } from "./parts";
 import { USUAL_DAYS } from "./periods";
 
 const QUADRANTS: Record<Quadrant, { tone: Tone; label: string; explanation: string }> = {
@@ -78,9 +79,8 @@ const ORDERS: Order[] = [
 
 const units = (milli: number, { unit }: ProductInsight) => `${formatQty(milli)} ${unit}`;
 
-/** Goods that cost nothing are rare: their cost was not known. */
-const marginOf = ({ sales_count, is_service, cost_minor, margin_minor }: ProductInsight) =>
-  sales_count && (is_service || cost_minor) ? formatMoney(margin_minor) : "—";
+const marginOf = ({ net_minor, margin_minor, uncosted_minor }: ProductInsight) =>
+  marginText(net_minor, margin_minor, uncosted_minor);
 
 const columns = (costs: boolean): Columns<ProductInsight> => [
   {
@@ -195,6 +195,8 @@ function Tiles({ insights }: { insights: ProductInsights }) {
     costs_visible: costs,
     total_net_minor: net,
     total_margin_minor: margin,
+    total_margin_ppm: share,
+    uncosted_sales: uncosted,
     idle_value_minor: idle,
   } = insights;
   const products = (situation: string) => counted(situations[situation]!, "producto", "productos");
@@ -209,8 +211,14 @@ function Tiles({ insights }: { insights: ProductInsights }) {
       {costs && (
         <StatTile
           label="Margen del período"
-          value={formatMoney(margin)}
-          hint={net > 0 && `${percentText((margin * 1_000_000) / net)} sobre la venta`}
+          value={share === null && uncosted > 0 ? "—" : formatMoney(margin)}
+          hint={
+            share === null
+              ? uncosted > 0 && NO_COST_KNOWN
+              : uncosted > 0
+                ? `A lo más, sin ${costOf(uncosted)} · ${percentText(share)} de lo que tiene costo`
+                : `${percentText(share)} sobre la venta`
+          }
         />
       )}
       <StatTile

@@ -1,4 +1,4 @@
-import { daysBetween, formatDate, formatDays, joined } from "../../base";
+import { counted, daysBetween, formatDate, formatDays, joined } from "../../base";
 import type { SaleReference, SaleTerms } from "../../base/api";
 
 /** What a sale can refer to; a business adds kinds of its own, which travel as "C:" and their name. */
@@ -71,3 +71,13 @@ export function paymentText({ issue_date, due_date, payment_method: method, term
   if (method === "Crédito" && due_date) return creditText(daysBetween(issue_date, due_date), due_date);
   return method === paymentMethodLabel(terms) ? paymentTermsText(terms) : method;
 }
+
+/** What a sum of profits lacks: nobody had told the cost of some goods when they were sold. */
+export const costOf = (sales: number) => `el costo de ${counted(sales, "venta", "ventas")}`;
+
+/** Beside a margin in percent: what it leaves out. */
+export const withoutUncosted = (sales: number) =>
+  sales > 0 && `sin contar lo de costo desconocido, en ${counted(sales, "venta", "ventas")}`;
+
+/** In place of a margin, when it would leave out everything. */
+export const NO_COST_KNOWN = "No se sabe el costo de nada de lo vendido";

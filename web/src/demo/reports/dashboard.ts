@@ -24,7 +24,6 @@ import {
   serviceCostIn,
   sumSales,
   toDocument,
-  uncostedIn,
 } from "./facts";
 import { truncatedPpm } from "./table";
 
@@ -84,15 +83,15 @@ export function dashboard(): HomeDashboard {
     today_customers: new Set(todays.map(sale => sale.customer_uid ?? sale.uid)).size,
     month_sales_minor: month.total,
     month_net_minor: month.net,
-    month_margin_ppm: seesMargins ? truncatedPpm(month.margin, month.net) : null,
+    month_margin_ppm: seesMargins ? truncatedPpm(month.costed - month.cost, month.costed) : null,
     month_expenses_minor,
     month_profit_minor: seesMargins
       ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor - wages
       : 0,
     payslips_to_emit: seesMargins && can("remuneraciones.ver") ? stillToEmit(months[11]!.month).length : 0,
     month_stock_losses: seesMargins ? stockLosses(start) : 0,
-    month_uncosted_sales: seesMargins ? uncostedIn(start, FOR_EVER).count : 0,
-    today_uncosted_sales: seesMargins ? uncostedIn(clock.today, clock.today).count : 0,
+    month_uncosted_sales: seesMargins ? month.uncosted : 0,
+    today_uncosted_sales: seesMargins ? today.uncosted : 0,
     month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.totals.total_minor - creditOf(one)) : 0,
     month_prev_sales_minor: sumSales(sales(before.from, before.to)).total,
     month_prev_same_minor: sumSales(sales(before.from, before.month + clock.today.slice(7))).total,
@@ -101,9 +100,12 @@ export function dashboard(): HomeDashboard {
     low_stock: can("inventario.ver") || can("productos.ver") ? lowStock() : [],
     pending_documentation: seesSales ? toDocument().length : 0,
     series: months.map(({ month, from, to }) => {
-      const [old, { total, margin }] = [(seesSales && history.salesByMonth[month]) || 0, sumSales(sales(from, to))];
+      const [old, { total, margin, uncosted }] = [
+        (seesSales && history.salesByMonth[month]) || 0,
+        sumSales(sales(from, to)),
+      ];
       const margin_minor = seesMargins ? Math.round(old * MARGIN_OF_OLD_SALES) + margin : 0;
-      return { month, sales_minor: old + total, margin_minor };
+      return { month, sales_minor: old + total, margin_minor, uncosted_sales: seesMargins ? uncosted : 0 };
     }),
     alerts: alerts(),
   };

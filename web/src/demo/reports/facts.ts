@@ -1,5 +1,6 @@
 // The sums that reports, insights, alerts and the dashboard share. Periods include both their days.
-import { addMonths, formatMoney, groupBy, lastDayOf, mulDiv, sumOf } from "../../base";
+import { addMonths, counted, formatMoney, groupBy, lastDayOf, mulDiv, sumOf } from "../../base";
+import type { DocLine } from "../../base/api";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
 import { importTaxes } from "../own-documents";
@@ -44,34 +45,37 @@ export const importCreditsIn = (from: string, to: string) =>
     tax => (tax.recoverable_tax && !tax.is_estimate ? tax.pesos : 0),
   );
 
-/** The net includes what is exempt. */
+/** The net includes what is exempt, and `costed` is its part whose cost is known. */
 export function sumSales(sales: Sale[]) {
+  const unknown = sumLines(sales.flatMap(linesOf).filter(isUncosted));
   const total = sumOf(sales, sale => sale.totals.total_minor);
   const tax = sumOf(sales, sale => sale.totals.tax_minor);
   const cost = sumOf(sales, sale => sale.cost_minor);
-  return { count: sales.length, net: total - tax, tax, total, cost, margin: total - tax - cost };
+  const net = total - tax;
+  const uncosted = { uncosted: unknown.count, costed: net - unknown.net };
+  return { count: sales.length, net, tax, total, cost, margin: net - cost, ...uncosted };
 }
 
-export const linesIn = (from: string, to: string) =>
-  salesIn(from, to).flatMap(sale => sale.lines.map(line => ({ ...line, sale_uid: sale.uid, date: sale.issue_date })));
+const linesOf = (sale: Sale) => sale.lines.map(line => ({ ...line, sale_uid: sale.uid, date: sale.issue_date }));
+export const linesIn = (from: string, to: string) => salesIn(from, to).flatMap(linesOf);
+
+/** Nobody had told the goods' cost when they were sold. */
+const isUncosted = (line: DocLine) => goodOf(line.product_uid) && line.unit_cost_e4 === null;
 
 export const sumLines = (lines: ReturnType<typeof linesIn>) => ({
   count: new Set(lines.map(line => line.sale_uid)).size,
   qty_milli: sumOf(lines, line => line.qty_milli),
   net: sumOf(lines, line => line.net_minor),
+  costed: sumOf(lines, line => (isUncosted(line) ? 0 : line.net_minor)),
   cost: sumOf(lines, line => mulDiv(line.qty_milli, line.unit_cost_e4 ?? 0, 10_000_000)),
   last: lines.at(-1)?.date ?? null,
 });
 
-/** Of goods that were sold before they had a cost. */
-export const uncostedIn = (from: string, to: string) =>
-  sumLines(linesIn(from, to).filter(line => goodOf(line.product_uid) && line.unit_cost_e4 === null));
-
 export function uncostedNotes(from: string, to: string) {
-  const { net } = uncostedIn(from, to);
-  return net > 0
-    ? [`Incluye ${formatMoney(net)} de productos que al venderse aún no tenían costo: la ganancia real es menor.`]
-    : [];
+  const { net, costed, uncosted } = sumSales(salesIn(from, to));
+  const sales = `${counted(uncosted, "venta", "ventas")} (${formatMoney(net - costed)} vendidos)`;
+  const text = "la ganancia es a lo más la que ves, y los márgenes en % no cuentan esa parte.";
+  return costed < net ? [`Sin el costo de ${sales}: ${text}`] : [];
 }
 
 /** As in the books: materials are a cost when they are bought, and a sold service has none by its own card. */

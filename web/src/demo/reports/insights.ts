@@ -62,12 +62,12 @@ function productFigures(from: string, days: number) {
   const [ever, costs] = [soldIn("", FOR_EVER), can("costos.ver")];
   return productsByName().map(product => {
     const { uid, sku, name, category, unit, kind, on_hand_milli } = productView(product);
-    const [{ qty_milli, net, cost, count }, previous, last_sale] = [
+    const [{ qty_milli, net, cost, costed, count }, previous, last_sale] = [
       now(product),
       before(product).net,
       ever(product).last,
     ];
-    const margin_ppm = costs && (kind === "servicio" || cost > 0) ? truncatedPpm(net - cost, net) : null;
+    const margin_ppm = costs ? truncatedPpm(costed - cost, costed) : null;
     const growth_ppm = truncatedPpm(net - previous, previous);
     return {
       ...{ uid, sku, name, category, unit, on_hand_milli, qty_milli, margin_ppm, growth_ppm, last_sale },
@@ -75,6 +75,7 @@ function productFigures(from: string, days: number) {
       net_minor: net,
       cost_minor: costs ? cost : 0,
       margin_minor: costs ? net - cost : 0,
+      uncosted_minor: costs ? net - costed : 0,
       prev_net_minor: previous,
       sales_count: count,
       days_since_sale: last_sale ? daysBetween(last_sale, clock.today) : null,
@@ -105,7 +106,9 @@ function salesStory(row: Figures, days: number) {
   return joined(
     "; ",
     `Vendió ${formatQty(row.qty_milli)} ${row.unit} por ${formatPesos(net_minor)} en ${times}`,
-    margin_ppm !== null && `deja ${formatMoney(row.margin_minor)} de margen (${percentText(margin_ppm)})`,
+    margin_ppm !== null &&
+      `deja ${row.uncosted_minor > 0 ? "a lo más " : ""}${formatMoney(row.margin_minor)} de margen ` +
+        `(${percentText(margin_ppm)})`,
     growth_ppm === null
       ? `sin ventas en los ${days} días anteriores`
       : `${growth_ppm >= 0 ? "sube" : "baja"} ${percentText(Math.abs(growth_ppm))} contra los ${days} días anteriores`,
@@ -143,7 +146,7 @@ export function customerRows(): CustomerInsight[] {
   const rows = sorted(customers.all, one => one.name).map(({ uid, name, rut }) => {
     const sales = allSales.filter(sale => sale.customer_uid === uid);
     const dates = sales.map(sale => sale.issue_date);
-    const { count, net, margin } = sumSales(sales.filter(sale => sale.issue_date > yearAgo));
+    const { count, net, costed, margin } = sumSales(sales.filter(sale => sale.issue_date > yearAgo));
     const owed = dues.filter(due => sales.some(sale => sale.uid === due.source_uid));
     return {
       uid,
@@ -155,6 +158,7 @@ export function customerRows(): CustomerInsight[] {
       last_purchase: dates.at(-1) ?? null,
       net_12m_minor: net,
       margin_12m_minor: can("costos.ver") ? margin : 0,
+      uncosted_12m_minor: can("costos.ver") ? net - costed : 0,
       purchases_12m: count,
       avg_ticket_minor: count && Math.trunc(net / count),
       pending_minor: pendingOf(owed),
@@ -237,6 +241,8 @@ export const insightOperations = {
       const held = row.idle && costs_visible && `tiene ${formatPesos(row.stock_value_minor)} inmovilizado en stock`;
       return { ...row, quadrant: quadrantOf(row, all), explanation: `${joined("; ", salesStory(row, days), held)}.` };
     });
+    const [net, margin] = [sumOf(rows, row => row.net_minor), sumOf(rows, row => row.margin_minor)];
+    const costed = net - sumOf(rows, row => row.uncosted_minor);
     return {
       from,
       to: clock.today,
@@ -244,8 +250,10 @@ export const insightOperations = {
       costs_visible,
       idle_days: watching.settings.idle_days,
       low_margin_pct: watching.settings.low_margin_pct,
-      total_net_minor: sumOf(rows, row => row.net_minor),
-      total_margin_minor: sumOf(rows, row => row.margin_minor),
+      total_net_minor: net,
+      total_margin_minor: margin,
+      total_margin_ppm: costs_visible ? truncatedPpm(costed - (net - margin), costed) : null,
+      uncosted_sales: costs_visible ? sumSales(salesIn(from, clock.today)).uncosted : 0,
       idle_value_minor: sumOf(rows, row => (row.idle ? row.stock_value_minor : 0)),
       ...narrowed(rows, PRODUCTS, filter, stretch),
     };

@@ -23,10 +23,15 @@ import { type Builders, type Request, ratioPpm, type Table } from "./table";
 
 const PAYROLL_HIDDEN = "Sin permiso para ver remuneraciones: no se incluyen.";
 
+const marginPpm = (costed: number, cost: number) => ratioPpm(costed - cost, costed);
+const gainOnCost = (costed: number, cost: number) => ratioPpm(costed - cost, cost);
+
+/** `con_costo` is the part of the net whose cost is known. */
 function addMarginColumns(table: Table, { from, to }: Request) {
+  table.forget("costo", row => row("neto") > 0 && row("con_costo") === 0);
   table.derive(["margen", "Margen"], "neto", "costo", (net, cost) => net - cost);
-  table.derive(["margen_pct", "Margen s/venta %", "pct"], "margen", "neto", ratioPpm);
-  table.derive(["ganancia_costo_pct", "Ganancia s/costo %", "pct"], "margen", "costo", ratioPpm);
+  table.derive(["margen_pct", "Margen s/venta %", "pct"], "con_costo", "costo", marginPpm);
+  table.derive(["ganancia_costo_pct", "Ganancia s/costo %", "pct"], "con_costo", "costo", gainOnCost);
   if (!can("costos.ver")) return;
   table.notes.push(...uncostedNotes(from, to));
   if (serviceCostIn(from, to) > 0)
@@ -38,10 +43,11 @@ function addMarginColumns(table: Table, { from, to }: Request) {
 
 function addMarginFigures(table: Table) {
   if (!can("costos.ver")) return;
-  const margin = table.sum("margen");
-  table.figure("Margen", margin);
-  table.figure("Margen sobre la venta", ratioPpm(margin, table.sum("neto")) ?? 0, "pct");
-  table.figure("Ganancia sobre el costo", ratioPpm(margin, table.sum("costo")) ?? 0, "pct");
+  const [net, costed, cost] = [table.sum("neto"), table.sum("con_costo"), table.sum("costo")];
+  if (net > 0 && costed === 0) return;
+  table.figure(costed < net ? "Margen, a lo más" : "Margen", net - cost);
+  table.figure("Margen sobre la venta", marginPpm(costed, cost) ?? 0, "pct");
+  table.figure("Ganancia sobre el costo", gainOnCost(costed, cost) ?? 0, "pct");
 }
 
 const mondayOf = (date: string) => addDays(date, -((new Date(date).getUTCDay() + 6) % 7));
@@ -53,8 +59,8 @@ function linesBy({ from, to }: Request, keyOf: (line: ReturnType<typeof linesIn>
 }
 
 function closeLinesReport(table: Table, request: Request) {
-  table.head(["neto", "Neto"], ["costo", "Costo"]);
-  table.total("Total", "neto", "costo");
+  table.head(["neto", "Neto"], ["costo", "Costo"], ["con_costo", "Con costo"]);
+  table.total("Total", "neto", "costo", "con_costo");
   addMarginColumns(table, request);
   table.addShare("neto");
   table.figure("Ventas netas", table.sum("neto"));
@@ -82,12 +88,13 @@ export const salesReports: Builders = {
       ? monthsOf(from, to).map(days => [days.month, salesIn(days.from, days.to)] as const)
       : groupBy(salesIn(from, to), sale => (group === "dia" ? sale.issue_date : mondayOf(sale.issue_date)));
     table.head(monthly ? ["periodo", "Mes", "month"] : ["periodo", group === "dia" ? "Día" : "Semana del", "date"]);
-    table.head(["docs", "Ventas", "int"], ["neto", "Neto"], ["iva", "IVA"], ["total", "Total"], ["costo", "Costo"]);
+    table.head(["docs", "Ventas", "int"], ["neto", "Neto"], ["iva", "IVA"], ["total", "Total"]);
+    table.head(["costo", "Costo"], ["con_costo", "Con costo"]);
     for (const [period, sales] of periods) {
-      const { count, net, tax, total, cost } = sumSales(sales);
-      table.add([period, count, net, tax, total, cost]);
+      const { count, net, tax, total, cost, costed } = sumSales(sales);
+      table.add([period, count, net, tax, total, cost, costed]);
     }
-    table.total("Total", "docs", "neto", "iva", "total", "costo");
+    table.total("Total", "docs", "neto", "iva", "total", "costo", "con_costo");
     addMarginColumns(table, request);
     table.figure("Ventas netas", table.sum("neto"));
     table.figure("Documentos", table.sum("docs"), "int");
@@ -102,10 +109,10 @@ export const salesReports: Builders = {
       one => one.net,
     );
     table.head(["cliente", "Cliente", "text"], ["rut", "RUT", "rut"], ["docs", "Ventas", "int"]);
-    table.head(["neto", "Neto"], ["costo", "Costo"]);
-    for (const { uid, count, net, cost } of customers)
-      table.add([customerName(uid), uid && customerOf(uid).rut, count, net, cost]);
-    table.total(counted(customers.length, "cliente", "clientes"), "docs", "neto", "costo");
+    table.head(["neto", "Neto"], ["costo", "Costo"], ["con_costo", "Con costo"]);
+    for (const { uid, count, net, cost, costed } of customers)
+      table.add([customerName(uid), uid && customerOf(uid).rut, count, net, cost, costed]);
+    table.total(counted(customers.length, "cliente", "clientes"), "docs", "neto", "costo", "con_costo");
     addMarginColumns(table, request);
     table.drop("costo");
     table.addShare("neto");
@@ -120,9 +127,12 @@ export const salesReports: Builders = {
   ventas_producto(table, request) {
     table.head(["codigo", "Código", "text"], ["producto", "Producto", "text"], ["categoria", "Categoría", "text"]);
     table.head(["cantidad", "Cantidad", "qty"], ["unidad", "Unidad", "text"]);
-    for (const { lines, qty_milli, net, cost } of linesBy(request, line => line.product_uid ?? line.description)) {
+    for (const { lines, qty_milli, net, cost, costed } of linesBy(
+      request,
+      line => line.product_uid ?? line.description,
+    )) {
       const { sku = "", name = lines[0]!.description, category = null, unit = "" } = productIn(lines[0]!) ?? {};
-      table.add([sku, name, category, qty_milli, unit, net, cost]);
+      table.add([sku, name, category, qty_milli, unit, net, cost, costed]);
       if (!category)
         table.notes = ["Hay productos sin categoría: asígnalas en Productos → Categorías para verlos agrupados."];
     }
@@ -133,9 +143,9 @@ export const salesReports: Builders = {
   ventas_categoria(table, request) {
     table.head(["categoria", "Categoría", "text"], ["productos", "Productos distintos", "int"]);
     table.head(["ventas", "Ventas", "int"]);
-    for (const { lines, count, net, cost } of linesBy(request, line => productIn(line)?.category_uid ?? null)) {
+    for (const { lines, count, net, cost, costed } of linesBy(request, line => productIn(line)?.category_uid ?? null)) {
       const products = new Set(lines.flatMap(line => line.product_uid ?? []));
-      table.add([productIn(lines[0]!)?.category ?? "Sin categoría", products.size, count, net, cost]);
+      table.add([productIn(lines[0]!)?.category ?? "Sin categoría", products.size, count, net, cost, costed]);
     }
     closeLinesReport(table, request);
     table.plot("neto");
@@ -185,12 +195,16 @@ export const salesReports: Builders = {
     table.head(["mes", "Mes", "month"], ["ventas", "Ventas netas"], ["gastos", "Gastos y remuneraciones"]);
     for (const { month, net, expenses, payroll } of months) table.add([month, net, expenses + payroll]);
     table.total("Total", "ventas", "gastos");
-    const [sales, margin] = [table.sum("ventas"), sumOf(months, month => month.margin)];
-    const margin_ppm = ratioPpm(margin, sales) ?? 0;
-    const toCover = (spent: number) => (margin_ppm > 0 ? Math.ceil((spent * 1_000_000) / margin_ppm) : null);
+    const sales = table.sum("ventas");
+    const margin_ppm = marginPpm(
+      sumOf(months, month => month.costed),
+      sumOf(months, month => month.cost),
+    );
+    const toCover = (spent: number) =>
+      margin_ppm !== null && margin_ppm > 0 ? Math.ceil((spent * 1_000_000) / margin_ppm) : null;
     const needed = toCover(table.sum("gastos"));
     table.derive(["necesaria", "Venta necesaria"], "gastos", "gastos", toCover);
-    table.derive(["diferencia", "Sobra o falta"], "ventas", "necesaria", (a, b) => (needed === null ? null : a - b));
+    table.derive(["diferencia", "Sobra o falta"], "ventas", "necesaria", (a, b) => a - b);
     table.derive(["cumplimiento", "Cumplimiento %", "pct"], "ventas", "necesaria", ratioPpm);
 
     const monthly = (amount: number) => mulDiv(amount, 1, months.length);
@@ -201,7 +215,7 @@ export const salesReports: Builders = {
       table.figure("Venta necesaria al mes (media)", monthly(needed), "money", tone);
       table.figure("Venta necesaria al día", mulDiv(monthly(needed), 12, 365));
     }
-    if (sales > 0) table.figure("Margen sobre la venta", margin_ppm, "pct");
+    if (margin_ppm !== null) table.figure("Margen sobre la venta", margin_ppm, "pct");
     table.plot("ventas", "necesaria");
     table.notes = [
       "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período " +
@@ -212,11 +226,17 @@ export const salesReports: Builders = {
         "No hay ventas en el período: sin margen no se puede calcular la venta necesaria. " +
           "En Gastos → «¿Cuánto necesito vender?» puedes simularla con un margen estimado.",
       );
+    else if (margin_ppm === null)
+      table.notes.push(
+        "No se sabe el costo de nada de lo vendido: sin margen no se puede calcular la venta necesaria. " +
+          "Escribe el costo en la ficha de tus productos.",
+      );
     else if (needed === null)
       table.notes.push(
         "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los gastos. " +
           "Revisa precios y costos.",
       );
+    table.notes.push(...uncostedNotes(request.from, request.to));
     if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
   },
 };
