@@ -20,10 +20,19 @@ public:
 
     const MoneyOverview& money() { return money_ ? *money_ : money_.emplace(cash_overview(view)); }
     const vector<ProductToday>& products() { return products_ ? *products_ : products_.emplace(products_today(view)); }
-    const SoldByProduct& sold_in_last(int64_t days) {  // today is one of them
-        auto [sold, is_new] = sold_.try_emplace(days);
-        if (is_new) sold->second = sold_by_product(view, day(1 - days), for_ever);
-        return sold->second;
+    // Of 30 days, 90, or those without a sale that make a product idle; today is one of them. The longest period is
+    // read and gives the others too.
+    const SoldByProduct& sold_in_last(int64_t days) {
+        if (sold_.empty()) {
+            for (int64_t period : {int64_t(30), int64_t(90), settings.idle_days}) sold_[period];
+            vector<std::pair<string, SoldByProduct*>> periods;
+            for (auto& [period, sold] : sold_) periods.emplace_back(day(1 - period), &sold);
+            each_counted_line(view, periods.back().first, for_ever, [&](const CountedLine& line) {
+                for (auto& [from, sold] : periods)
+                    if (line.date >= from) (*sold)[line.product_id].add(line);
+            });
+        }
+        return sold_.at(days);
     }
     int64_t pending_documentation() const {
         return view.value<int64_t>(

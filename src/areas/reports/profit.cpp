@@ -55,7 +55,7 @@ vector<string> break_even_notes(bool has_sales, bool has_cost, bool has_margin) 
     else if (!has_cost)
         notes.push_back(
             "No se sabe el costo de nada de lo vendido: sin margen no se puede calcular la venta necesaria."
-            " Escribe el costo en la ficha de tus productos.");
+            " Escribe el costo en la ficha de tus productos: cuenta desde la venta siguiente.");
     else if (!has_margin)
         notes.push_back(
             "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los gastos."

@@ -42,7 +42,8 @@ optional<string> uncosted_note(const View& view, const string& from, const strin
     const Sold sold = sold_uncosted(view, from, to);
     if (sold.net_minor == 0) return {};
     return fmt::format(
-        "Sin el costo de {} ({} vendidos): la ganancia es a lo más la que ves, y los márgenes en % no cuentan esa parte.",
+        "Sin el costo de {} ({} vendidos): la ganancia es a lo más la que ves,"
+        " y los márgenes en % no cuentan esa parte.",
         counted(sold.sales_count, "venta", "ventas"), format_pesos(sold.net_minor));
 }
 

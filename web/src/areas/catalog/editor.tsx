@@ -159,7 +159,11 @@ export function ProductEditor(props: ProductEditorProps) {
           unit={form.unit}
           rate={rate}
           fixed={product && isCostFixed(product)}
-          hint={product?.has_movements ? "Aún no se sabe: el que escribas vale para todo lo que hay" : undefined}
+          hint={
+            product?.has_movements
+              ? "Aún no se sabe: el que escribas vale para todo lo que hay, no para lo ya vendido"
+              : undefined
+          }
           onChange={change}
         />
       )}
@@ -168,7 +172,7 @@ export function ProductEditor(props: ProductEditorProps) {
       {!product && goods && !!form.stock && !cost && (
         <Notice tone="warning" title="¿Cuánto te costó lo que ya tienes?">
           Sin el costo no se sabe cuánto ganas. Si ahora no lo tienes, guarda igual: valdrá el de tu próxima compra, o
-          el que escribas después.
+          el que escribas después, pero no para lo que vendas antes.
         </Notice>
       )}
     </FormPanel>

@@ -229,7 +229,7 @@ export const salesReports: Builders = {
     else if (margin_ppm === null)
       table.notes.push(
         "No se sabe el costo de nada de lo vendido: sin margen no se puede calcular la venta necesaria. " +
-          "Escribe el costo en la ficha de tus productos.",
+          "Escribe el costo en la ficha de tus productos: cuenta desde la venta siguiente.",
       );
     else if (needed === null)
       table.notes.push(
