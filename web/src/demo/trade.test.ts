@@ -219,7 +219,7 @@ test("goods whose cost nobody had told take the first that is told, as in the pr
       await call("report", { params: { id: "balance_comprobacion" } });
       for (const id of ["utilidad", "ventas_periodo", "ventas_cliente", "ventas_producto", "punto_equilibrio"])
         await call("report", { params: { id } });
-      await call("dashboard");
+      await call("dashboard", {});
       await call("expense_insights", { months: 6 });
       await call("product_insights", { windowDays: 30 });
       await call("customer_insights", {});
