@@ -110,7 +110,7 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
           hint={joined(
             " · ",
             uncosted > 0 && "A lo más",
-            `Ventas − costo − gastos (${period})`,
+            `Ventas netas − costo − gastos (${period})`,
             leftOut(insights, uncosted),
           )}
         />

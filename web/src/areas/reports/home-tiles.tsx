@@ -166,7 +166,7 @@ function profitHint(home: HomeDashboard, seesPayroll: boolean) {
     month_stock_losses > 0 && "mermas",
     month_uncosted_sales > 0 && costOf(month_uncosted_sales),
   );
-  if (!without) return "Ventas − costo − materiales − gastos − remuneraciones";
+  if (!without) return "Ventas netas − costo − materiales − gastos − remuneraciones";
   return `${month_uncosted_sales > 0 ? "A lo más" : "Estimada"}, sin ${without}`;
 }
 
