@@ -42,6 +42,9 @@ export default {
       ],
     },
   ],
-  ahead: { right: "contabilidad.ver", read: () => call("f22", { year: usualYear() }) },
+  ahead: {
+    right: "contabilidad.ver",
+    read: () => call("f22", { year: usualYear() }).then(() => call("report", { params: { id: "balance_general" } })),
+  },
   pages: { "/contabilidad": onDemand(() => import("./tax")) },
 } satisfies Area;
