@@ -10,7 +10,6 @@ const Section money("money", [](Bench& bench) {
     bench.read("money_overview");
     bench.read("money_calendar", {{"days", 90}});
     bench.read("recurring");
-    bench.read("recurring_due", {{"id", 1}, {"date", "2025-03-14"}});
 });
 
 }  // namespace
