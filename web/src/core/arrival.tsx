@@ -94,7 +94,7 @@ function newVisit(around: Expect) {
         queueMicrotask(() => expected === 0 && arrive());
       } else if (late) {
         flushSync(draw);
-        late();
+        late?.(); // unless what was drawn has ended it
       } else draw();
     };
   };
