@@ -87,7 +87,7 @@ export interface Opened {
   draft: Draft;
   business: BusinessProfile | null;
   promotions: PromotionEntry[];
-  /** Most products have their price with VAT, as a shop's shelves do. */
+  /** Most prices of products were typed with VAT, as a shop's shelves do. */
   shelfPrices: boolean;
   /** Of the lines; those that are added come along. */
   products: Products;
@@ -102,8 +102,8 @@ export async function openDraft(
   const document = !uid ? null : await (quote ? call("quote", { uid }) : call("sale", { uid }));
   const from = document ?? (query.de ? await call("sale", { uid: query.de }) : null); // a voided one, made anew
   const customerUid = from ? from.customer_uid : query.cliente;
-  const counted = ["", "con_iva"].map(view => call("count_products", { query: "", filter: { view } }));
-  const [[all, withVat], promotions, products, business, customer] = await Promise.all([
+  const counted = ["sin_iva", "con_iva"].map(view => call("count_products", { query: "", filter: { view } }));
+  const [[withoutVat, withVat], promotions, products, business, customer] = await Promise.all([
     Promise.all(counted).catch(() => [0, 0]),
     call("promotions").catch(() => []),
     productsOf(from?.lines ?? []),
@@ -114,7 +114,7 @@ export async function openDraft(
   const kind = quote ? "COT" : type === "FV" ? "FV" : "VEN";
   const draft = from ? storedDraft(from, customer) : withCustomer(emptyDraft(), customer);
   draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
-  return { promotions, products, kind, document, draft, business, shelfPrices: 2 * withVat! > all! };
+  return { promotions, products, kind, document, draft, business, shelfPrices: withVat! > withoutVat! };
 }
 
 const emptyDraft = (): Draft => ({
