@@ -77,7 +77,7 @@ export function openDates(schedule: RecurringItem, first: string, last: string) 
 }
 
 /** Which date an expense of that day covers, and one still nearer that another expense does. */
-export function recurringDue(id: number, day: string): RecurringDue {
+function recurringDue(id: number, day: string): RecurringDue {
   const schedule = found(
     recurring().find(one => one.id === id),
     "el recurrente",

@@ -17,19 +17,23 @@ const PAN = {
   cost_e4: 8_410_000,
 } as ProductSummary;
 
-test("a shop's prices are typed with VAT until it chooses otherwise, and either way they are kept", async () => {
-  const { calls } = fakeBackend({
-    business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000 }) as BusinessProfile,
-    promotions: () => [],
-    count_products: ({ filter }) => (filter?.view === "con_iva" ? 2 : 3),
-    search_products: () => [{ ...PAN, gross_price_minor: 1500 }],
-  });
+async function beginWithBread() {
   location.hash = "#/ventas/nueva";
   await draw(<EditorRoute />);
   await settle();
   await type(field("Agregar producto o servicio"), "pan");
   await settle();
   await press("Enter");
+}
+
+test("a shop's prices are typed with VAT until it chooses otherwise, and either way they are kept", async () => {
+  const { calls } = fakeBackend({
+    business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000 }) as BusinessProfile,
+    promotions: () => [],
+    count_products: ({ filter }) => (filter?.view === "con_iva" ? 2 : 1),
+    search_products: () => [{ ...PAN, gross_price_minor: 1500 }],
+  });
+  await beginWithBread();
   const price = () => field("Precio unitario de Pan").value;
   const saved = async () => {
     await click("Guardar y continuar");
@@ -64,12 +68,7 @@ test("promotions that fit and were passed over are asked about when saving, once
   });
   const saves = () => calls.filter(([name]) => name === "save_sale");
   const discount = () => (saves().at(-1)![1] as never as Saved).input.lines[0]!.discount_ppm;
-  location.hash = "#/ventas/nueva";
-  await draw(<EditorRoute />);
-  await settle();
-  await type(field("Agregar producto o servicio"), "pan");
-  await settle();
-  await press("Enter");
+  await beginWithBread();
   await type(field("Cantidad de Pan"), "3");
   await click("Guardar y continuar");
   expect(document.body.textContent).toContain("Con ellas el total es $1.800; sin ellas, $2.700.");
