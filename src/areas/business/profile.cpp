@@ -1,6 +1,7 @@
 #include "areas/business/profile.hpp"
 
 #include "base/clock.hpp"
+#include "base/money.hpp"
 #include "base/text.hpp"
 #include "store/meta.hpp"
 
@@ -101,6 +102,10 @@ bool lacks_vat_rate(const View& view) {
 optional<int64_t> vat_rate_ppm(View& view) {
     BusinessProfile profile = profile_without_logo(view);
     return profile.tax_enabled ? profile.tax_rate_ppm : nullopt;
+}
+
+int64_t without_vat(int64_t gross_minor, int64_t vat_ppm) {
+    return mul_div(gross_minor, 1'000'000, 1'000'000 + vat_ppm);
 }
 
 }  // namespace orvane

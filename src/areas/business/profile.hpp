@@ -35,7 +35,8 @@ extern const vector<string> accents;  // the first is the default
 
 BusinessProfile load_business_profile(View& view);
 optional<int64_t> vat_rate_ppm(View& view);  // none when the business calculates no VAT
-bool calculates_vat(const View& view);       // it wants to, also while nobody has typed the rate yet
+int64_t without_vat(int64_t gross_minor, int64_t vat_ppm);
+bool calculates_vat(const View& view);  // it wants to, also while nobody has typed the rate yet
 bool lacks_vat_rate(const View& view);
 
 BusinessProfile update_business(Program& program, const BusinessPatch& patch);

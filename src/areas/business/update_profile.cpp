@@ -81,19 +81,23 @@ void take_prices_with_vat(Change& change) {
         "  WHERE p.taxable = 0)");
 }
 
+struct Priced {
+    int64_t id, gross_minor;
+    RECORD(id, gross_minor)
+};
+
 // What the customer pays was promised: where a price was given with VAT, the net follows the rate.
 void follow_rate(Change& change) {
     auto vat_ppm = vat_rate_ppm(change);
     if (!vat_ppm) return;
-    change.run(
-        "UPDATE products SET price_minor = CAST(round(gross_price_minor * 1e6 / (1e6 + ?1)) AS INTEGER)"
-        " WHERE gross_price_minor IS NOT NULL",
-        *vat_ppm);
-    change.run(
-        "UPDATE promotions SET rule_json = json_set(rule_json, '$.pack_price_minor',"
-        " CAST(round((rule_json ->> '$.pack_gross_minor') * 1e6 / (1e6 + ?1)) AS INTEGER))"
-        " WHERE rule_json ->> '$.pack_gross_minor' IS NOT NULL",
-        *vat_ppm);
+    for (auto& [id, gross_minor] :
+         change.rows<Priced>("SELECT id, gross_price_minor FROM products WHERE gross_price_minor IS NOT NULL"))
+        change.run("UPDATE products SET price_minor = ?2 WHERE id = ?1 AND price_minor <> ?2", id,
+                   without_vat(gross_minor, *vat_ppm));
+    for (auto& [id, gross_minor] : change.rows<Priced>("SELECT id, rule_json ->> '$.pack_gross_minor' FROM promotions"
+                                                       " WHERE rule_json ->> '$.pack_gross_minor' IS NOT NULL"))
+        change.run("UPDATE promotions SET rule_json = json_set(rule_json, '$.pack_price_minor', ?2) WHERE id = ?1", id,
+                   without_vat(gross_minor, *vat_ppm));
 }
 
 void check_logo(string_view logo) {

@@ -3,7 +3,6 @@
 #include "areas/business/profile.hpp"
 #include "areas/catalog/categories.hpp"
 #include "areas/catalog/cost_sheet.hpp"
-#include "areas/stock/lines.hpp"
 #include "areas/stock/movements.hpp"
 #include "areas/stock/warehouses.hpp"
 #include "base/limits.hpp"

@@ -1,5 +1,6 @@
 #include "areas/stock/lines.hpp"
 
+#include "areas/business/profile.hpp"
 #include "base/limits.hpp"
 #include "base/money.hpp"
 
@@ -32,10 +33,6 @@ struct Shares {
 };
 
 }  // namespace
-
-int64_t without_vat(int64_t gross_minor, int64_t vat_ppm) {
-    return mul_div(gross_minor, whole_ppm, whole_ppm + vat_ppm);
-}
 
 LineTotals line_totals(const vector<LineFigures>& lines, optional<int64_t> vat_ppm) {
     const int64_t rate_ppm = vat_ppm.value_or(0);

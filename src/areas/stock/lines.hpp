@@ -32,8 +32,6 @@ struct LineTotals {
 // that the customer pays those prices to the peso. Without a rate every line is exempt.
 LineTotals line_totals(const vector<LineFigures>& lines, optional<int64_t> vat_ppm);
 
-int64_t without_vat(int64_t gross_minor, int64_t vat_ppm);
-
 int64_t line_cost_minor(int64_t qty_milli, int64_t unit_cost_e4);
 
 }  // namespace orvane
