@@ -19,7 +19,7 @@ TEST(ExpenseInsights, TellHowMuchMustBeSold) {
     shop.spend({{"category_id", rent}, {"date", "2025-01-05"}, {"total_minor", 200'000}});
     shop.spend({{"category_id", power}, {"date", "2025-02-28"}, {"total_minor", 100'002}, {"due_date", "2025-04-13"}});
     shop.spend({{"total_minor", 11'900}, {"tax_included", true}, {"due_date", "2025-04-14"}});
-    shop.spend({{"date", "2025-03-15"}, {"paid_method", "Cheque"}});  // tomorrow
+    shop.spend({{"date", "2025-03-15"}, {"paid_method", "Cheque"}});  // tomorrow: still to be paid
     shop.annul_expense(shop.spend({{"date", "2024-11-01"}}));
     for (int id : {power, wages})
         shop.ask(
@@ -38,7 +38,7 @@ TEST(ExpenseInsights, TellHowMuchMustBeSold) {
     EXPECT_EQ(show(all, {"margin_ppm", "avg_expenses_minor", "break_even_minor", "coverage_ppm", "avg_profit_minor"}),
               "400000 150001 375003 1333323 49999");
     EXPECT_EQ(show(all, {"recurring_month_minor", "payables_30d_minor", "cash_minor", "tax_ppm", "notes"}),
-              "53333 300002 2273300 190000 []");
+              "53333 310002 2273300 190000 []");
     auto categories = all.at("categories").as_array();
     EXPECT_EQ(categories.size(), 31u);
     categories.resize(4);

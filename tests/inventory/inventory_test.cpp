@@ -327,8 +327,8 @@ TEST_F(Inventory, SalesSpeedCountsDaysWithStock) {
     auto found = business.call("inventory_overview", R"({"filter":{"status":"sin_stock"}})");
     EXPECT_EQ(at(found, "/rows/0/name") + at(found, "/count"), "Clavo1");
     EXPECT_EQ(json::serialize(found.at("products")),  // whatever is looked for
-              R"({"all":2,"with_stock":1,"without_cost":1,"sin_stock":1,"riesgo_quiebre":1,"bajo_minimo":0,)"
-              R"("sin_movimiento":0})");
+              R"({"all":2,"with_stock":1,"without_cost":1,"without_price":0,"sin_stock":1,)"
+              R"("riesgo_quiebre":1,"bajo_minimo":0,"sin_movimiento":0})");
 }
 
 TEST_F(Inventory, WhetherSalesMayExceedTheStock) {

@@ -163,6 +163,10 @@ TEST(MoneyOverview, CountsWhatIsDatedLaterOnItsDay) {
     EXPECT_EQ(show(shop.ask("money_calendar", {{"days", 9}}), {"date", "kind", "party", "amount_minor"}),
               "2025-03-15 pago Otros · ya registrado 50000 | 2025-03-20 pago Retiros del dueño · ya registrado 30000");
     EXPECT_EQ(at(shop.ask("money_calendar", {{"days", 10}}), "/2/party"), "Ana Rojas · ya registrado");
+    auto home = shop.call("dashboard");
+    EXPECT_EQ(show(home.at("upcoming_payments"), {"date", "kind", "amount_minor"}),
+              "2025-03-15 pago 50000 | 2025-03-20 pago 30000 | 2025-03-24 cobro 200000");
+    EXPECT_EQ(at(home, "/alerts/0/detail"), "Necesitas $80.000 para cubrirlos.");
     EXPECT_EQ(shop.refused("archive_money_account",
                            json::serialize(json::object{{"uid", shop.value<string>("SELECT max(uid) FROM money_accounts"
                                                                                    " WHERE is_outside(name)")}})),

@@ -142,6 +142,23 @@ TEST(Alerts, MarginsAndPricesAtTheirThresholds) {
                      "perdida · Sur|$1.000 → $2.000 (+100,0 %)", "bajo · Sur|$1.000 → $1.051 (+5,1 %)"}));
 }
 
+TEST(Alerts, WhatWasBoughtAndHasNoPriceYet) {
+    Watched shop;
+    shop.product("mesa", 1000, 0, 0);
+    shop.call("register_purchase",
+              fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-14","receive_stock":true,"lines":[
+                  {{"description":"Jugo","qty_milli":24000,"unit_cost_minor":487,"taxable":true,
+                    "creates_product":true}},
+                  {{"description":"Flete","qty_milli":1000,"unit_cost_minor":900,"taxable":true}}]}}}})",
+                          shop.supplier));
+    EXPECT_EQ(shop.alert("sin_precio"), (Lines{"info|1 producto no tiene precio de venta|1|-",
+                                               "En una venta saldrían a $0: ponles precio antes.", "Jugo|hay 24 un"}));
+    EXPECT_EQ(each(shop.call("search_products", R"({"query":"","filter":{"view":"sin_precio"}})"), {"name"}),
+              Lines{"Jugo"});
+    shop.forbid("productos.editar");
+    EXPECT_EQ(shop.alert("sin_precio"), Lines{});
+}
+
 TEST(Alerts, ImportsOnTheirWay) {
     Watched shop;
     shop.import("IMP-1", "ordenada");

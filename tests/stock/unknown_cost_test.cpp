@@ -123,12 +123,24 @@ TEST(UnknownCost, IsInNoMarginInPercent) {
                                               {expenses, "/margin_ppm", "/uncosted_sales"},
                                               {products, "/total_margin_ppm", "/uncosted_sales"}})
             EXPECT_EQ(at(answer, margin) + " " + at(answer, count), share + " " + sales) << margin;
-        for (auto id : {"ventas_periodo", "ventas_cliente", "ventas_producto", "ventas_categoria"}) {
+        const int64_t margin = all_unknown ? 500 : 1400;  // at most, and so in every row
+        for (auto [id, pesos, percent] : {std::tuple("ventas_periodo", "margen", "margen_pct"),
+                                          {"ventas_cliente", "margen", "margen_pct"},
+                                          {"ventas_producto", "margen", "margen_pct"},
+                                          {"ventas_categoria", "margen", "margen_pct"},
+                                          {"utilidad", "utilidad", "pct"}}) {
             auto report = shop.call("report", fmt::format(R"({{"params":{{"id":"{}"}}}})", id));
             auto& columns = report.at("columns").as_array();
-            auto place = std::ranges::find(columns, "margen_pct", [](auto& one) { return one.at("key"); });
-            EXPECT_EQ(json::serialize(report.at("totals").at(place - columns.begin())), share) << id;
+            auto place = [&](const char* key) {
+                return std::ranges::find(columns, key, [](auto& one) { return one.at("key"); }) - columns.begin();
+            };
+            EXPECT_EQ(json::serialize(report.at("totals").at(place(percent))), share) << id;
+            int64_t sum = 0;
+            for (auto& row : report.at("rows").as_array()) sum += row.at(place(pesos)).as_int64();
+            EXPECT_EQ(std::pair(sum, report.at("totals").at(place(pesos)).as_int64()), std::pair(margin, margin)) << id;
         }
+        auto statement = shop.call("report", R"({"params":{"id":"estado_resultados"}})").at("rows").as_array();
+        EXPECT_EQ(at(statement.back(), "/1") + " " + at(statement.back(), "/2"), fmt::format("{} {}", margin, share));
         auto break_even = shop.call("report", R"({"params":{"id":"punto_equilibrio"}})");
         EXPECT_EQ(at(break_even.at("kpis").as_array().back(), "/value"), all_unknown ? "0" : share);
     }

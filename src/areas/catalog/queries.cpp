@@ -58,6 +58,7 @@ string condition(const View& view, const ProductFilter& filter) {
     if (filter.view == "servicios") sql = " AND a.kind = 'servicio'";
     if (filter.view == "con_iva") sql = " AND a.gross_price_minor IS NOT NULL";
     if (filter.view == "sin_iva") sql = " AND a.taxable = 1 AND a.price_minor > 0 AND a.gross_price_minor IS NULL";
+    if (filter.view == "sin_precio") sql = " AND a.price_minor = 0 AND a.track_stock = 1";
     if (filter.view == "bajo")
         sql =
             " AND a.kind <> 'servicio' AND coalesce(a.min_stock_milli, 0) >="

@@ -28,7 +28,7 @@ struct ExpenseFacts {
     vector<MonthCost> materials;          // bought without entering the stock; empty without the sales
     optional<vector<MonthCost>> payroll;  // none for whoever may not see wages
     vector<RecurringItem> recurring;
-    int64_t cash_minor, payables_30d_minor;
+    int64_t cash_minor = 0, payables_30d_minor = 0;
     optional<int64_t> tax_ppm;
 };
 

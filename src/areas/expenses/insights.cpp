@@ -54,9 +54,8 @@ ExpenseInsights expense_insights(View& view, int64_t months) {
     if (view.can("remuneraciones.ver")) facts.payroll = payroll_cost_by_month(view, from, view.today);
     facts.recurring = list_recurring(view);
     facts.cash_minor = cash_in(money_accounts(view));
-    facts.payables_30d_minor = view.value<int64_t>(
-        "SELECT ifnull(sum(pending_minor), 0) FROM debts WHERE status = 'abierta' AND due_date <= ?1",
-        add_days(view.today, days_ahead));
+    for (auto& item : money_calendar(view, days_ahead))
+        if (item.kind == CalendarKind::pago) facts.payables_30d_minor += item.amount_minor;
     facts.tax_ppm = vat_rate_ppm(view);
     return expense_analysis(facts);
 }

@@ -187,18 +187,20 @@ InventoryOverview inventory_overview(const View& view, const optional<StockFilte
                                      const optional<Stretch>& stretch) {
     auto [products, rows] = analyse(view, nullopt);
     Wide value = 0, sale_value = 0;
-    int64_t with_stock = 0, without_cost = 0;  // the second are of the first
+    int64_t with_stock = 0, without_cost = 0, without_price = 0;  // the others are of the first
     for (auto& row : rows) value += row.stock_value_minor;
     for (auto& product : products) {
         if (product.on_hand_milli <= 0) continue;
         sale_value += divide(Wide(product.on_hand_milli) * product.price_minor, 1000, Rounding::nearest);
         ++with_stock;
         without_cost += product.avg_cost_e4 == 0;
+        without_price += product.price_minor == 0;
     }
     auto are = [&](StockStatus status) { return std::ranges::count(rows, status, &StockRow::status); };
     StockCounts counts{int64_t(rows.size()),
                        with_stock,
                        view.can("costos.ver") ? without_cost : 0,
+                       without_price,
                        are(StockStatus::sin_stock),
                        are(StockStatus::riesgo_quiebre),
                        are(StockStatus::bajo_minimo),

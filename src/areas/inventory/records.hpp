@@ -128,8 +128,8 @@ struct StockFilter {
 };
 
 struct StockCounts {
-    int64_t all, with_stock, without_cost, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento;
-    RECORD(all, with_stock, without_cost, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento)
+    int64_t all, with_stock, without_cost, without_price, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento;
+    RECORD(all, with_stock, without_cost, without_price, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento)
 };
 
 struct InventoryOverview {

@@ -28,8 +28,8 @@ vector<CalendarItem> dated_later(const View& view, const string& last) {
         view.today, last);
 }
 
-vector<CalendarItem> materialize_recurring(View& view, const vector<DueRow>& receivables,
-                                           const vector<DueRow>& payables, int days) {
+vector<CalendarItem> calendar_of(View& view, const vector<DueRow>& receivables, const vector<DueRow>& payables,
+                                 int days) {
     string last = add_days(view.today, days);
     vector<CalendarItem> items = dated_later(view, last);
     for (auto* rows : {&receivables, &payables})
@@ -50,13 +50,13 @@ vector<CalendarItem> materialize_recurring(View& view, const vector<DueRow>& rec
 }
 
 // What is overdue counts as due today.
-void project(MoneyOverview& overview, const vector<CalendarItem>& items) {
+void project(MoneyOverview& overview) {
     auto& weeks = overview.projection;
     for (int week = 0; week < projected_weeks; ++week)
         weeks.push_back({add_days(overview.today, 7 * week), add_days(overview.today, 7 * week + 6)});
-    for (auto& item : items) {
+    for (auto& item : overview.calendar) {
         int day = std::max(0, days_between(overview.today, item.date));
-        bool in = item.kind == CalendarKind::cobro || item.kind == CalendarKind::ingreso_recurrente;
+        bool in = item.comes_in();
         (in ? weeks[day / 7].inflow_minor : weeks[day / 7].outflow_minor) += item.amount_minor;
         if (day <= days_ahead) (in ? overview.next30_in_minor : overview.next30_out_minor) += item.amount_minor;
     }
@@ -107,13 +107,13 @@ MoneyOverview cash_overview(View& view) {
     overview.payable_minor = overview.payable_aging.total_minor();
     overview.payable_overdue_minor = overview.payable_aging.overdue_minor();
     overview.loans_minor = loans_in(overview.accounts);
-    project(overview, materialize_recurring(view, overview.receivables, overview.payables, 7 * projected_weeks - 1));
+    overview.calendar = calendar_of(view, overview.receivables, overview.payables, 7 * projected_weeks - 1);
+    project(overview);
     return overview;
 }
 
 vector<CalendarItem> money_calendar(View& view, int64_t days) {
-    return materialize_recurring(view, receivables_due(view), payables_due(view),
-                                 int(std::clamp<int64_t>(days, 1, 366)));
+    return calendar_of(view, receivables_due(view), payables_due(view), int(std::clamp<int64_t>(days, 1, 366)));
 }
 
 }  // namespace orvane

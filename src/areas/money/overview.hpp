@@ -18,6 +18,8 @@ struct CalendarItem {
     optional<string> link;
     bool overdue;
     RECORD(date, kind, label, party, amount_minor, link, overdue)
+
+    bool comes_in() const { return kind == CalendarKind::cobro || kind == CalendarKind::ingreso_recurrente; }
 };
 
 struct AgingBuckets {  // by days past due
@@ -47,6 +49,7 @@ struct MoneyOverview {
     optional<string> shortfall_week;  // where the balance is lowest, if that is below zero
     int64_t lowest_minor;
     vector<DueRow> receivables, payables;
+    vector<CalendarItem> calendar;  // what is projected; the page asks for its own
     RECORD(today, accounts, cash_minor, later_minor, receivable_minor, receivable_overdue_minor, receivable_aging,
            payable_minor, payable_overdue_minor, loans_minor, payable_aging, next30_in_minor, next30_out_minor,
            in30_minor, projection, shortfall_week, lowest_minor, receivables, payables)

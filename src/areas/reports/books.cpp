@@ -254,28 +254,36 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
 void income_statement(const ReportRequest& request, ReportResult& report) {
     report.columns = {{"concepto", "Concepto", text}, {"monto", "Monto", money}, {"part", "% de las ventas", pct}};
     auto sums = journal_sums(request.view, request.from, request.to).accounts;
-    Wide sales = 0;
-    for (auto& sum : sums)
-        if (heading_of(sum.account.code) == Heading::sales) sales -= sum.balance_minor();
-    auto add = [&](string label, Wide amount) {
-        report.add({std::move(label), capped(amount), ratio_ppm(capped(amount), capped(sales))});
+    auto balance_of = [&](Heading heading) {
+        Wide balance = 0;
+        for (auto& sum : sums)
+            if (heading_of(sum.account.code) == heading) balance += sum.balance_minor();
+        return balance;
     };
+    const Wide sales = -balance_of(Heading::sales), cost = balance_of(Heading::cost);
+    const Wide costed = not_below_zero(sales - sold_uncosted(request.view, request.from, request.to).net_minor);
     Wide result = sales;  // so far, as the statement is read downwards
-    auto add_accounts = [&](Heading heading, const char* sign) {
+    auto add_accounts = [&](Heading heading, const char* sign, Wide whole) {
         for (auto& sum : sums) {
-            if (heading_of(sum.account.code) != heading || sum.balance_minor() == 0) continue;
-            add(fmt::format("  {} {}", sign, sum.account.name), -sum.balance_minor());
-            result -= sum.balance_minor();
+            const Wide amount = -sum.balance_minor();
+            if (heading_of(sum.account.code) != heading || amount == 0) continue;
+            report.add({fmt::format("  {} {}", sign, sum.account.name), capped(amount),
+                        ratio_ppm(capped(amount), capped(whole))});
+            result += amount;
         }
     };
-    add("Ingresos de explotación (ventas)", sales);
-    add_accounts(Heading::cost, "−");
+    auto add_result = [&](string label) {
+        report.add({std::move(label), capped(result),
+                    result_ppm(capped(result), capped(sales), capped(costed), capped(cost))});
+    };
+    report.add({"Ingresos de explotación (ventas)", capped(sales), ratio_ppm(capped(sales), capped(sales))});
+    add_accounts(Heading::cost, "−", costed);
     Wide margin = result;
-    add("= Margen bruto", margin);
-    add_accounts(Heading::expenses, "−");
-    add("= Resultado operacional", result);
-    add_accounts(Heading::other_income, "+");
-    add(fmt::format("= {} del período (antes de impuesto)", result >= 0 ? "Utilidad" : "Pérdida"), result);
+    add_result("= Margen bruto");
+    add_accounts(Heading::expenses, "−", sales);
+    add_result("= Resultado operacional");
+    add_accounts(Heading::other_income, "+", sales);
+    add_result(fmt::format("= {} del período (antes de impuesto)", result >= 0 ? "Utilidad" : "Pérdida"));
     report.kpis = {
         {"Ventas", capped(sales)}, {"Margen bruto", capped(margin)}, figure("Resultado", result, result >= 0)};
     report.notes = {

@@ -35,12 +35,10 @@ struct SalesDays {
 
 vector<UpcomingPayment> upcoming_payments(const MoneyOverview& money) {
     vector<UpcomingPayment> upcoming;
-    for (auto* dues : {&money.receivables, &money.payables})
-        for (auto& due : *dues)
-            if (due.due_date >= money.today)
-                upcoming.push_back({due.document + " · " + due.party, due.due_date, due.pending_minor, due.kind});
-    std::ranges::stable_sort(upcoming, {}, &UpcomingPayment::date);
-    upcoming.resize(std::min(upcoming.size(), most_upcoming));
+    for (auto& item : money.calendar)
+        if (!item.overdue && upcoming.size() < most_upcoming)
+            upcoming.push_back({item.label + " · " + item.party, item.date, item.amount_minor,
+                                item.comes_in() ? DueKind::cobro : DueKind::pago});
     return upcoming;
 }
 

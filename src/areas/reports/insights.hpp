@@ -53,8 +53,8 @@ struct ProductInsights {
 
 struct TrendMonth {
     string month;
-    int64_t qty_milli, net_minor, cost_minor;
-    RECORD(month, qty_milli, net_minor, cost_minor)
+    int64_t qty_milli, net_minor, cost_minor, uncosted_minor;
+    RECORD(month, qty_milli, net_minor, cost_minor, uncosted_minor)
 };
 
 ENUM(CustomerState, nuevo, activo, en_riesgo, perdido, ocasional, sin_compras)

@@ -13,13 +13,13 @@ struct Payables {
 };
 
 Payables payables_between(Facts& facts, const string& from, const string& to) {
-    auto dues = facts.money().payables;
-    std::erase_if(dues, [&](auto& due) { return due.due_date < from || due.due_date > to; });
-    Payables payables{std::ssize(dues)};
-    for (auto& due : dues) payables.pending_minor += due.pending_minor;
-    payables.lines = examples(dues, [](auto& due) -> AlertLine {
-        return {due.party + " · " + due.document, format_pesos(due.pending_minor) + " · " + dmy_date_text(due.due_date),
-                due.link};
+    auto items = facts.money().calendar;
+    std::erase_if(items, [&](auto& item) { return item.comes_in() || item.date < from || item.date > to; });
+    Payables payables{std::ssize(items)};
+    for (auto& item : items) payables.pending_minor += item.amount_minor;
+    payables.lines = examples(items, [](auto& item) -> AlertLine {
+        return {item.party + " · " + item.label, format_pesos(item.amount_minor) + " · " + dmy_date_text(item.date),
+                item.link};
     });
     return payables;
 }

@@ -96,6 +96,23 @@ optional<Alert> low_margins(Facts& facts) {
         .lines = lines_of(found, [](auto&, int64_t margin_ppm) { return "margen " + percent_text(margin_ppm); })};
 }
 
+optional<Alert> without_price(Facts& facts) {
+    auto found = ranked(facts, std::greater(), [](auto& product) {
+        return product.stocked() && product.price_minor == 0 ? optional(product.on_hand_milli) : nullopt;
+    });
+    if (found.empty()) return nullopt;
+    return Alert{.severity = info,
+                 .title = counted(found.size(), "producto no tiene", "productos no tienen") + " precio de venta",
+                 .detail = "En una venta saldrían a $0: ponles precio antes.",
+                 .count = std::ssize(found),
+                 .href = "/productos?filtro=sin_precio",
+                 .action = "Ver cuáles son",
+                 .lines = examples(found, [](auto& one) -> AlertLine {
+                     return {one.product->name, fmt::format("hay {} {}", qty_text(one.figure), one.product->unit),
+                             "/productos?filtro=sin_precio&lista=1&editar=1&ver=" + one.product->uid};
+                 })};
+}
+
 optional<Alert> idle_stock(Facts& facts) {
     const int64_t days = facts.settings.idle_days;
     const string cutoff = facts.day(-days);

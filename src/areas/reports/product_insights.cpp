@@ -195,7 +195,8 @@ vector<TrendMonth> product_trend(View& view, const string& uid) {
     for (auto& month : last_twelve_months(view.today)) {
         const auto [first, last] = period_bounds(month);
         const Sold sold = sold_by_product(view, first, last)[id];
-        trend.push_back({month, sold.qty_milli, sold.net_minor, costs ? sold.cost_minor : 0});
+        trend.push_back({month, sold.qty_milli, sold.net_minor, costs ? sold.cost_minor : 0,
+                         costs ? sold.net_minor - sold.costed_minor : 0});
     }
     return trend;
 }

@@ -73,16 +73,19 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
                       {"materiales", "Materiales y servicios", money},
                       {"gastos", "Gastos", money},
                       {"rem", "Remuneraciones", money},
-                      {"utilidad", "Utilidad", money}};
+                      {"utilidad", "Utilidad", money},
+                      {"pct", "Utilidad %", pct}};
+    int64_t all_costed = 0;
     for (auto& [month, sales, costed, cost, services, materials, expenses, payroll] : months_of_work(request)) {
-        const int64_t goods = cost - services, margin = sales - goods;
-        report.add(
-            {month, sales, goods, margin, materials, expenses, payroll, margin - materials - expenses - payroll});
+        const int64_t goods = cost - services, margin = sales - goods, profit = margin - materials - expenses - payroll;
+        report.add({month, sales, goods, margin, materials, expenses, payroll, profit,
+                    result_ppm(profit, sales, costed, goods)});
+        all_costed += costed;
     }
     report.total("Total", {"ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad"});
-    report.derive({"pct", "Utilidad %", pct}, "utilidad", "ventas", ratio_ppm);
+    const int64_t profit = report.sum("utilidad");
+    report.totals->back() = result_ppm(profit, report.sum("ventas"), all_costed, report.sum("costo"));
 
-    int64_t profit = report.sum("utilidad");
     report.kpis = {
         {"Ventas netas", report.sum("ventas")},
         {"Margen bruto", report.sum("bruto")},

@@ -20,17 +20,21 @@ const ReportColumn known_column{string(costed_column), "Con costo", money};
 
 optional<int64_t> gain_on_cost(int64_t costed, int64_t cost) { return ratio_ppm(costed - cost, cost); }
 
+string margin_label(const ReportResult& report) {
+    return report.sum(costed_column) < report.sum("neto") ? "Margen, a lo más" : "Margen";
+}
+
 void add_margin_columns(const ReportRequest& request, ReportResult& report) {
+    report.derive({"margen", margin_label(report), money}, "neto", "costo", std::minus());
+    report.derive({"margen_pct", "Margen s/venta %", pct}, costed_column, "costo",
+                  [](int64_t costed, int64_t cost) { return margin_ppm(costed, cost); });
+    report.derive({"ganancia_costo_pct", "Ganancia s/costo %", pct}, costed_column, "costo", gain_on_cost);
     auto forget_unknown_cost = [&, net = report.column("neto"), costed = report.column(costed_column),
                                 cost = report.column("costo")](ReportRow& row) {
         if (row[net].number() > 0 && row[costed].number() == 0) row[cost] = nullopt;
     };
     std::ranges::for_each(report.rows, forget_unknown_cost);
     forget_unknown_cost(*report.totals);
-    report.derive({"margen", "Margen", money}, "neto", "costo", std::minus());
-    report.derive({"margen_pct", "Margen s/venta %", pct}, costed_column, "costo",
-                  [](int64_t costed, int64_t cost) { return margin_ppm(costed, cost); });
-    report.derive({"ganancia_costo_pct", "Ganancia s/costo %", pct}, costed_column, "costo", gain_on_cost);
     if (!request.costs_visible) return;
     if (auto note = uncosted_note(request.view, request.from, request.to)) report.notes.push_back(*note);
     if (!service_cost_by_month(request.view, request.from, request.to).empty())
@@ -43,7 +47,7 @@ void add_margin_kpis(const ReportRequest& request, ReportResult& report) {
     if (!request.costs_visible) return;
     const int64_t net = report.sum("neto"), costed = report.sum(costed_column), cost = report.sum("costo");
     if (net > 0 && costed == 0) return;
-    report.kpis.push_back({costed < net ? "Margen, a lo más" : "Margen", net - cost});
+    report.kpis.push_back({margin_label(report), net - cost});
     report.kpis.push_back({"Margen sobre la venta", margin_ppm(costed, cost).value_or(0), pct});
     report.kpis.push_back({"Ganancia sobre el costo", gain_on_cost(costed, cost).value_or(0), pct});
 }

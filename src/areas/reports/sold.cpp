@@ -1,5 +1,6 @@
 #include "areas/reports/sold.hpp"
 
+#include "areas/reports/report.hpp"
 #include "areas/reports/wording.hpp"
 #include "base/money.hpp"
 #include "base/month.hpp"
@@ -43,8 +44,13 @@ optional<string> uncosted_note(const View& view, const string& from, const strin
     if (sold.net_minor == 0) return {};
     return fmt::format(
         "Sin el costo de {} ({} vendidos): la ganancia es a lo más la que ves,"
-        " y los márgenes en % no cuentan esa parte.",
+        " y en % no cuenta esa parte.",
         counted(sold.sales_count, "venta", "ventas"), format_pesos(sold.net_minor));
+}
+
+optional<int64_t> result_ppm(int64_t result, int64_t sales, int64_t costed, int64_t cost) {
+    if (sales == 0 || costed <= 0) return nullopt;
+    return capped(Wide(*ratio_ppm(result, sales)) + *ratio_ppm(cost, sales) - *ratio_ppm(cost, costed));
 }
 
 void Sold::add(const CountedLine& line) {

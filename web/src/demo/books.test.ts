@@ -23,6 +23,7 @@ async function trade(call: Call) {
       .uid;
   const drill = await product("Taladro", 30_001, { initial_stock_milli: 9000, category_uid: tools!.uid });
   const cable = await product("Cable", 333, { initial_stock_milli: 2500 });
+  const unknown = await product("Regalo", 0, { initial_stock_milli: 2500 }); // nobody has told its cost
   const fitting = await product("Instalar", 4000, { kind: "servicio" });
   const days = { safety_days: 7, target_coverage_days: 30, excess_coverage_days: 180 };
   await call("update_reorder_settings", { uid: drill, input: { min_milli: 50_000, ...days } });
@@ -33,7 +34,7 @@ async function trade(call: Call) {
     ["2026-02-20", 35_555, null],
   ] as const) {
     const line = { description: "Compra", qty_milli: 3000, unit_cost_minor, taxable: true };
-    const lines = [{ ...line, product_uid: drill }, line];
+    const lines = [{ ...line, product_uid: drill }, line, { ...line, description: "Nuevo", creates_product: true }];
     const invoice = { doc_kind: "Factura", doc_number: issue_date, issue_date, paid_method };
     await call("register_purchase", { input: { ...invoice, supplier_uid, receive_stock: true, lines } });
   }
@@ -52,8 +53,12 @@ async function trade(call: Call) {
   const first = await sell("2026-01-10", ana, [drill, 2000, 58_815], [fitting, 1500, 18_000]);
   await sell("2026-01-20", ana, [drill, 1000, 57_000], [null, 1000, 777]);
   const last = await sell("2026-02-01", ana, [drill, 1000, 61_000]);
-  await sell(TODAY, null, [cable, 2500, 300], [drill, 3000, 60_000]);
-  await call("register_payment", { uid: first.uid, amountMinor: 5000, method: "Transferencia", date: "2026-02-11" });
+  await sell(TODAY, null, [cable, 2500, 300], [drill, 3000, 60_000], [unknown, 1500, 9000]);
+  for (const [method, date] of [
+    ["Transferencia", "2026-02-11"],
+    ["Cheque", "2026-03-20"],
+  ] as const)
+    await call("register_payment", { uid: first.uid, amountMinor: 5000, method, date });
 
   await call("save_expense_category", { input: { id: 1, name: "Arriendo", fixed: true, monthly_budget_minor: 100 } });
   const expense = { description: "Gasto", total_minor: 45_678, tax_included: true };
@@ -61,6 +66,8 @@ async function trade(call: Call) {
     input: { ...expense, category_id: 16, date: "2026-02-02", paid_method: "Efectivo" },
   });
   await call("register_expense", { input: { ...expense, category_id: 1, date: "2026-03-02", due_date: "2026-03-18" } });
+  const monthly = { direction: "egreso", frequency: "mensual", starts_on: "2026-03-16", active: true };
+  await call("save_recurring", { input: { ...monthly, description: "Local", amount_minor: 9999, category_id: 1 } });
   const wages = { ...expense, category_id: 7, total_minor: 900_000, tax_included: false };
   await call("register_expense", { input: { ...wages, date: "2026-03-03", due_date: "2026-05-01" } });
 
@@ -122,7 +129,7 @@ test("reports, insights and the home say what the program says, empty and filled
     for (const order of ["margen", "compras", "reciente", "deuda"])
       await call("customer_insights", { filter: { order }, stretch: { from: 1, count: 5 } });
     await call("customer_insights", { filter: { situation: "con_deuda", query: "an" } });
-    expect((await call("dashboard", {})).alerts).toHaveLength(12);
+    expect((await call("dashboard", {})).alerts).toHaveLength(13);
     const settings = await call("alert_settings", {});
     await expect(call("update_alert_settings", { settings: { ...settings, idle_days: 14 } })).rejects.toThrow();
     await call("update_alert_settings", { settings: { ...settings, low_margin_pct: 60, disabled: ["documentar"] } });

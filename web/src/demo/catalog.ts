@@ -129,6 +129,7 @@ function foundProducts(query: string, filter: ProductFilterInput | null | undefi
       finds(query, one.name, one.sku, one.category, ...one.extra_categories) &&
       (filter?.category !== "sin" || !one.category_uid) &&
       (filter?.view !== "servicios" || one.kind === "servicio") &&
+      (filter?.view !== "sin_precio" || (one.kind === "producto" && one.price_minor === 0)) &&
       (filter?.view !== "con_iva" || one.gross_price_minor !== null) &&
       (filter?.view !== "sin_iva" || (one.taxable && one.price_minor > 0 && one.gross_price_minor === null)) &&
       (filter?.view !== "bajo" || (one.kind === "producto" && one.on_hand_milli <= one.min_milli)),

@@ -140,6 +140,7 @@ export const inventoryOperations = {
         all: rows.length,
         with_stock: rows.filter(row => row.on_hand_milli > 0).length,
         without_cost: can("costos.ver") ? rows.filter(row => row.on_hand_milli > 0 && !row.avg_cost_e4).length : 0,
+        without_price: goods().filter(good => onHand(good) > 0 && good.price_minor === 0).length,
         sin_stock: are("sin_stock"),
         riesgo_quiebre: are("riesgo_quiebre"),
         bajo_minimo: are("bajo_minimo"),

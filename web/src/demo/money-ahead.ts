@@ -127,7 +127,9 @@ function datedLater(last: string): CalendarItem[] {
   ];
 }
 
-function calendar(days: number) {
+export const comesIn = ({ kind }: CalendarItem) => kind === "cobro" || kind === "ingreso_recurrente";
+
+export function calendar(days = 7 * PROJECTED_WEEKS - 1) {
   const last = addDays(clock.today, days);
   const dues = [...receivables(), ...payables()]
     .filter(due => due.due_date <= last)
@@ -168,16 +170,14 @@ export const overdue = <Row extends DueRow>(dues: Row[]) => dues.filter(due => d
 
 export function moneyOverview(): MoneyOverview {
   const { today } = clock;
-  const [owed, owing, items, cash_minor] = [receivables(), payables(), calendar(7 * PROJECTED_WEEKS - 1), cash()];
+  const [owed, owing, items, cash_minor] = [receivables(), payables(), calendar(), cash()];
   /** In so many days from a day on; what is overdue counts as due today. */
   function flows(first: number, days: number) {
     const within = items.filter(item => {
       const day = Math.max(0, daysBetween(today, item.date));
       return day >= first && day < first + days;
     });
-    const inflow_minor = sumOf(within, item =>
-      item.kind === "cobro" || item.kind === "ingreso_recurrente" ? item.amount_minor : 0,
-    );
+    const inflow_minor = sumOf(within, item => (comesIn(item) ? item.amount_minor : 0));
     return { inflow_minor, outflow_minor: sumOf(within, item => item.amount_minor) - inflow_minor };
   }
   const projection: ProjectionWeek[] = [];
@@ -262,7 +262,7 @@ export const moneyAheadOperations = {
       })),
       materials: livePurchases().map(one => ({ date: one.issue_date, net: materialsOf(one) })),
       payroll: payrollCosts(),
-      payables: payables(),
+      payables_30d_minor: sumOf(calendar(DAYS_AHEAD), item => (item.kind === "pago" ? item.amount_minor : 0)),
     };
     return expenseAnalysis(facts, spending.categories, recurring(), cash(), vatRate(), months, can);
   },

@@ -28,7 +28,7 @@ import { ProductDetail } from "./detail";
 import { ProductEditor } from "./editor";
 import { formatRatio, marginOnPrice, markupOnCost, pesosOf, shelfPrice } from "./pricing";
 
-type Filter = "todos" | "bajo" | "servicios";
+type Filter = "todos" | "bajo" | "servicios" | "sin_precio";
 
 const isLow = (product: ProductSummary) => product.kind === "producto" && product.on_hand_milli <= product.min_milli;
 
@@ -42,11 +42,14 @@ export default function ProductsPage() {
     [query.filtro, query.cat],
   );
   const counts = useLoad(
-    () => Promise.all(["", "bajo"].map(view => call("count_products", { query: search.text, filter: { view } }))),
+    () =>
+      Promise.all(
+        ["", "bajo", "sin_precio"].map(view => call("count_products", { query: search.text, filter: { view } })),
+      ),
     [search.text],
     100,
   );
-  const [all, low] = counts.data ?? [];
+  const [all, low, unpriced] = counts.data ?? [];
   const open = useOpened(query.ver, uid => call("product", { uid }));
   const product = open.item;
   const categories = useLoad(() => call("product_categories"), []);
@@ -91,6 +94,9 @@ export default function ProductsPage() {
         { value: "todos", label: "Todos", count: all },
         { value: "bajo", label: "Poco stock", count: low },
         { value: "servicios", label: "Servicios" },
+        ...(unpriced || query.filtro === "sin_precio"
+          ? [{ value: "sin_precio" as const, label: "Sin precio", count: unpriced }]
+          : []),
       ]}
     >
       <SearchList

@@ -1,5 +1,5 @@
 // What the business spends in an average month, and how much it must sell to cover that, as the program works it out.
-import { addDays, addMonths, mulDiv, sumOf } from "../../base";
+import { addMonths, mulDiv, sumOf } from "../../base";
 import type {
   CategorySpend,
   ExpenseCategory,
@@ -8,7 +8,7 @@ import type {
   RecurringItem,
   Right,
 } from "../../base/api";
-import { DAYS_AHEAD, yearlyAmount } from "../money/schedules";
+import { yearlyAmount } from "../money/schedules";
 
 /** Of what is in force: nothing voided, no draft. */
 export interface ExpenseFacts {
@@ -19,7 +19,7 @@ export interface ExpenseFacts {
   /** Bought without entering the stock. */
   materials: readonly { date: string; net: number }[];
   payroll: readonly { period: string; cost: number }[];
-  payables: readonly { due_date: string; pending_minor: number }[];
+  payables_30d_minor: number;
 }
 
 const capped = (value: number) => Math.max(-Number.MAX_SAFE_INTEGER, Math.min(Number.MAX_SAFE_INTEGER, value));
@@ -146,9 +146,7 @@ export function expenseAnalysis(
     ...figures,
     recurring_month_minor: sumOf(going, item => mulDiv(yearlyAmount(item), 1, 12)),
     cash_minor: cash,
-    payables_30d_minor: sumOf(facts.payables, each =>
-      each.due_date <= addDays(today, DAYS_AHEAD) ? each.pending_minor : 0,
-    ),
+    payables_30d_minor: facts.payables_30d_minor,
     tax_ppm: taxPpm,
     categories: categorySpending(categories, averaged, thisMonth, months.length),
     sales_visible,

@@ -7,8 +7,8 @@ import { Badge, Button, type Columns, classes, DetailList, Drawer, StatTile, typ
 import { percentText } from "./cells";
 import { AbcBadge, daysAgo, InsightList, marginText, moneyOrDash, type Order, type Situation, Why } from "./parts";
 
-const marginOf = ({ net_12m_minor, margin_12m_minor, uncosted_12m_minor }: CustomerInsight) =>
-  marginText(net_12m_minor, margin_12m_minor, uncosted_12m_minor);
+const marginOf = ({ margin_12m_minor, uncosted_12m_minor }: CustomerInsight) =>
+  marginText(margin_12m_minor, uncosted_12m_minor);
 
 const STATES: Record<CustomerState, { tone: Tone; label: string }> = {
   activo: { tone: "success", label: "Activo" },

@@ -204,7 +204,9 @@ const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
       </Link>
     }
   >
-    {payments.length === 0 && <p className="quiet-line muted">Sin cobros ni pagos por vencer.</p>}
+    {payments.length === 0 && (
+      <p className="quiet-line muted">Sin cobros ni pagos por vencer en los próximos 90 días.</p>
+    )}
     {payments.map(({ label, date, amount_minor, kind }, place) => (
       <Row key={place}>
         <TwoLines

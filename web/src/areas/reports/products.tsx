@@ -19,7 +19,7 @@ import {
   TwoLines,
   useLoad,
 } from "../../ui";
-import { costOf, NO_COST_KNOWN } from "../sales/texts";
+import { costOf } from "../sales/texts";
 import { changeText, percentText } from "./cells";
 import { AbcBadge, daysAgo, InsightList, marginText, moneyOrDash, type Order, type Situation, Why } from "./parts";
 import { USUAL_DAYS } from "./periods";
@@ -79,8 +79,7 @@ const ORDERS: Order[] = [
 
 const units = (milli: number, { unit }: ProductInsight) => `${formatQty(milli)} ${unit}`;
 
-const marginOf = ({ net_minor, margin_minor, uncosted_minor }: ProductInsight) =>
-  marginText(net_minor, margin_minor, uncosted_minor);
+const marginOf = ({ margin_minor, uncosted_minor }: ProductInsight) => marginText(margin_minor, uncosted_minor);
 
 const columns = (costs: boolean): Columns<ProductInsight> => [
   {
@@ -211,14 +210,12 @@ function Tiles({ insights }: { insights: ProductInsights }) {
       {costs && (
         <StatTile
           label="Margen del período"
-          value={share === null && uncosted > 0 ? "—" : formatMoney(margin)}
-          hint={
-            share === null
-              ? uncosted > 0 && NO_COST_KNOWN
-              : uncosted > 0
-                ? `A lo más, sin ${costOf(uncosted)} · ${percentText(share)} de lo que tiene costo`
-                : `${percentText(share)} sobre la venta`
-          }
+          value={formatMoney(margin)}
+          hint={joined(
+            " · ",
+            uncosted > 0 && `A lo más, sin ${costOf(uncosted)}`,
+            share !== null && `${percentText(share)} ${uncosted > 0 ? "de lo que tiene costo" : "sobre la venta"}`,
+          )}
         />
       )}
       <StatTile
@@ -275,7 +272,10 @@ function ProductDrawer({ product, costs, onClose }: { product: ProductInsight; c
                 : "—",
             },
             { label: "Venta neta", value: formatMoney(product.net_minor) },
-            costs && { label: "Margen", value: `${marginOf(product)} (${percentText(product.margin_ppm)})` },
+            costs && {
+              label: "Margen",
+              value: joined(" · ", marginOf(product), product.margin_ppm !== null && percentText(product.margin_ppm)),
+            },
             { label: "Período anterior", value: formatMoney(product.prev_net_minor) },
             { label: "Última venta", value: product.last_sale ? formatDate(product.last_sale) : "Nunca" },
             !is_service && {
@@ -305,6 +305,11 @@ function TrendCard({ product, costs }: { product: ProductInsight; costs: boolean
   return (
     <Card
       title="Últimos 12 meses"
+      subtitle={
+        metric === "Margen" &&
+        months.some(month => month.uncosted_minor > 0) &&
+        "A lo más: de una parte no se sabe el costo"
+      }
       actions={<Segmented bare label="Métrica" options={options} value={metric} onChange={setMetric} />}
     >
       <BarChart

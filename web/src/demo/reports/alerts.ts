@@ -11,13 +11,13 @@ import {
   groupBy,
   sumOf,
 } from "../../base";
-import type { Alert, AlertLine, Right } from "../../base/api";
+import type { Alert, AlertLine, CalendarItem, Right } from "../../base/api";
 import { ALERT_KINDS } from "../../base/tables";
 import { supplierOf } from "../customers";
-import { type Due, payables, receivables } from "../dues";
+import { receivables } from "../dues";
 import { activeExpenseCategories } from "../expenses";
 import { importing, isUnderWay } from "../imports";
-import { moneyOverview, overdue, pendingOf } from "../money-ahead";
+import { calendar, comesIn, moneyOverview, overdue, pendingOf } from "../money-ahead";
 import { change, type Operations, refuse, sorted, within } from "../operation";
 import { clock } from "../state";
 import { goodsByName, onHand, type Product, stockValue } from "../stock";
@@ -47,11 +47,15 @@ type Finding = Omit<Alert, "kind" | "count" | "amount_minor"> & Partial<Alert>;
 const day = (fromToday: number) => addDays(clock.today, fromToday);
 const soldInLast = (days: number) => soldIn(day(1 - days), FOR_EVER);
 
-const dueLine = ({ party, document, pending_minor, due_date, link }: Due): AlertLine => ({
-  label: `${party} · ${document}`,
-  value: `${formatPesos(pending_minor)} · ${formatDate(due_date)}`,
+const paymentLine = ({ party, label, amount_minor, date, link }: CalendarItem): AlertLine => ({
+  label: `${party} · ${label}`,
+  value: `${formatPesos(amount_minor)} · ${formatDate(date)}`,
   href: link,
 });
+function paymentsBetween(from: string, to: string) {
+  const payments = dated(calendar(), item => item.date, from, to).filter(item => !comesIn(item));
+  return { payments, sum: sumOf(payments, item => item.amount_minor) };
+}
 
 const productLines = (products: Product[], value: (product: Product) => string) =>
   products.map(product => ({ label: product.name, value: value(product), href: productLink(product) }));
@@ -111,28 +115,28 @@ const RULES: Record<string, () => Finding> = {
     };
   },
   pagos_vencidos() {
-    const dues = overdue(payables());
+    const { payments, sum } = paymentsBetween("", day(-1));
     return {
       severity: "alta",
-      title: counted(dues.length, "pago atrasado", "pagos atrasados"),
-      detail: `Debes ${formatPesos(pendingOf(dues))} que ya vencieron a proveedores o en gastos.`,
-      amount_minor: pendingOf(dues),
+      title: counted(payments.length, "pago atrasado", "pagos atrasados"),
+      detail: `Debes ${formatPesos(sum)} que ya vencieron a proveedores o en gastos.`,
+      amount_minor: sum,
       href: "/dinero?tab=por_pagar",
       action: "Ver qué debes",
-      lines: dues.map(dueLine),
+      lines: payments.map(paymentLine),
     };
   },
   pagos_proximos() {
     const days = watching.settings.due_soon_days;
-    const dues = dated(payables(), due => due.due_date, clock.today, day(days));
+    const { payments, sum } = paymentsBetween(clock.today, day(days));
     return {
       severity: "media",
-      title: `${counted(dues.length, "pago vence", "pagos vencen")} en los próximos ${days} días`,
-      detail: `Necesitas ${formatPesos(pendingOf(dues))} para cubrirlos.`,
-      amount_minor: pendingOf(dues),
+      title: `${counted(payments.length, "pago vence", "pagos vencen")} en los próximos ${days} días`,
+      detail: `Necesitas ${formatPesos(sum)} para cubrirlos.`,
+      amount_minor: sum,
       href: "/dinero?tab=calendario",
       action: "Ver el calendario",
-      lines: dues.map(dueLine),
+      lines: payments.map(paymentLine),
     };
   },
   sin_stock() {
@@ -184,6 +188,21 @@ const RULES: Record<string, () => Finding> = {
         largestFirst(low, product => -marginOf(product)),
         product => `margen ${percentText(marginOf(product))}`,
       ),
+    };
+  },
+  sin_precio() {
+    const unpriced = goodsByName().filter(good => good.price_minor === 0);
+    return {
+      severity: "info",
+      title: `${counted(unpriced.length, "producto no tiene", "productos no tienen")} precio de venta`,
+      detail: "En una venta saldrían a $0: ponles precio antes.",
+      href: "/productos?filtro=sin_precio",
+      action: "Ver cuáles son",
+      lines: largestFirst(unpriced, onHand).map(good => ({
+        label: good.name,
+        value: `hay ${formatQty(onHand(good))} ${good.unit}`,
+        href: `/productos?filtro=sin_precio&lista=1&editar=1&ver=${good.uid}`,
+      })),
     };
   },
   alza_precios() {

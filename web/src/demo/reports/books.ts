@@ -5,7 +5,7 @@ import type { AccountNature, JournalLine } from "../../base/api";
 import { chart } from "../accounting/chart";
 import { changedPeriods, journal } from "../accounting/journal";
 import { emittedPayslips } from "../payslips";
-import { uncostedNotes } from "./facts";
+import { resultPpm, salesIn, sumSales, uncostedNotes } from "./facts";
 import { type Builders, ratioPpm, type Table } from "./table";
 
 /** The accounts that moved in those days, by code. A balance is debit minus credit. */
@@ -146,19 +146,23 @@ export const bookReports: Builders = {
     table.head(["concepto", "Concepto", "text"], ["monto", "Monto"], ["part", "% de las ventas", "pct"]);
     const sums = accountSums(from, to).filter(sum => sum.balance !== 0);
     const under = (codes: RegExp) => sums.filter(sum => codes.test(sum.code));
-    const sales = creditBalance(under(/^4\.1/));
-    const add = (label: string, amount: number) => table.add([label, amount, ratioPpm(amount, sales)]);
-    function addAccounts(sign: string, codes: RegExp) {
-      for (const { name, balance } of under(codes)) add(`  ${sign} ${name}`, -balance);
+    const [sales, cost] = [creditBalance(under(/^4\.1/)), -creditBalance(under(/^5\.1/))];
+    const { net, costed: known } = sumSales(salesIn(from, to));
+    const costed = Math.max(sales - (net - known), 0);
+    function addAccounts(sign: string, codes: RegExp, whole: number) {
+      for (const { name, balance } of under(codes))
+        table.add([`  ${sign} ${name}`, -balance, ratioPpm(-balance, whole)]);
       return creditBalance(under(codes));
     }
-    add("Ingresos de explotación (ventas)", sales);
-    const margin = sales + addAccounts("−", /^5\.1/);
-    add("= Margen bruto", margin);
-    const operating = margin + addAccounts("−", /^5\.(?!1)/);
-    add("= Resultado operacional", operating);
-    const result = operating + addAccounts("+", /^4(?!\.1)/);
-    add(`= ${result >= 0 ? "Utilidad" : "Pérdida"} del período (antes de impuesto)`, result);
+    const addResult = (label: string, result: number) =>
+      table.add([label, result, resultPpm(result, sales, costed, cost)]);
+    table.add(["Ingresos de explotación (ventas)", sales, ratioPpm(sales, sales)]);
+    const margin = sales + addAccounts("−", /^5\.1/, costed);
+    addResult("= Margen bruto", margin);
+    const operating = margin + addAccounts("−", /^5\.(?!1)/, sales);
+    addResult("= Resultado operacional", operating);
+    const result = operating + addAccounts("+", /^4(?!\.1)/, sales);
+    addResult(`= ${result >= 0 ? "Utilidad" : "Pérdida"} del período (antes de impuesto)`, result);
     table.figure("Ventas", sales);
     table.figure("Margen bruto", margin);
     verdict(table, "Resultado", result, result >= 0);

@@ -3,8 +3,7 @@ import { sumOf } from "../../base";
 import type { HomeDashboard } from "../../base/api";
 import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
-import { cash, cashLater, loans, overdue, pendingOf } from "../money-ahead";
-import { sorted } from "../operation";
+import { calendar, cash, cashLater, comesIn, loans, overdue, pendingOf } from "../money-ahead";
 import { payrollCostIn, stillToEmit } from "../payslips";
 import { creditOf } from "../purchases";
 import { clock, part } from "../state";
@@ -35,7 +34,7 @@ export const history = part(() => ({ salesByMonth: {} as Record<string, number> 
 
 function moneyFigures() {
   const [owed, owing] = can("dinero.ver") ? [receivables(), payables()] : [[], []];
-  const ahead = [...owed, ...owing].filter(due => due.due_date >= clock.today);
+  const ahead = can("dinero.ver") ? calendar().filter(item => !item.overdue) : [];
   return {
     cash_minor: can("dinero.ver") ? cash() : 0,
     later_minor: can("dinero.ver") ? cashLater() : 0,
@@ -43,13 +42,13 @@ function moneyFigures() {
     receivable_overdue_minor: pendingOf(overdue(owed)),
     payable_minor: pendingOf(owing),
     loans_minor: can("dinero.ver") ? loans() : 0,
-    upcoming_payments: sorted(ahead, due => due.due_date)
+    upcoming_payments: ahead
       .slice(0, MOST_UPCOMING)
-      .map(({ document, party, due_date, pending_minor, kind }) => ({
-        label: `${document} · ${party}`,
-        date: due_date,
-        amount_minor: pending_minor,
-        kind,
+      .map(item => ({
+        label: `${item.label} · ${item.party}`,
+        date: item.date,
+        amount_minor: item.amount_minor,
+        kind: comesIn(item) ? ("cobro" as const) : ("pago" as const),
       })),
   };
 }

@@ -8,6 +8,7 @@ import { livePurchases, materialsOf } from "../purchases";
 import { liveSales, type Sale } from "../sales";
 import { clock } from "../state";
 import { goodOf, movementsOf, onHand, type Product, stock } from "../stock";
+import { ratioPpm } from "./table";
 
 export const FOR_EVER = "9999-12-31";
 
@@ -74,9 +75,13 @@ export const sumLines = (lines: ReturnType<typeof linesIn>) => ({
 export function uncostedNotes(from: string, to: string) {
   const { net, costed, uncosted } = sumSales(salesIn(from, to));
   const sales = `${counted(uncosted, "venta", "ventas")} (${formatMoney(net - costed)} vendidos)`;
-  const text = "la ganancia es a lo más la que ves, y los márgenes en % no cuentan esa parte.";
+  const text = "la ganancia es a lo más la que ves, y en % no cuenta esa parte.";
   return costed < net ? [`Sin el costo de ${sales}: ${text}`] : [];
 }
+
+/** A result in percent of the sales. What has no known cost counts as if it had cost as much as the rest. */
+export const resultPpm = (result: number, sales: number, costed: number, cost: number) =>
+  sales === 0 || costed <= 0 ? null : ratioPpm(result, sales)! + ratioPpm(cost, sales)! - ratioPpm(cost, costed)!;
 
 /** As in the books: materials are a cost when they are bought, and a sold service has none by its own card. */
 export const materialsIn = (from: string, to: string) => sumOf(purchasesIn(from, to), materialsOf);

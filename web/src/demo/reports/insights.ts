@@ -260,8 +260,9 @@ export const insightOperations = {
   },
   product_trend: ({ uid }) =>
     lastTwelveMonths().map(({ month, from, to }) => {
-      const { qty_milli, net, cost } = soldIn(from, to)(productOf(uid));
-      return { month, qty_milli, net_minor: net, cost_minor: can("costos.ver") ? cost : 0 };
+      const { qty_milli, net, cost, costed } = soldIn(from, to)(productOf(uid));
+      const [cost_minor, uncosted_minor] = can("costos.ver") ? [cost, net - costed] : [0, 0];
+      return { month, qty_milli, net_minor: net, cost_minor, uncosted_minor };
     }),
   customer_insights({ filter, stretch }) {
     me("ventas.ver");

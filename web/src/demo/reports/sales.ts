@@ -13,6 +13,7 @@ import {
   linesIn,
   materialsIn,
   monthsOf,
+  resultPpm,
   salesIn,
   serviceCostIn,
   sumLines,
@@ -26,12 +27,14 @@ const PAYROLL_HIDDEN = "Sin permiso para ver remuneraciones: no se incluyen.";
 const marginPpm = (costed: number, cost: number) => ratioPpm(costed - cost, costed);
 const gainOnCost = (costed: number, cost: number) => ratioPpm(costed - cost, cost);
 
+const marginLabel = (table: Table) => (table.sum("con_costo") < table.sum("neto") ? "Margen, a lo más" : "Margen");
+
 /** `con_costo` is the part of the net whose cost is known. */
 function addMarginColumns(table: Table, { from, to }: Request) {
-  table.forget("costo", row => row("neto") > 0 && row("con_costo") === 0);
-  table.derive(["margen", "Margen"], "neto", "costo", (net, cost) => net - cost);
+  table.derive(["margen", marginLabel(table)], "neto", "costo", (net, cost) => net - cost);
   table.derive(["margen_pct", "Margen s/venta %", "pct"], "con_costo", "costo", marginPpm);
   table.derive(["ganancia_costo_pct", "Ganancia s/costo %", "pct"], "con_costo", "costo", gainOnCost);
+  table.forget("costo", row => row("neto") > 0 && row("con_costo") === 0);
   if (!can("costos.ver")) return;
   table.notes.push(...uncostedNotes(from, to));
   if (serviceCostIn(from, to) > 0)
@@ -45,7 +48,7 @@ function addMarginFigures(table: Table) {
   if (!can("costos.ver")) return;
   const [net, costed, cost] = [table.sum("neto"), table.sum("con_costo"), table.sum("costo")];
   if (net > 0 && costed === 0) return;
-  table.figure(costed < net ? "Margen, a lo más" : "Margen", net - cost);
+  table.figure(marginLabel(table), net - cost);
   table.figure("Margen sobre la venta", marginPpm(costed, cost) ?? 0, "pct");
   table.figure("Ganancia sobre el costo", gainOnCost(costed, cost) ?? 0, "pct");
 }
@@ -159,13 +162,18 @@ export const salesReports: Builders = {
     table.head(["mes", "Mes", "month"], ["ventas", "Ventas netas"], ["costo", "Costo de lo vendido"]);
     table.head(["bruto", "Margen bruto"], ["materiales", "Materiales y servicios"]);
     table.head(["gastos", "Gastos"], ["rem", "Remuneraciones"], ["utilidad", "Utilidad"]);
-    for (const { month, net, cost, services, materials, expenses, payroll } of monthsOfWork(request)) {
+    table.head(["pct", "Utilidad %", "pct"]);
+    const months = monthsOfWork(request);
+    for (const { month, net, costed, cost, services, materials, expenses, payroll } of months) {
       const [goods, margin] = [cost - services, net - cost + services];
-      table.add([month, net, goods, margin, materials, expenses, payroll, margin - materials - expenses - payroll]);
+      const profit = margin - materials - expenses - payroll;
+      const share = resultPpm(profit, net, costed, goods);
+      table.add([month, net, goods, margin, materials, expenses, payroll, profit, share]);
     }
-    table.total("Total", "ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad");
-    table.derive(["pct", "Utilidad %", "pct"], "utilidad", "ventas", ratioPpm);
+    const totals = table.total("Total", "ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad");
     const profit = table.sum("utilidad");
+    const costed = sumOf(months, month => month.costed);
+    totals[totals.length - 1] = resultPpm(profit, table.sum("ventas"), costed, table.sum("costo"));
     table.figure("Ventas netas", table.sum("ventas"));
     table.figure("Margen bruto", table.sum("bruto"));
     const spent = table.sum("materiales") + table.sum("gastos") + table.sum("rem");
