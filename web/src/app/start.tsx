@@ -1,7 +1,7 @@
 import { Activity, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
-import { backend, CHANGED_ELSEWHERE, call, errorText, onSessionDoubted, SCREEN_FIRST_MS } from "../core/backend";
+import { backend, call, errorText, SCREEN_FIRST_MS, SESSION_DOUBTED } from "../core/backend";
 import { navigate } from "../core/router";
 import { SessionProvider } from "../core/session";
 import { whenLeaving } from "../core/unsaved";
@@ -49,20 +49,13 @@ async function openBusiness(wanted?: string) {
   return start;
 }
 
-/**
- * Reads the session again when a refusal or another window puts it in doubt, and once the audit log is proven,
- * which waits until the first screen stands.
- */
+/** Reads the session again when it is in doubt, and once the audit log is proven: after the first screen stands. */
 function useSessionKeptTrue(session: SessionInfo | undefined, readAgain: () => unknown) {
   const doubted = useEffectEvent(() => void readAgain());
   useEffect(() => {
     const hear = () => doubted();
-    const forget = onSessionDoubted(hear);
-    addEventListener(CHANGED_ELSEWHERE, hear);
-    return () => {
-      forget();
-      removeEventListener(CHANGED_ELSEWHERE, hear);
-    };
+    addEventListener(SESSION_DOUBTED, hear);
+    return () => removeEventListener(SESSION_DOUBTED, hear);
   }, []);
 
   const unproven = session?.audit ? undefined : session;

@@ -96,21 +96,21 @@ export async function call<Name extends Command>(name: Name, ...[args, shown]: G
   try {
     return await backend.call(name, args ?? ({} as Args<Name>), shown);
   } catch (error) {
-    if (isOutdated(error)) dispatchEvent(new Event(CHANGED_ELSEWHERE));
-    if (error instanceof BackendError && ["inicio_sesion", "sin_permiso"].includes(error.code)) sessionDoubted?.();
+    if (isOutdated(error)) tellChangedElsewhere();
+    if (error instanceof BackendError && ["inicio_sesion", "sin_permiso"].includes(error.code))
+      dispatchEvent(new Event(SESSION_DOUBTED));
     throw error;
   }
 }
 
-/** What the window shows is old, as a refusal has said: it is read again. */
+/** What the screens show is old: they read it again. */
 export const CHANGED_ELSEWHERE = "orvane:changed-elsewhere";
+/** Who works here, and what he may do, is read again. */
+export const SESSION_DOUBTED = "orvane:session-doubted";
 
-let sessionDoubted: (() => void) | undefined;
-
-/** `listener` hears of a refusal for who the user is: another window may have changed that. */
-export function onSessionDoubted(listener: () => void) {
-  sessionDoubted = listener;
-  return () => void (sessionDoubted = undefined);
+/** Another window has changed something, and that may be anything. */
+export function tellChangedElsewhere() {
+  for (const name of [CHANGED_ELSEWHERE, SESSION_DOUBTED]) dispatchEvent(new Event(name));
 }
 
 /** The program answers one call at a time, so a new screen gets this long for its own before anything else asks. */

@@ -1,4 +1,4 @@
-import { type Backend, BackendError, CHANGED_ELSEWHERE, type Place } from "./backend";
+import { type Backend, BackendError, type Place, tellChangedElsewhere } from "./backend";
 import { pickFile } from "./pick-file";
 import { anyUnsaved, whenLeaving } from "./unsaved";
 
@@ -62,7 +62,7 @@ addEventListener("orvane:saved-elsewhere", () => {
 function follow() {
   behind = document.hidden || anyUnsaved();
   if (behind) setTimeout(follow, 1000);
-  else dispatchEvent(new Event(CHANGED_ELSEWHERE));
+  else tellChangedElsewhere();
 }
 
 // A link from another window would open here in the page's place, without a question.
