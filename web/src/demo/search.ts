@@ -1,49 +1,96 @@
-import { formatDate, formatQty, formatRut } from "../base";
+import { formatDate, groupBy, joined } from "../base";
 import type { SearchHit } from "../base/api";
 import { customers, searchParties, supplierOf, suppliers } from "./customers";
 import { liveFiles } from "./documents";
 import { spending } from "./expenses";
 import { finds, type Operations } from "./operation";
-import { buying, orderRow } from "./purchases";
-import { quoteRow, saleRow, selling } from "./sales";
-import { onHand, stock } from "./stock";
+import { buying } from "./purchases";
+import { customerName, selling } from "./sales";
+import { stock } from "./stock";
+
+/** Of each kind. */
+const MOST = 8;
+const hit = (kind: string, uid: string, title: string, subtitle: string) => ({ kind, uid, title, subtitle });
+
+interface About {
+  name: string;
+  date: string;
+  state: string;
+  /** By something else than its number. */
+  found: boolean;
+}
 
 function globalSearch(query: string): SearchHit[] {
-  const hit = (kind: string, uid: string, title: string, subtitle: string) => ({ kind, uid, title, subtitle });
-  const documents = <Row extends { uid: string; number: string; issue_date: string }>(
+  const typed = query.replaceAll(" ", "");
+  const isNumber = (number: string | null) => typed.length > 2 && /\d/.test(typed) && finds(typed, number);
+  const [buyers, sellers] = [searchParties(customers.all, query), searchParties(suppliers.all, query)];
+  const isWith = (parties: { uid: string }[], uid: string | null) => parties.some(party => party.uid === uid);
+
+  /** The newest in force, and after them the voided ones. */
+  function documents<Row extends { uid: string; number: string }>(
     kind: string,
     rows: Row[],
-    party: (row: Row) => string,
-  ) =>
-    rows
-      .filter(row => finds(query, row.number, party(row)))
-      .reverse()
-      .map(row => hit(kind, row.uid, `${row.number} · ${party(row)}`, formatDate(row.issue_date)));
+    tell: (row: Row) => About,
+  ) {
+    const found = rows
+      .map(row => ({ uid: row.uid, number: row.number, ...tell(row) }))
+      .filter(one => isNumber(one.number) || one.found)
+      .reverse();
+    const groups = groupBy(found, one => one.state.startsWith("anulad"));
+    return [false, true].flatMap(voided =>
+      (groups.get(voided) ?? []).slice(0, MOST).map(({ uid, number, name, date, state }) => {
+        const mark = voided && state.replace("a", "A");
+        return hit(kind, uid, `${number} · ${name}`, joined(" · ", mark, formatDate(date)));
+      }),
+    );
+  }
+
   return [
-    ...searchParties(customers.all, query).map(({ uid, name, rut }) =>
-      hit("cliente", uid, name, rut ? `RUT ${formatRut(rut)}` : "Cliente"),
-    ),
+    ...buyers.slice(0, MOST).map(({ uid, name, rut }) => hit("cliente", uid, name, rut ? `RUT ${rut}` : "Cliente")),
+    ...sellers
+      .slice(0, MOST)
+      .map(({ uid, name, rut }) => hit("proveedor", uid, name, joined(" · ", "Proveedor", rut && `RUT ${rut}`))),
     ...stock.products
       .filter(one => finds(query, one.name, one.sku))
-      .map(one => hit("producto", one.uid, one.name, `${one.sku} · stock ${formatQty(onHand(one))} ${one.unit}`)),
-    ...documents("venta", selling.sales.map(saleRow), row => row.customer_name),
-    ...documents("cotizacion", selling.quotes.map(quoteRow), row => row.customer_name),
-    ...documents("orden_compra", buying.orders.map(orderRow), row => row.supplier_name),
-    ...documents("compra", buying.purchases, row => supplierOf(row.supplier_uid).name),
-    ...documents(
-      "gasto",
-      spending.expenses.map(one => ({ ...one, issue_date: one.date })),
-      row => row.description,
-    ),
-    ...searchParties(suppliers.all, query).map(({ uid, name, rut }) =>
-      hit("proveedor", uid, name, rut ? formatRut(rut) : "Proveedor"),
-    ),
+      .slice(0, MOST)
+      .map(one => hit("producto", one.uid, one.name, one.sku)),
+    ...documents("cotizacion", selling.quotes, one => ({
+      name: one.prospect_name ?? customerName(one.customer_uid),
+      date: one.issue_date,
+      state: one.status,
+      found: isWith(buyers, one.customer_uid) || (!!one.prospect_name && finds(query, one.prospect_name)),
+    })),
+    ...documents("venta", selling.sales, one => ({
+      name: customerName(one.customer_uid),
+      date: one.issue_date,
+      state: one.commercial_state,
+      found: isWith(buyers, one.customer_uid),
+    })),
+    ...documents("orden_compra", buying.orders, one => ({
+      name: supplierOf(one.supplier_uid).name,
+      date: one.issue_date,
+      state: one.status,
+      found: isWith(sellers, one.supplier_uid),
+    })),
+    ...documents("compra", buying.purchases, one => ({
+      name: supplierOf(one.supplier_uid).name,
+      date: one.issue_date,
+      state: one.status,
+      found: isWith(sellers, one.supplier_uid) || isNumber(one.doc_number),
+    })),
+    ...documents("gasto", spending.expenses, one => ({
+      name: one.description,
+      date: one.date,
+      state: one.status,
+      found: finds(query, one.description),
+    })),
     ...liveFiles()
       .filter(file => finds(query, file.file_name, file.description))
-      .map(file => hit("documento", file.uid, file.file_name, file.description ?? "Documento adjunto")),
+      .slice(0, MOST)
+      .map(file => hit("documento", file.uid, file.file_name, file.description || "Documento adjunto")),
   ];
 }
 
 export const searchOperations = {
-  global_search: ({ query }) => (query.trim() ? globalSearch(query).slice(0, 30) : []),
+  global_search: ({ query }) => (query.trim() ? globalSearch(query) : []),
 } satisfies Operations;
