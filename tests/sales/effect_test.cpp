@@ -39,6 +39,29 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
     EXPECT_EQ(history(closed).at(5), "Cerrada automáticamente: pagada y sin documentación pendiente");
 }
 
+TEST(MarkDocumented, AsksBeforeANumberIsUsedTwice) {
+    Shop shop;
+    auto sold = [&] { return at(shop.effect(shop.credit_draft(Shop::line("Flete", 1, 100))), "/uid"); };
+    shop.product("Flete", 100, 9, 1);
+    string first = sold(), second = sold();
+    auto reference = [](const string& uid, string_view kind, string_view number, bool shared = false) {
+        return fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"{}","external_number":"{}","shared":{}}}}})", uid,
+                           kind, number, shared);
+    };
+    shop.call("mark_documented", reference(first, "Boleta", "105"));
+    shop.call("mark_documented", reference(first, "Boleta", "105"));  // it is its own
+    EXPECT_EQ(shop.refused("mark_documented", reference(second, "Boleta", " 105 ")),
+              "Ya anotaste «Boleta 105» en VEN-000001 · Ana Rojas");
+    EXPECT_EQ(states(shop.sale(second)), "efectuada pagada pendiente");
+    for (auto [kind, number] : {std::pair{"Factura", "105"}, {"Boleta", "106"}, {"Boleta", ""}})
+        shop.call("mark_documented", reference(second, kind, number));
+    shop.call("mark_documented", reference(sold(), "Boleta", ""));
+    shop.call("mark_documented", reference(second, "Boleta", "105", true));
+    shop.annul(first);
+    shop.annul(second);
+    shop.call("mark_documented", reference(sold(), "Boleta", "105"));
+}
+
 TEST(EffectSale, StockPolicies) {
     struct {
         const char* policy;

@@ -29,7 +29,7 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
     EXPECT_THAT(documents(march), ElementsAre("orvane venta 39 380 VEN-000002", "orvane venta 33 190 VEN-000001"));
     EXPECT_EQ(
         at(march, "/docs/0/counterpart") + " " + at(march, "/docs/0/folio") + " " + at(march, "/docs/0/issue_date"),
-        "Ana Rojas 77 2025-03-01");
+        "Ana Rojas 78 2025-03-01");
     EXPECT_EQ(at(march, "/result/codes/538"), "570");
     EXPECT_THAT(checks(march),
                 ElementsAre(StartsWith("aviso 1 venta(s) del mes por $8.330 siguen sin documentar"),

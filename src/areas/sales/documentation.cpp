@@ -12,6 +12,20 @@ Sale sale_to_document(Change& change, const string& uid) {
     return sale;
 }
 
+// Only the user can tell whether one document covers two sales, or he mistyped its number.
+void require_unused(const View& view, const Sale& sale, const optional<string>& doc_kind,
+                    const optional<string>& number) {
+    auto other = view.row<string>(
+        "SELECT s.number || ifnull(' · ' || c.name, '') FROM external_doc_refs x JOIN sales s ON s.id = x.sale_id"
+        " LEFT JOIN customers c ON c.id = s.customer_id"
+        " WHERE x.external_number = ?1 AND x.doc_kind IS ?2 AND s.id <> ?3 AND s.documentation_state = 'documentada'"
+        " AND s.commercial_state <> 'anulada' ORDER BY s.id DESC",
+        number, doc_kind, sale.id);
+    if (other)
+        throw Error("por_confirmar",
+                    fmt::format("ya anotaste «{}{}» en {}", doc_kind ? *doc_kind + " " : "", *number, *other));
+}
+
 void set_documentation(Change& change, const Sale& sale, DocumentationState state) {
     change.run("UPDATE sales SET documentation_state = ?2, updated_at = ?3 WHERE id = ?1", sale.id, state, change.now);
 }
@@ -37,6 +51,7 @@ SaleDetail mark_documented(Change& change, const string& uid, const ExternalRefI
     auto issue_date = optional_date("la fecha del documento", reference.issue_date);
     auto observation = optional_text(reference.observation, 500, "la observación");
 
+    if (!reference.shared) require_unused(change, sale, doc_kind, number);
     change.run(
         "INSERT INTO external_doc_refs (sale_id, doc_kind, external_number, issue_date, observation,"
         " marked_by, marked_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)"

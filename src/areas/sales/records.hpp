@@ -60,7 +60,8 @@ struct EffectInput {
 
 struct ExternalRefInput {
     optional<string> doc_kind, external_number, issue_date, observation;
-    RECORD(doc_kind, external_number, issue_date, observation)
+    bool shared = false;  // the user knows that another sale has this number too
+    RECORD(doc_kind, external_number, issue_date, observation, (may_miss, shared))
 };
 
 struct SaleFilter {

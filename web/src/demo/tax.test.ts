@@ -12,7 +12,7 @@ async function sell(call: Call, issue_date: string, doc_kind?: string) {
     input: { doc_type: "VEN", customer_uid: customer.uid, issue_date, lines },
   });
   await call("effect_sale", { uid, input: { mode: "credito", method: "", due_date: "2026-03-01" } });
-  if (doc_kind) await call("mark_documented", { uid, reference: { doc_kind, external_number: "501" } });
+  if (doc_kind) await call("mark_documented", { uid, reference: { doc_kind, external_number: issue_date } });
   await call("register_payment", { uid, amountMinor: 700_001, method: "Efectivo", date: "2026-02-05" });
   return uid;
 }

@@ -1,7 +1,7 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { addDays, formatMoney, todayIso } from "../../base";
-import type { PurchaseDetail, PurchaseInput, PurchaseOrderDetail } from "../../base/api";
-import { BackendError, call } from "../../core/backend";
+import type { PurchaseDetail, PurchaseOrderDetail } from "../../base/api";
+import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
@@ -16,9 +16,9 @@ import {
   SelectField,
   TextArea,
   TextField,
+  useConfirmation,
   useFields,
   useLoad,
-  useQuestion,
   useToast,
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
@@ -77,30 +77,6 @@ function proposalOf(order: PurchaseOrderDetail) {
 const voidedLines = ({ lines, doc_kind }: PurchaseDetail) =>
   editable(lines).map(line => ({ ...line, printed: isBoleta(doc_kind) }));
 
-/** Registers it, and asks once when it charges more than its order has open. */
-function useRegistering() {
-  const { ask, dialog } = useQuestion();
-  const beyond_order = useRef(false);
-
-  async function register(input: PurchaseInput): Promise<PurchaseDetail> {
-    try {
-      return await call("register_purchase", { input: { ...input, beyond_order: beyond_order.current } });
-    } catch (error) {
-      if (!(error instanceof BackendError && error.code === "por_confirmar")) throw error;
-      const text = (
-        <>
-          <p>{error.message}</p>
-          <p className="muted">Si es una factura que ya registraste, contarías dos veces su deuda y su IVA.</p>
-        </>
-      );
-      beyond_order.current = !!(await ask({ title: "¿Te cobran de más?", action: "Registrar igual", text }));
-      if (!beyond_order.current) throw new Error("Deja en las líneas solo lo que cobra este documento.");
-      return register(input);
-    }
-  }
-  return { register, dialog };
-}
-
 const formOf = ({ supplier, voided }: Opened) => ({
   supplier,
   date: (voided?.issue_date ?? todayIso()) as string | null,
@@ -135,7 +111,12 @@ function DocumentEditor(opened: Opened) {
     meant: "Está bien si es un regalo o una muestra.",
   });
   const missed = useNewProducts();
-  const registering = useRegistering();
+  const charging = useConfirmation({
+    title: "¿Te cobran de más?",
+    action: "Registrar igual",
+    hint: "Si es una factura que ya registraste, contarías dos veces su deuda y su IVA.",
+    declined: "Deja en las líneas solo lo que cobra este documento.",
+  });
 
   const mayReceive = !order && can("compras.recibir");
   const stocks = mayReceive && atOnce.receives;
@@ -148,7 +129,7 @@ function DocumentEditor(opened: Opened) {
   async function save() {
     const supplier_uid = chosen(form.supplier).uid;
     await free.allow(lines);
-    const saved = await registering.register({
+    const input = {
       supplier_uid,
       doc_kind: form.kind,
       doc_number: form.number,
@@ -160,7 +141,8 @@ function DocumentEditor(opened: Opened) {
       notes: form.notes,
       paid_method: atOnce.pays ? atOnce.paid.method : null,
       paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
-    });
+    };
+    const saved = await charging.run(beyond_order => call("register_purchase", { input: { ...input, beyond_order } }));
     toast("success", `${saved.number} registrado.${saved.received_stock ? " La mercadería ya está en bodega." : ""}`);
     navigate(`/compras/doc/${saved.uid}`, true);
   }
@@ -203,7 +185,7 @@ function DocumentEditor(opened: Opened) {
       </Card>
       {free.dialog}
       {missed.dialog}
-      {registering.dialog}
+      {charging.dialog}
     </EditorPage>
   );
 }

@@ -22,6 +22,27 @@ test("an old sale is documented on its own day, and stays in that month's return
   expect(calls).toMatchObject([["mark_documented", { reference }]]);
 });
 
+test("a document's number that another sale has is stored once the user confirms it", async () => {
+  const sale = { uid: "v1", number: "VEN-000002", issue_date: "2025-03-10", totals: { tax_minor: 190 } } as SaleDetail;
+  const fake = fakeBackend({
+    mark_documented: () => Promise.reject(new BackendError("por_confirmar", "Ya anotaste «Boleta 105»")),
+  });
+  await draw(<MarkDocumentedDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
+  await click("Guardar");
+  expect(document.body.textContent).toContain("Ya anotaste «Boleta 105»");
+  const cancels = [...document.querySelectorAll("button")].filter(one => one.textContent === "Cancelar");
+  await act(async () => cancels.at(-1)!.click());
+  expect(document.body.textContent).toContain("Revisa el número del documento.");
+  await click("Guardar");
+  fake.handlers.mark_documented = () => sale;
+  await click("Guardar igual");
+  expect(fake.calls.map(([, args]) => (args as { reference: { shared: boolean } }).reference.shared)).toEqual([
+    false,
+    false,
+    true,
+  ]);
+});
+
 const DRAFT = { issue_date: "2025-03-10", timeline: [], terms: null, lines: [] } as unknown as SaleDetail;
 
 test.each([

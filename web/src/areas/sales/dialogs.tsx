@@ -10,6 +10,7 @@ import {
   SelectField,
   TextArea,
   TextField,
+  useConfirmation,
   useLoad,
   useStoredValue,
   useToast,
@@ -163,43 +164,54 @@ export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps)
   const toast = useToast();
   const usual = sale.terms?.receiver?.rut || sale.customer_rut ? "Factura" : "Boleta";
   const kind = chosen ?? usual;
+  const sharing = useConfirmation({
+    title: "¿El mismo documento?",
+    action: "Guardar igual",
+    hint: "Guárdalo igual solo si emitiste un documento por las dos ventas.",
+    declined: "Revisa el número del documento.",
+  });
 
   async function mark() {
     const reference = { doc_kind: kind, external_number: number, issue_date: date, observation };
-    const documented = await call("mark_documented", { uid: sale.uid, reference }, sale);
+    const documented = await sharing.run(shared =>
+      call("mark_documented", { uid: sale.uid, reference: { ...reference, shared } }, sale),
+    );
     toast("success", `${sale.number} quedó documentada.`);
     onDone(documented);
   }
   return (
-    <FormDialog
-      title={noted ? "Corregir el documento" : "Marcar como documentada"}
-      action="Guardar"
-      onSave={mark}
-      onClose={onClose}
-    >
-      <Notice>
-        Anota el documento que emitiste en el sistema oficial. <strong>Todos los campos son opcionales.</strong> ORVANE
-        solo guarda esta referencia: no emite, no envía nada y no se conecta con ningún sistema tributario.
-      </Notice>
-      <div className="columns">
-        <SelectField
-          label="Tipo de documento"
-          options={TAX_DOCUMENT_KINDS.filter(fits)}
-          value={kind}
-          onChange={setKind}
-        />
-        <TextField
-          label="Número o folio externo"
-          optional
-          placeholder="Ej. 563"
-          value={number}
-          onChange={setNumber}
-          autoFocus
-        />
-        <DateField label="Fecha de emisión" optional value={date} onChange={setDate} />
-      </div>
-      <TextArea label="Observación" optional rows={2} value={observation} onChange={setObservation} />
-    </FormDialog>
+    <>
+      <FormDialog
+        title={noted ? "Corregir el documento" : "Marcar como documentada"}
+        action="Guardar"
+        onSave={mark}
+        onClose={onClose}
+      >
+        <Notice>
+          Anota el documento que emitiste en el sistema oficial. <strong>Todos los campos son opcionales.</strong>{" "}
+          ORVANE solo guarda esta referencia: no emite, no envía nada y no se conecta con ningún sistema tributario.
+        </Notice>
+        <div className="columns">
+          <SelectField
+            label="Tipo de documento"
+            options={TAX_DOCUMENT_KINDS.filter(fits)}
+            value={kind}
+            onChange={setKind}
+          />
+          <TextField
+            label="Número o folio externo"
+            optional
+            placeholder="Ej. 563"
+            value={number}
+            onChange={setNumber}
+            autoFocus
+          />
+          <DateField label="Fecha de emisión" optional value={date} onChange={setDate} />
+        </div>
+        <TextArea label="Observación" optional rows={2} value={observation} onChange={setObservation} />
+      </FormDialog>
+      {sharing.dialog}
+    </>
   );
 }
 
