@@ -9,8 +9,7 @@ const rooms = [
 ].flat();
 const alsoWrittenBy = {
   bank_statement_lines: ["money"], // a voided payment frees the lines that it had settled
-  products: ["stock", "business"], // movements make the cost, and a new VAT rate the net of a price with VAT
-  promotions: ["business"], // as with products: a pack has a price too
+  products: ["stock"], // movements make the cost
 };
 
 const faults = [];

@@ -96,6 +96,40 @@ TEST_F(PricesWithVat, AreThoseNotedBeforeTheFirstRateIfTheUserSaysSo) {
     EXPECT_EQ(value<int64_t>("SELECT price_minor FROM products ORDER BY id DESC LIMIT 1"), 1500);
 }
 
+TEST_F(PricesWithVat, AreThoseOfOpenQuotesAndDraftsToo) {
+    for (auto [with_vat, told, sold] :
+         {std::tuple(true, "1261 2521, 500 500: 2521 + 479 = 3500", "1261 2521, 500 500: 2521 + 479 = 3500"),
+          std::tuple(false, "1500 3000, 500 500: 0 + 0 = 3500", "1500 3000, 500 500: 3000 + 570 = 4070")}) {
+        SCOPED_TRACE(with_vat);
+        call("update_business", R"({"patch":{"tax_enabled":false}})");
+        string lines = line("Pan", 2, 1500, "null") +
+                       R"(,{"description":"Libro","qty_milli":1000,"unit_price_minor":500,"discount_ppm":0,)"
+                       R"("taxable":false})";
+        auto quoted = [&] {
+            return at(call("save_quote", fmt::format(R"({{"input":{{"prospect_name":"Eva",)"
+                                                     R"("issue_date":"2025-03-10","lines":[{}]}}}})",
+                                                     lines)),
+                      "/uid");
+        };
+        string open = quoted(), dropped = quoted(), drawn_up = draft(lines), made = draft(lines);
+        call("set_quote_status", fmt::format(R"({{"uid":"{}","status":"anulada"}})", dropped));
+        effect(made);
+        EXPECT_EQ(json::serialize(call("prices_without_vat")), R"({"products":0,"quotes":1,"sales":1})");
+        call("update_business", fmt::format(R"({{"patch":{{"tax_enabled":true,"prices_with_vat":{}}}}})", with_vat));
+
+        EXPECT_EQ(figures(call("quote", of(open))), told);
+        EXPECT_EQ(figures(call("convert_quote", of(open))), sold);
+        EXPECT_EQ(figures(effect(drawn_up)), sold);
+        for (auto& kept : {call("quote", of(dropped)), sale(made)})
+            EXPECT_EQ(figures(kept), "1500 3000, 500 500: 0 + 0 = 3500");
+    }
+    // A draft follows a later rate as well, and who had it open is told.
+    string uid = draft(line("Pan", 1, 1250, "1500") + "," + line("Flete", 1, 1000, "null"));
+    rate(200'000);
+    EXPECT_EQ(figures(sale(uid)), "1250 1250, 1000 1000: 2250 + 450 = 2700");
+    EXPECT_EQ(at(sale(uid), "/timeline/1/text"), "Calculada con la nueva tasa de IVA");
+}
+
 TEST_F(PricesWithVat, OfAProductGoWhenItsNetIsTypedOrItIsExempt) {
     auto pan = priced("Pan", 1500);
     auto with = [&](string_view members) {

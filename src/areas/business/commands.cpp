@@ -10,7 +10,6 @@ namespace orvane {
 vector<Command> business_commands() {
     return {
         command("business", signed_in, load_business_profile),
-        command("update_business", "config.editar", update_business, "patch"),
         command("set_business_logo", "config.editar", set_business_logo, "logo"),
 
         command("sequences", "config.ver", sequences),

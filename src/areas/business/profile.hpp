@@ -39,7 +39,8 @@ int64_t without_vat(int64_t gross_minor, int64_t vat_ppm);
 bool calculates_vat(const View& view);  // it wants to, also while nobody has typed the rate yet
 bool lacks_vat_rate(const View& view);
 
-BusinessProfile update_business(Program& program, const BusinessPatch& patch);
+// For `update_business`, which stands among the sales: the last prices that follow the VAT rate are theirs.
+BusinessProfile update_profile(Program& program, Change& change, const BusinessPatch& patch);
 // A picture as a data URL; none removes it.
 BusinessProfile set_business_logo(Change& change, const optional<string>& logo);
 

@@ -68,38 +68,6 @@ string without_logo(BusinessProfile profile) {  // a picture would fill the audi
     return to_json(profile);
 }
 
-// What was noted while there was no VAT is what the customer pays, also for a pack of which every part bears VAT.
-void take_prices_with_vat(Change& change) {
-    change.run(
-        "UPDATE products SET gross_price_minor = price_minor"
-        " WHERE taxable = 1 AND price_minor > 0 AND gross_price_minor IS NULL");
-    change.run(
-        "UPDATE promotions"
-        " SET rule_json = json_set(rule_json, '$.pack_gross_minor', rule_json ->> '$.pack_price_minor')"
-        " WHERE rule_json ->> '$.pack_price_minor' > 0 AND rule_json ->> '$.pack_gross_minor' IS NULL AND NOT EXISTS"
-        " (SELECT 1 FROM json_each(rule_json, '$.items') i JOIN products p ON p.uid = i.value ->> 'product_uid'"
-        "  WHERE p.taxable = 0)");
-}
-
-struct Priced {
-    int64_t id, gross_minor;
-    RECORD(id, gross_minor)
-};
-
-// What the customer pays was promised: where a price was given with VAT, the net follows the rate.
-void follow_rate(Change& change) {
-    auto vat_ppm = vat_rate_ppm(change);
-    if (!vat_ppm) return;
-    for (auto& [id, gross_minor] :
-         change.rows<Priced>("SELECT id, gross_price_minor FROM products WHERE gross_price_minor IS NOT NULL"))
-        change.run("UPDATE products SET price_minor = ?2 WHERE id = ?1 AND price_minor <> ?2", id,
-                   without_vat(gross_minor, *vat_ppm));
-    for (auto& [id, gross_minor] : change.rows<Priced>("SELECT id, rule_json ->> '$.pack_gross_minor' FROM promotions"
-                                                       " WHERE rule_json ->> '$.pack_gross_minor' IS NOT NULL"))
-        change.run("UPDATE promotions SET rule_json = json_set(rule_json, '$.pack_price_minor', ?2) WHERE id = ?1", id,
-                   without_vat(gross_minor, *vat_ppm));
-}
-
 void check_logo(string_view logo) {
     constexpr const char* wrong = "el logo debe ser una imagen PNG, JPG o WebP";
     const string_view data = ";base64,";
@@ -118,28 +86,23 @@ void check_logo(string_view logo) {
 
 }  // namespace
 
-BusinessProfile update_business(Program& program, const BusinessPatch& patch) {
-    return program.change([&](Change& change) {
-        OpenCompany& company = change.company;
-        const BusinessProfile before = load_business_profile(change);
-        const bool had_vat = vat_rate_ppm(change).has_value();
-        BusinessProfile after = before;
-        apply(patch, after);
+BusinessProfile update_profile(Program& program, Change& change, const BusinessPatch& patch) {
+    OpenCompany& company = change.company;
+    const BusinessProfile before = load_business_profile(change);
+    BusinessProfile after = before;
+    apply(patch, after);
 
-        change.set_setting("negocio", settings_of(after));
-        if (patch.prices_with_vat.value_or(false) && !had_vat && vat_rate_ppm(change)) take_prices_with_vat(change);
-        follow_rate(change);
-        set_meta(company.db, "company_name", after.name);
-        set_meta(company.db, "profile", text_of(after.profile));
-        change.audit("negocio.editar", "negocio", company.uid, without_logo(before), without_logo(after));
+    change.set_setting("negocio", settings_of(after));
+    set_meta(company.db, "company_name", after.name);
+    set_meta(company.db, "profile", text_of(after.profile));
+    change.audit("negocio.editar", "negocio", company.uid, without_logo(before), without_logo(after));
 
-        change.after([&program, &company, name = after.name, profile = after.profile] {
-            company.name = name;
-            company.profile = profile;
-            program.rename_company(company.uid, name, profile);
-        });
-        return load_business_profile(change);  // with the rate that now applies
+    change.after([&program, &company, name = after.name, profile = after.profile] {
+        company.name = name;
+        company.profile = profile;
+        program.rename_company(company.uid, name, profile);
     });
+    return load_business_profile(change);  // with the rate that now applies
 }
 
 BusinessProfile set_business_logo(Change& change, const optional<string>& logo) {

@@ -66,6 +66,11 @@ struct Fields {
     optional<SheetCost> sheet;
 };
 
+struct Priced {
+    int64_t id, gross_minor;
+    RECORD(id, gross_minor)
+};
+
 void check_amount(int64_t value, int64_t most, string_view refusal) {
     if (!within(value, 0, most)) refuse("{}", refusal);
 }
@@ -138,6 +143,16 @@ void set_cost(Change& change, const ProductSummary& product, const ProductPatch&
 }
 
 }  // namespace
+
+void follow_vat_rate(Change& change, int64_t vat_ppm, bool noted_with_vat) {
+    if (noted_with_vat)
+        change.run(
+            "UPDATE products SET gross_price_minor = price_minor"
+            " WHERE taxable = 1 AND price_minor > 0 AND gross_price_minor IS NULL");
+    for (auto& [id, gross_minor] :
+         change.rows<Priced>("SELECT id, gross_price_minor FROM products WHERE gross_price_minor IS NOT NULL"))
+        change.run("UPDATE products SET price_minor = ?2 WHERE id = ?1", id, without_vat(gross_minor, vat_ppm));
+}
 
 ProductSummary hide_costs(const View& view, ProductSummary product) {
     if (!view.can("costos.ver")) product.cost_e4 = 0, product.cost_sheet.reset();

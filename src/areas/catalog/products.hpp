@@ -25,6 +25,10 @@ LineProduct line_product(const View& view, const string& uid, size_t line_number
 
 void set_min_stock(Change& change, int64_t product_id, int64_t min_milli);
 
+// A price that was given with VAT stays, and the one without it follows the rate. Those noted while there was none may
+// have been with VAT, too.
+void follow_vat_rate(Change& change, int64_t vat_ppm, bool noted_with_vat);
+
 // What an answer shows to someone who may not see costs: no cost and no sheet.
 ProductSummary hide_costs(const View& view, ProductSummary product);
 vector<ProductSummary> hide_costs(const View& view, vector<ProductSummary> products);

@@ -3,6 +3,7 @@
 #include "areas/sales/quotes.hpp"
 #include "areas/sales/sales.hpp"
 #include "areas/sales/shipments.hpp"
+#include "areas/sales/vat_rate.hpp"
 
 namespace orvane {
 
@@ -38,6 +39,9 @@ vector<Command> sales_commands() {
         command("save_promotion", "productos.editar", save_promotion, "uid", "input"),
         command("set_promotion_active", "productos.editar", set_promotion_active, "uid", "active"),
         command("delete_promotion", "productos.editar", delete_promotion, "uid"),
+
+        command("prices_without_vat", "config.editar", prices_without_vat),
+        command("update_business", "config.editar", update_business, "patch"),
     };
 }
 

@@ -36,6 +36,15 @@ optional<string> terms_to_store(const SaleInput& input, const string& issue_date
 
 }  // namespace
 
+vector<LineInput> lines_as_typed(const View& view, string_view document, int64_t id) {
+    return view.rows<LineInput>(
+        fmt::format("SELECT p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
+                    " i.gross_price_minor FROM {0}_items i LEFT JOIN products p ON p.id = i.product_id"
+                    " WHERE i.{0}_id = ?1 ORDER BY i.line_no",
+                    document),
+        id);
+}
+
 optional<int64_t> customer_for_document(const View& view, const optional<string>& customer_uid) {
     if (!given(customer_uid)) return nullopt;
     return found(view.row<int64_t>("SELECT id FROM customers WHERE uid = ?1", customer_uid), "el cliente");

@@ -162,14 +162,9 @@ SaleDetail convert_quote(Change& change, const string& uid) {
     if (quote.status == QuoteStatus::convertida) refuse("esta cotización ya se convirtió en venta");
     if (quote.status == QuoteStatus::anulada || quote.status == QuoteStatus::rechazada)
         refuse("una cotización anulada o rechazada no se puede convertir: {}", state_told(change, quote));
-    auto lines = change.rows<LineInput>(
-        "SELECT p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
-        " i.gross_price_minor"
-        " FROM quote_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.quote_id = ?1 ORDER BY i.line_no",
-        quote.id);
     Sale sale =
         create_sale(change, {"VEN", quote.customer_id, change.today, CommercialState::aceptada, notes_for_sale(quote)},
-                    price_lines(change, lines));
+                    price_lines(change, lines_as_typed(change, "quote", quote.id)));
     link_documents(change, {"COT", quote.id}, sale.ref(), "convertido");
     set_status(change, quote, QuoteStatus::convertida);
     change.note("cotizacion.convertir", "cotizacion", uid, "Convertida en " + sale.number);

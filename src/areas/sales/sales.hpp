@@ -32,6 +32,7 @@ SaleDetail sale_detail(View& view, const string& uid);
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter, const optional<Stretch>& stretch);
 int64_t count_sales(View& view, const SaleFilter& filter);
 
+vector<LineInput> lines_as_typed(const View& view, string_view document, int64_t id);  // of a "quote" or a "sale"
 optional<int64_t> customer_for_document(const View& view, const optional<string>& customer_uid);
 
 SaleTerms check_terms(const SaleTerms& terms, const string& issue_date);

@@ -4,6 +4,7 @@ import { business, vatRate } from "./business";
 import { change, type Operations, refuse, required, text, within } from "./operation";
 import { takePacksWithVat } from "./promotions";
 import { readRut } from "./rut";
+import { followVatRate, pricesWithoutVat } from "./sales";
 import { stock } from "./stock";
 
 /** What was noted while there was no VAT is what the customer pays. */
@@ -17,6 +18,7 @@ function takePricesWithVat() {
 }
 
 export const profileOperations = {
+  prices_without_vat: pricesWithoutVat,
   update_business: change("negocio.editar", ({ patch: { prices_with_vat, ...patch } }) => {
     const before = vatRate();
     if (typeof patch.name === "string") required(patch.name, "El nombre del negocio no puede quedar vacío.", "nombre");
@@ -26,7 +28,11 @@ export const profileOperations = {
       if (value !== null && value !== undefined)
         Object.assign(business.profile, { [key]: typeof value === "string" ? text(value) : value });
     business.profile.tax_rate_user_ppm ||= null; // a rate of 0 is none
-    if (prices_with_vat && before === null && vatRate() !== null) takePricesWithVat();
+    if (vatRate() !== null && vatRate() !== before) {
+      const notedWithVat = before === null && !!prices_with_vat;
+      if (notedWithVat) takePricesWithVat();
+      followVatRate(notedWithVat);
+    }
     return business.profile;
   }),
 } satisfies Operations;

@@ -13,7 +13,7 @@ import type {
   SaleTermsInput,
 } from "../base/api";
 import { business } from "./business";
-import { referenceKinds } from "./catalog";
+import { catalogOperations, referenceKinds } from "./catalog";
 import { customerOf } from "./customers";
 import { priceLines } from "./lines";
 import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
@@ -328,6 +328,27 @@ function saleToDocument(uid: string) {
   return isLive(sale) ? sale : refuse("Solo se documentan ventas efectuadas.", "estado");
 }
 
+/** It bears VAT, and there was no rate when it was written. */
+const lacksVat = ({ lines, totals }: Sale | Quote) =>
+  totals.net_minor === 0 && lines.some(line => line.taxable && line.net_minor > 0);
+const drafts = () => selling.sales.filter(isDraft);
+const openQuotes = () => selling.quotes.filter(({ status }) => status !== "convertida" && status !== "anulada");
+
+export const pricesWithoutVat = () => ({
+  products: catalogOperations.count_products({ query: "", filter: { view: "sin_iva" } }),
+  quotes: openQuotes().filter(lacksVat).length,
+  sales: drafts().filter(lacksVat).length,
+});
+
+/** A draft has the rate of today. A quote changes only so that its customer pays what it says. */
+export function followVatRate(notedWithVat: boolean) {
+  const withVat = ({ lines }: Sale | Quote) =>
+    lines.map(line => ({ ...line, gross_price_minor: line.unit_price_minor }));
+  for (const sale of drafts())
+    Object.assign(sale, priceLines(notedWithVat && lacksVat(sale) ? withVat(sale) : sale.lines));
+  if (notedWithVat) for (const quote of openQuotes().filter(lacksVat)) Object.assign(quote, priceLines(withVat(quote)));
+}
+
 const VIEWS: Record<string, (row: SaleListRow) => boolean> = {
   por_cobrar: row => isLive(row) && row.payment_state !== "pagada",
   pendientes_doc: row => isLive(row) && row.documentation_state === "pendiente",
@@ -466,6 +487,22 @@ export const saleOperations = {
     if (hidesVat(text(reference.doc_kind), sale.totals.tax_minor))
       refuse("Esta venta tiene IVA y un documento exento no lo lleva: elige «Factura» o «Boleta».", "documento");
     const ref = { ...texts(reference, ["doc_kind", "external_number", "issue_date", "observation"]), marked_at: now() };
+    const other = [...selling.sales]
+      .reverse()
+      .find(
+        one =>
+          one !== sale &&
+          one.documentation_state === "documentada" &&
+          one.commercial_state !== "anulada" &&
+          one.external_ref?.external_number === ref.external_number &&
+          one.external_ref?.doc_kind === ref.doc_kind,
+      );
+    if (other && ref.external_number && !reference.shared)
+      refuse(
+        `Ya anotaste «${joined(" ", ref.doc_kind, ref.external_number)}» en ` +
+          `${joined(" · ", other.number, other.customer_uid && customerName(other.customer_uid))}.`,
+        "por_confirmar",
+      );
     Object.assign(sale, { documentation_state: "documentada", external_ref: ref });
     tell(sale, joined(" Nº ", joined(" · ", "Marcada como documentada", ref.doc_kind), ref.external_number));
     return settled(sale);

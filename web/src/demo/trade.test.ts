@@ -261,8 +261,57 @@ test("prices noted before the first rate are what the customer pays, if the user
     await call("add_product", { input: { ...noted, name: "Libro", sku: "L", taxable: false } });
     const items = [{ product_uid: bread.uid, qty_milli: 2000 }];
     await call("save_promotion", { input: { name: "Dos", kind: "pack", rule: { items, pack_price_minor: 2500 } } });
-    await call("count_products", { query: "", filter: { view: "sin_iva" } });
+    const lines = [{ description: "Pan", qty_milli: 3000, unit_price_minor: 1500, discount_ppm: 0, taxable: true }];
+    const input = { doc_type: "VEN", prospect_name: "Eva", issue_date: TODAY, lines };
+    const documents = async () => [await call("save_quote", { input }), await call("save_sale", { input })] as const;
+    const [quote, sale] = await documents();
+    await call("prices_without_vat", {});
     await unseen("update_business", { patch: { tax_enabled: true, prices_with_vat: true } });
     await call("search_products", { query: "" });
     await call("promotions", {});
+    await call("convert_quote", { uid: quote.uid });
+    expect((await call("sale", { uid: sale.uid })).totals).toMatchObject({ tax_minor: 718, total_minor: 4500 });
+
+    await unseen("update_business", { patch: { tax_enabled: false } });
+    const [dearer, draft] = await documents();
+    await unseen("update_business", { patch: { tax_enabled: true, prices_with_vat: false } });
+    await call("quote", { uid: dearer.uid });
+    expect((await call("sale", { uid: draft.uid })).totals.total_minor).toBe(5355);
+  }));
+
+test("the search of everything finds documents by whom they are with, voided ones last, as in the program", () =>
+  expectAlike(async call => {
+    const { uid: customer_uid } = await call("add_customer", { input: { name: "Ana Muñoz" } });
+    const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Muñoz y Cía", rut: "76000123-6" } });
+    const line = { description: "Flete", qty_milli: 1000, taxable: true };
+    const sold = { issue_date: TODAY, lines: [{ ...line, unit_price_minor: 900, discount_ppm: 0 }] };
+    const bought = { supplier_uid, issue_date: TODAY, lines: [{ ...line, unit_cost_minor: 900 }] };
+    await call("save_quote", { input: { ...sold, prospect_name: "Hugo Munoz" } });
+    const sale = await call("save_sale", { input: { ...sold, doc_type: "VEN", customer_uid } });
+    const purchase = await call("register_purchase", {
+      input: { ...bought, doc_number: "4471", receive_stock: false },
+    });
+    await call("void_sale", { uid: sale.uid, reason: "Se arrepintió" });
+    await call("void_purchase", { uid: purchase.uid, reason: "Repetida" });
+    await call("save_sale", { input: { ...sold, doc_type: "VEN", customer_uid } });
+    await call("save_purchase_order", { input: bought });
+    for (const query of ["munoz", "ven-1", "4471", "com-000001", ""]) await call("global_search", { query });
+  }));
+
+test("a document's number is asked about before a second sale has it, as in the program", () =>
+  expectAlike(async call => {
+    const lines = [{ description: "Flete", qty_milli: 1000, unit_price_minor: 900, discount_ppm: 0, taxable: true }];
+    const reference = { doc_kind: "Boleta", external_number: "105" };
+    const sell = async () => {
+      const { uid } = await call("save_sale", { input: { doc_type: "VEN", issue_date: TODAY, lines } });
+      return call("effect_sale", { uid, input: { mode: "contado", method: "Efectivo" } });
+    };
+    const [{ uid }, other] = [await sell(), await sell()];
+    await call("mark_documented", { uid, reference });
+    await call("mark_documented", { uid, reference });
+    await expect(call("mark_documented", { uid: other.uid, reference })).rejects.toThrow(
+      "Ya anotaste «Boleta 105» en VEN-000001",
+    );
+    await call("mark_documented", { uid: other.uid, reference: { ...reference, doc_kind: "Factura" } });
+    await call("mark_documented", { uid: other.uid, reference: { ...reference, shared: true } });
   }));

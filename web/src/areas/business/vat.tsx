@@ -64,18 +64,24 @@ const WITH_OR_WITHOUT = [
   { value: "sin", label: "Se les suma" },
 ];
 
-/** Asked where the first rate is given, if products have a price already: only the user knows what it means. */
+/** Asked where the first rate is given, if there are prices already: only the user knows what they mean. */
 export function usePricesWithVat(asked: boolean) {
   const [answer, setAnswer] = useState("");
-  const count = async () => (asked ? call("count_products", { query: "", filter: { view: "sin_iva" } }) : 0);
-  const noted = useLoad(count, [asked]).data ?? 0;
+  const { data } = useLoad(async () => (asked ? call("prices_without_vat") : null), [asked]);
+  const noted = data
+    ? [
+        data.products > 0 && counted(data.products, "producto", "productos"),
+        data.quotes > 0 && counted(data.quotes, "cotización", "cotizaciones"),
+        data.sales > 0 && counted(data.sales, "venta en borrador", "ventas en borrador"),
+      ].filter(Boolean)
+    : [];
   return {
-    unanswered: noted > 0 && !answer,
+    unanswered: noted.length > 0 && !answer,
     prices_with_vat: answer ? answer === "con" : null,
-    question: noted > 0 && (
+    question: noted.length > 0 && (
       <div className="stack tight">
         <Segmented
-          label={`¿Los precios que ya anotaste incluyen IVA? (${counted(noted, "producto", "productos")})`}
+          label={`¿Los precios que ya anotaste incluyen IVA? (${noted.join(", ")})`}
           options={WITH_OR_WITHOUT}
           value={answer}
           onChange={setAnswer}
