@@ -23,11 +23,13 @@ export const MissingRate = () => useVat().missing;
 
 interface MissingVatRateProps {
   business: BusinessProfile | null | undefined;
-  onSaved(business: BusinessProfile): void;
+  /** What is being written has prices for a customer. */
+  priced?: boolean;
+  onSaved(business: BusinessProfile, pricesWithVat: boolean): void;
 }
 
 /** It is typed here, so that nothing written is left for it. */
-export function MissingVatRate({ business, onSaved }: MissingVatRateProps) {
+export function MissingVatRate({ business, priced, onSaved }: MissingVatRateProps) {
   const { can } = useSession();
   const [typing, setTyping] = useState(false);
   if (!business?.tax_enabled || business.tax_rate_ppm !== null) return null;
@@ -54,7 +56,7 @@ export function MissingVatRate({ business, onSaved }: MissingVatRateProps) {
           "Pídesela al dueño o a un administrador."
         )}
       </Notice>
-      {typing && <RateDialog onSaved={onSaved} onClose={() => setTyping(false)} />}
+      {typing && <RateDialog priced={priced} onSaved={onSaved} onClose={() => setTyping(false)} />}
     </>
   );
 }
@@ -65,7 +67,7 @@ const WITH_OR_WITHOUT = [
 ];
 
 /** Asked where the first rate is given, if there are prices already: only the user knows what they mean. */
-export function usePricesWithVat(asked: boolean) {
+export function usePricesWithVat(asked: boolean, priced = false) {
   const [answer, setAnswer] = useState("");
   const { data } = useLoad(async () => (asked ? call("prices_without_vat") : null), [asked]);
   const noted = data
@@ -73,6 +75,7 @@ export function usePricesWithVat(asked: boolean) {
         data.products > 0 && counted(data.products, "producto", "productos"),
         data.quotes > 0 && counted(data.quotes, "cotización", "cotizaciones"),
         data.sales > 0 && counted(data.sales, "venta en borrador", "ventas en borrador"),
+        priced && "este documento",
       ].filter(Boolean)
     : [];
   return {
@@ -96,11 +99,12 @@ export function usePricesWithVat(asked: boolean) {
   };
 }
 
-function RateDialog({ onSaved, onClose }: Pick<MissingVatRateProps, "onSaved"> & { onClose(): void }) {
+function RateDialog({ priced, onSaved, onClose }: Omit<MissingVatRateProps, "business"> & { onClose(): void }) {
   const [rate, setRate] = useState<number | null>(null);
-  const { unanswered, prices_with_vat, question } = usePricesWithVat(true);
+  const { unanswered, prices_with_vat, question } = usePricesWithVat(true, priced);
   const save = async () => {
-    onSaved(await call("update_business", { patch: { tax_rate_user_ppm: rate, prices_with_vat } }, null));
+    const business = await call("update_business", { patch: { tax_rate_user_ppm: rate, prices_with_vat } }, null);
+    onSaved(business, !!prices_with_vat);
     onClose();
   };
   return (

@@ -1,4 +1,4 @@
-import { addDays, formatRut, todayIso, withKeys } from "../../base";
+import { addDays, formatRut, netFromGross, todayIso, withKeys } from "../../base";
 import type {
   BusinessProfile,
   CustomerSummary,
@@ -9,6 +9,7 @@ import type {
   SaleTerms,
 } from "../../base/api";
 import { call } from "../../core/backend";
+import { vatRateOf } from "../business/vat";
 import { type DocumentLine, lineName, type Products, productsOf } from "../catalog/document-lines";
 import { type DiscountedLine, promotionsOn, recognisePromotions } from "../promotions/promotions";
 
@@ -93,6 +94,14 @@ export interface Opened {
   products: Products;
 }
 
+/** The customer goes on paying prices that were written while there was no VAT. */
+export const holdVat = (lines: Line[], rate_ppm: number | null) =>
+  lines.map(line => {
+    const { taxable, unit_price_minor: told, gross_price_minor } = line;
+    if (!taxable || (gross_price_minor ?? null) !== null) return line;
+    return { ...line, unit_price_minor: netFromGross(told, rate_ppm), gross_price_minor: told };
+  });
+
 /** Reads all that the editor starts from. Without the customer or the business's data it still works. */
 export async function openDraft(
   quote: boolean,
@@ -113,6 +122,8 @@ export async function openDraft(
   const type = from && "doc_type" in from ? from.doc_type : query.tipo;
   const kind = quote ? "COT" : type === "FV" ? "FV" : "VEN";
   const draft = from ? storedDraft(from, customer) : withCustomer(emptyDraft(), customer);
+  const rate_ppm = vatRateOf(business);
+  if (!document && from?.totals.net_minor === 0 && rate_ppm !== null) draft.lines = holdVat(draft.lines, rate_ppm);
   draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
   return { promotions, products, kind, document, draft, business, shelfPrices: withVat! > withoutVat! };
 }

@@ -1,6 +1,6 @@
 import { type ComponentProps, useMemo, useRef, useState } from "react";
 import { choices, documentTotals, formatMoney, netFromGross, priceWithVat, proposedDate } from "../../base";
-import type { CustomerSummary, ProductSummary, Receiver } from "../../base/api";
+import type { BusinessProfile, CustomerSummary, ProductSummary, Receiver } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate, useRoute } from "../../core/router";
@@ -28,7 +28,7 @@ import { CustomerPicker } from "../customers/customer-picker";
 import { useFreeLines } from "../documents/free-lines";
 import { TypedTotals } from "../documents/typed-totals";
 import { followPromotions, promotionsOn } from "../promotions/promotions";
-import { type Draft, type Kind, type Line, type Opened, openDraft, receiverOf, withCustomer } from "./draft";
+import { type Draft, holdVat, type Kind, type Line, type Opened, openDraft, receiverOf, withCustomer } from "./draft";
 import { PaymentTermsCard } from "./payment-terms";
 import { PromotionsCard, useMissedPromotions } from "./promotions-card";
 import { ReceiverCard } from "./receiver";
@@ -150,6 +150,13 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
     lines.current?.focus(line.key, "qty_milli", before_milli, read);
   };
 
+  const takeRate = (business: BusinessProfile, pricesWithVat: boolean) => {
+    setBusiness(business);
+    if (!pricesWithVat) return;
+    setEntry("bruto");
+    change({ lines: holdVat(draft.lines, vatRateOf(business)) });
+  };
+
   async function save() {
     const sold = await missed.settle(draft.lines, customer);
     if (sold !== draft.lines) change({ lines: sold });
@@ -189,7 +196,11 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
         </>
       }
     >
-      <MissingVatRate business={business} onSaved={setBusiness} />
+      <MissingVatRate
+        business={business}
+        priced={draft.lines.some(line => line.taxable && line.unit_price_minor > 0)}
+        onSaved={takeRate}
+      />
       <Head quote={quote} draft={draft} change={change} onChoose={choose} />
       <Card
         flush

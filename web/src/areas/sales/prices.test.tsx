@@ -59,6 +59,49 @@ test("a shop's prices are typed with VAT until it chooses otherwise, and either 
   expect(document.body.textContent).toContain("queda bajo el costo");
 });
 
+test("prices typed before the first rate are what the customer pays, if the user says so", async () => {
+  const { calls } = fakeBackend({
+    business: () => ({ tax_enabled: true, tax_rate_ppm: null }) as BusinessProfile,
+    update_business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000 }) as BusinessProfile,
+    promotions: () => [],
+    prices_without_vat: () => ({ products: 0, quotes: 0, sales: 0 }),
+    search_products: () => [{ ...PAN, price_minor: 1500 }],
+  });
+  location.hash = "#/ventas/nueva";
+  await draw(<EditorRoute />, ["config.editar"]);
+  await settle();
+  await type(field("Agregar producto o servicio"), "pan");
+  await settle();
+  await press("Enter");
+  await click("Anotar la tasa");
+  await settle();
+  await type(labelled("Tasa de IVA que aplicas"), "19");
+  expect(document.body.textContent).toContain("(este documento)");
+  await act(async () => labelled("Ya lo incluyen").click());
+  await press("Enter");
+  expect(field("Precio unitario de Pan").value).toBe("$1.500");
+  await click("Guardar y continuar");
+  const { input } = calls.at(-1)![1] as never as Saved;
+  expect(input.lines).toMatchObject([{ unit_price_minor: 1261, gross_price_minor: 1500 }]);
+});
+
+test("a voided sale from before the first rate is made anew at what its customer paid", async () => {
+  const lines = [{ line_no: 1, description: "Pan", qty_milli: 1000, unit_price_minor: 1500, gross_price_minor: null }];
+  const totals = { net_minor: 0, exempt_minor: 1500, discount_minor: 0, tax_minor: 0, total_minor: 1500 };
+  const voided = { uid: "v1", doc_type: "VEN", issue_date: "2025-03-10", totals, terms: null };
+  const { calls } = fakeBackend({
+    business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000 }) as BusinessProfile,
+    promotions: () => [],
+    sale: () => ({ ...voided, lines: lines.map(line => ({ ...line, discount_ppm: 0, taxable: true })) }) as never,
+  });
+  location.hash = "#/ventas/nueva?de=v1";
+  await draw(<EditorRoute />);
+  await settle();
+  await click("Guardar y continuar");
+  const { input } = calls.at(-1)![1] as never as Saved;
+  expect(input.lines).toMatchObject([{ unit_price_minor: 1261, gross_price_minor: 1500 }]);
+});
+
 test("promotions that fit and were passed over are asked about when saving, once", async () => {
   const rule = { items: [], all_products: true, buy: 3, pay: 2, customer_uids: [], tiers: [] } as never;
   const three = { uid: "m", name: "3x2", kind: "lleva_paga", rule, category_product_uids: [], active: true };
