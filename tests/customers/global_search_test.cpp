@@ -69,10 +69,10 @@ TEST(GlobalSearch, FindsDocumentsByWhomTheyAreWithAndVoidedOnesLast) {
         " ('g', 'COM-000002', 1, 'Factura', '4471', '2025-03-02', 'registrada', NULL, '')");
     auto search = [&](string_view query) {
         return hits(business, query, [](auto& hit) {
-            return at(hit, "/uid") + (at(hit, "/subtitle").starts_with("Anulada") ? "- " : " ");
+            return at(hit, "/uid") + (at(hit, "/title").ends_with(" · Anulada") ? "- " : " ");
         });
     };
-    EXPECT_THAT(search("munoz"), testing::EndsWith(" v8 v7 v6 v5 v4 v3 v1 v9- v2- g f- "));
+    EXPECT_THAT(search("munoz"), testing::EndsWith(" v8 v7 v6 v5 v4 v9- v2- g f- "));
     EXPECT_EQ(search("mariana"), "c- ");
     EXPECT_EQ(search("4471"), "g f- ");
     EXPECT_EQ(search("ven-102"), "v2- ");

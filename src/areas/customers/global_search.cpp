@@ -54,16 +54,16 @@ constexpr Documents documents[] = {
     {"dinero.ver", "gasto", "expenses", "description", "status", "expense_date", "finds(?3, description)"},
 };
 
-// The newest eight in force, and after them as many voided ones. No kind asks for all that was typed, but each takes
+// The newest five in force, and after them as many voided ones. No kind asks for all that was typed, but each takes
 // it.
 string search_in(const Documents& documents) {
     return fmt::format(
-        "SELECT '{kind}', uid, number || ' · ' || {name},"
-        " iif(voided, replace({state}, 'anulad', 'Anulad') || ' · ', '') || strftime('%d-%m-%Y', {date})"
+        "SELECT '{kind}', uid, number || ' · ' || {name} || iif(voided, replace({state}, 'anulad', ' · Anulad'), ''),"
+        " strftime('%d-%m-%Y', {date})"
         " FROM (SELECT id AS hit, voided, row_number() OVER (PARTITION BY voided ORDER BY id DESC) AS place FROM ("
         "  SELECT id, {state} LIKE 'anulad_' AS voided FROM {table} WHERE " IS_NUMBER("number")
         "  UNION SELECT id, {state} LIKE 'anulad_' FROM {table} WHERE {also_found}))"
-        " JOIN {table} ON id = hit WHERE place <= 8 AND ?2 || ?3 IS NOT NULL ORDER BY voided, place",
+        " JOIN {table} ON id = hit WHERE place <= 5 AND ?2 || ?3 IS NOT NULL ORDER BY voided, place",
         fmt::arg("kind", documents.kind), fmt::arg("table", documents.table), fmt::arg("name", documents.name),
         fmt::arg("state", documents.state), fmt::arg("date", documents.date),
         fmt::arg("also_found", documents.also_found));

@@ -8,7 +8,7 @@ import { useSession } from "../core/session";
 import { closeDialog, Kbd, raiseToasts, useLoad, useMouseThatChooses } from "../ui";
 import { areaEntries, type Entry, hitEntries, matchEntries } from "./palette-entries";
 
-const MOST = 40;
+const MOST = 40; // beside the records that hold the typed text
 const keyOf = ({ group, title, words }: Entry) => group + title + words;
 
 function usePrefEntries(): Entry[] {
@@ -51,8 +51,11 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   const [eager, setEager] = useState(false); // Enter came before the answer
   const entries = [
     ...hitEntries(hits, navigate),
-    ...matchEntries([...areaEntries(areas, { can, term, reports: reports ?? [] }, navigate), ...prefEntries], text),
-  ].slice(0, MOST);
+    ...matchEntries(
+      [...areaEntries(areas, { can, term, reports: reports ?? [] }, navigate), ...prefEntries],
+      text,
+    ).slice(0, MOST),
+  ];
   const place = entries.findIndex(entry => keyOf(entry) === marked);
   const selected = Math.max(0, place);
 

@@ -8,8 +8,9 @@ import { buying } from "./purchases";
 import { customerName, selling } from "./sales";
 import { stock } from "./stock";
 
-/** Of each kind. */
+/** Of each kind; of documents as many again that are voided. */
 const MOST = 8;
+const MOST_DOCUMENTS = 5;
 const hit = (kind: string, uid: string, title: string, subtitle: string) => ({ kind, uid, title, subtitle });
 
 interface About {
@@ -38,10 +39,11 @@ function globalSearch(query: string): SearchHit[] {
       .reverse();
     const groups = groupBy(found, one => one.state.startsWith("anulad"));
     return [false, true].flatMap(voided =>
-      (groups.get(voided) ?? []).slice(0, MOST).map(({ uid, number, name, date, state }) => {
-        const mark = voided && state.replace("a", "A");
-        return hit(kind, uid, `${number} · ${name}`, joined(" · ", mark, formatDate(date)));
-      }),
+      (groups.get(voided) ?? [])
+        .slice(0, MOST_DOCUMENTS)
+        .map(({ uid, number, name, date, state }) =>
+          hit(kind, uid, joined(" · ", number, name, voided && state.replace("a", "A")), formatDate(date)),
+        ),
     );
   }
 
