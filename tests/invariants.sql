@@ -43,6 +43,12 @@ GROUP BY s.id
 HAVING s.cost_minor <> ifnull(sum(i.cost_minor), 0)
   OR max(abs(i.cost_minor * 10000000 - qty_milli * unit_cost_e4)) > 5000000;
 
+-- what was sold costs what its goods cost, once all of them have left
+SELECT number, line_no, i.cost_minor, sum_of_products(-m.qty_milli, cost_e4, 10000000) AS goods_minor
+FROM counted_sales s JOIN sale_items i ON i.sale_id = s.id
+JOIN costed_movements m ON m.source_type = s.doc_type AND m.source_id = s.id AND m.source_line_id = i.id
+GROUP BY i.id HAVING -sum(m.qty_milli) = i.qty_milli AND abs(i.cost_minor - goods_minor) > 1 + i.qty_milli / 10000000;
+
 -- a counted sale is owed whole, and is as paid as its receivables
 SELECT number, total_minor, s.paid_minor, sum(amount_minor), sum(r.paid_minor)
 FROM counted_sales s LEFT JOIN receivables r ON r.sale_id = s.id AND r.status <> 'anulada' WHERE total_minor > 0

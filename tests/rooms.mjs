@@ -9,7 +9,9 @@ const rooms = [
 ].flat();
 const alsoWrittenBy = {
   bank_statement_lines: ["money"], // a voided payment frees the lines that it had settled
-  products: ["stock"], // movements make the cost
+  products: ["stock"], // movements make the cost,
+  sale_items: ["stock"], // and what was sold follows it
+  sales: ["stock"],
 };
 
 const faults = [];

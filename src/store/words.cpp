@@ -99,6 +99,13 @@ CREATE TEMP VIEW counted_purchases AS SELECT *, iif(is_boleta(supplier_doc_kind)
   WHERE i.purchase_id = purchases.id AND p.track_stock = 1) AS goods_minor
  FROM purchases WHERE status = 'registrada';
 
+-- The ledger of stock with what its goods cost in the end, where they turned out to cost something else.
+CREATE TEMP VIEW costed_movements AS SELECT *,
+ ifnull((SELECT k.unit_cost_e4 FROM movement_costs k WHERE movement_id = stock_movements.id), unit_cost_e4) AS cost_e4,
+ ifnull((SELECT k.avg_cost_after_e4 FROM movement_costs k WHERE movement_id = stock_movements.id), avg_cost_after_e4)
+  AS average_e4
+ FROM stock_movements;
+
 -- What was sold and waits for its dispatch.
 CREATE TEMP VIEW open_reservations AS SELECT *, qty_milli - dispatched_milli AS pending_milli
  FROM stock_reservations WHERE status = 'activa';

@@ -36,6 +36,7 @@ public:
             std::swap(deck[at], deck[between(at, deck.size() - 1)]);
             (this->*deck[at])();
         }
+        if (plan_.orderly_stock) hand_over();
     }
 
 private:
@@ -57,7 +58,7 @@ private:
     json::value maybe(int percent, json::value value) { return chance(percent) ? value : nullptr; }
     string date() { return add_days(today_, -int(between(0, plan_.days))); }
     int64_t quantity() { return chance(70) ? between(1, 9) * 1000 : between(1, 9000); }
-    int64_t cost() { return !plan_.orderly_stock && chance(10) ? 0 : between(100, 20'000); }
+    int64_t cost() { return chance(10) ? 0 : between(100, 20'000); }
     string method() { return one_of<string>({"Efectivo", "Transferencia", "Tarjeta de débito", "Cheque"}); }
     json::value account() { return maybe(60, json::string(one_of(accounts_))); }
 
@@ -106,7 +107,7 @@ private:
                        {"taxable", chance(80)}};
         if (goods) {
             product["initial_stock_milli"] = between(0, 60) * 1000;
-            product["stock_policy"] = plan_.orderly_stock ? "bloquear" : one_of<string>({"vender", "reservar"});
+            product["stock_policy"] = one_of<string>({"bloquear", "vender", "reservar"});
         }
         products.push_back(at(give("add_product", product), "/uid"));
     }
@@ -173,7 +174,7 @@ private:
             return;
         }
         debts_.push_back({names, number(purchase, "/total_minor") - number(purchase, "/paid_minor"), "pay_purchase",
-                          plan_.orderly_stock ? nullptr : "void_purchase"});
+                          plan_.orderly_stock && document.contains("order_uid") ? nullptr : "void_purchase"});
     }
 
     void buy() {
@@ -191,10 +192,23 @@ private:
         for (auto& line : document["lines"].as_array())
             arrived.push_back(object{{"line_no", arrived.size() + 1}, {"qty_milli", line.at("qty_milli")}});
         call("receive_purchase_order", {{"uid", uid}, {"lines", arrived}, {"date", date()}});
-        if (!plan_.orderly_stock) document["lines"].at(0).at("unit_cost_minor") = cost();
+        document["lines"].at(0).at("unit_cost_minor") = cost();
         document["order_uid"] = uid;
         document["receive_stock"] = false;
         register_purchase(document);
+    }
+
+    // All that left has come in the end, and all that was sold has left.
+    void hand_over() {
+        for (auto& warehouse : warehouses_) {
+            array missing;
+            for (auto& product : goods_)
+                missing.push_back(
+                    object{{"product_uid", product}, {"qty_milli", 2'000'000}, {"unit_cost_minor", cost()}});
+            give("add_stock", {{"warehouse_uid", warehouse}, {"date", date()}, {"lines", missing}});
+        }
+        for (auto waiting = call("pending_dispatches", {}); auto& sold : waiting.as_array())
+            call("dispatch_items", {{"id", sold.at("id")}, {"qtyMilli", sold.at("pending_milli")}, {"date", date()}});
     }
 
     void spend() {

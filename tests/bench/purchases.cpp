@@ -6,7 +6,10 @@ namespace {
 void measure_buying(Bench& bench, const string& supplier) {
     auto& shop = bench.years();
     json::array lines;
-    for (auto& uid : shop.db().rows<string>("SELECT uid FROM products ORDER BY id LIMIT 5"))
+    // What moves most has the longest past, which a voided purchase follows.
+    for (auto& uid :
+         shop.db().rows<string>("SELECT uid FROM products JOIN stock_movements m ON product_id = products.id"
+                                " GROUP BY product_id ORDER BY count(*) DESC, product_id LIMIT 5"))
         lines.push_back({{"product_uid", uid},
                          {"description", "Producto"},
                          {"qty_milli", 2000},
@@ -19,6 +22,10 @@ void measure_buying(Bench& bench, const string& supplier) {
                        {"lines", lines}};
     bench.measure("register_purchase, 5 lines, received and paid", 5, [&] {
         ask(shop, "register_purchase", json::serialize(json::object{{"input", input}}));
+    });
+    bench.measure("void_purchase, 5 lines", 50, [&] {
+        string last = shop.value("SELECT uid FROM purchases WHERE status = 'registrada' ORDER BY id DESC LIMIT 1");
+        ask(shop, "void_purchase", json::serialize(json::object{{"uid", last}, {"reason", "Error"}}));
     });
 }
 

@@ -33,7 +33,9 @@ struct Parts : Shop {
                                                                              cost)))),
                    "/uid");
         if (step == "unbuy") call("void_purchase", fmt::format(R"({{"uid":"{}","reason":"Mal digitada"}})", purchase));
-        if (step == "add") call("add_stock", fmt::format(R"({{"input":{{{}{}}}}})", here, of_part("")));
+        if (step == "add")
+            call("add_stock", fmt::format(R"({{"input":{{{}{}}}}})", here,
+                                          of_part(cost > 0 ? fmt::format(R"(,"unit_cost_minor":{})", cost) : "")));
         if (step == "find")
             call("adjust_stock",
                  fmt::format(R"({{"input":{{{}"kind":"ajuste","reason":"Aparecieron",{}}}}})", here, of_part("")));
@@ -56,6 +58,7 @@ struct Parts : Shop {
 TEST(UnknownCost, IsTheFirstThatSomebodyTells) {
     struct {
         const char *steps, *cost_and_value;
+        int64_t sold_at = -1;
     } cases[] = {
         {"open 25, sell 1", "0 0"},
         {"open 25, sell 1, buy 7 2745, sell 10", "2745 57645"},
@@ -76,6 +79,20 @@ TEST(UnknownCost, IsTheFirstThatSomebodyTells) {
         // What was sold at an unknown cost comes back at today's.
         {"open 25, sell 5, buy 10 1000, unsell", "1000 35000"},
         {"open 5, sell 5, buy 10 1000, unsell", "1000 15000"},
+        // A purchase with a wrong cost, corrected after some of its goods were sold.
+        {"open 0, buy 10 50000, sell 3", "50000 350000", 150000},
+        {"open 0, buy 10 50000, sell 3, unbuy, buy 10 500", "500 3500", 1500},
+        {"open 0, buy 10 50000, sell 3, unbuy, buy 10 500, unsell", "500 5000", 0},
+        {"open 0, buy 10 50000, sell 3, unbuy", "0 0", 0},
+        {"open 0, buy 20 300, buy 10 5000, sell 3, unbuy", "300 5100", 900},
+        {"open 0, buy 20 300, buy 10 5000, sell 25, sell 2, unbuy, buy 10 500", "500 1500", 6000 + 7 * 500},
+        {"open 0, buy 2 300, sell 5, buy 10 500", "500 3500", 600 + 1500},
+        {"open 25, sell 1, tell 0 2745", "2745 65880", 2745},
+        // What was typed wrong can be corrected, until a purchase tells another cost.
+        {"open 8, tell 0 62300, sell 3, tell 0 6230", "6230 31150", 18690},
+        {"open 8, tell 0 62300, sell 3, buy 5 100, unbuy, tell 0 6230, buy 5 100", "3165 31650", 18690},
+        {"open 25, buy 7 500, sell 1, unbuy, buy 6 1000", "1000 30000", 1000},
+        {"open 0, buy 20 300, buy 10 600, add 10 400, unbuy", "333 10000"},
     };
     for (auto& c : cases) {
         Parts shop;
@@ -86,12 +103,19 @@ TEST(UnknownCost, IsTheFirstThatSomebodyTells) {
             int64_t units = 0, cost = 0;
             words >> step >> units >> cost;
             shop.take(step, units, cost);
-            EXPECT_EQ(shop.in_books(), shop.stock_value()) << c.steps << ", after " << one;
+            // What was sold before it came is owed to the stock.
+            if (!shop.value<bool>("SELECT EXISTS (SELECT 1 FROM stock_balances WHERE on_hand_milli < 0)")) {
+                EXPECT_EQ(shop.in_books(), shop.stock_value()) << c.steps << ", after " << one;
+            }
         }
         EXPECT_EQ(
             fmt::format("{} {}", shop.value<int64_t>("SELECT avg_cost_e4 / 10000 FROM products"), shop.stock_value()),
             c.cost_and_value)
             << c.steps;
+        if (c.sold_at >= 0) {
+            EXPECT_EQ(shop.value<int64_t>("SELECT ifnull(sum(cost_minor), 0) FROM counted_sales"), c.sold_at)
+                << c.steps;
+        }
     }
 }
 

@@ -43,9 +43,9 @@ TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
 TEST(Migrations, ANewerFileIsRefusedUnchanged) {
     TemporaryFolder temporary;
     Database db(temporary.folder / "new.db", OpenMode::create);
-    db.script("PRAGMA user_version = 35");
+    db.script("PRAGMA user_version = 36");
     EXPECT_EQ(refusal([&] { migrate(db); }),
-              "la base fue creada por una versión más nueva de ORVANE (esquema 35, esta versión soporta hasta 34)");
+              "la base fue creada por una versión más nueva de ORVANE (esquema 36, esta versión soporta hasta 35)");
     EXPECT_TRUE(schema(db).empty());
 }
 
@@ -80,6 +80,37 @@ TEST(Migrations, ACostOfNothingThatNobodyHadToldIsNone) {
     for (auto costs : {"SELECT quote(unit_cost_e4) FROM sale_items ORDER BY product_id",
                        "SELECT quote(last_cost_e4) FROM products ORDER BY id"})
         EXPECT_THAT(db.rows<string>(costs), testing::ElementsAre("NULL", "0"));
+}
+
+TEST(Migrations, WhatStockWasToldToCostHoldsForWhatWasSoldBefore) {
+    TemporaryFolder temporary;
+    Database db(old_database(temporary.folder, 34), OpenMode::existing);
+    db.script(R"(
+        CREATE TABLE told_costs (id INTEGER PRIMARY KEY, product_id INTEGER NOT NULL, told_on TEXT NOT NULL,
+            qty_milli INTEGER NOT NULL, unit_cost_e4 INTEGER NOT NULL, receipt_id INTEGER) STRICT;
+        INSERT INTO warehouses (id, uid, code, name, created_at) VALUES (1, 'w', 'B1', 'Bodega', '');
+        INSERT INTO products (id, uid, name, created_at) VALUES (1, 'a', 'Dicho a mano', ''), (2, 'b', 'Comprado', '');
+        INSERT INTO sales (id, uid, number, issue_date, created_at) VALUES (1, 'v', 'VEN-1', '2025-03-10', '');
+        INSERT INTO sale_items (id, sale_id, line_no, product_id, description, qty_milli, list_price_minor,
+            unit_price_minor, net_minor, cost_minor) SELECT id, 1, id, id, name, 3000, 9, 9, 27, 0 FROM products;
+        UPDATE sales SET commercial_state = 'aceptada';
+        UPDATE sales SET commercial_state = 'efectuada', cost_minor = 0;
+        INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4,
+            avg_cost_after_e4, source_type, source_id, source_line_id, created_at)
+        SELECT p.id, 1, '2025-03-10', column1, column2, column3, column3, column4, 1, p.id, '2025-03-10T15:00:00Z'
+        FROM products p, (VALUES ('inicial', 8000, 0, 'AJU'), ('salida', -3000, 0, 'VEN'), ('entrada', 1, 50000, 'REC'))
+        WHERE p.id = 2 OR column1 <> 'entrada';
+        UPDATE products SET avg_cost_e4 = 50000, last_cost_e4 = 50000;
+        INSERT INTO told_costs (product_id, told_on, qty_milli, unit_cost_e4, receipt_id)
+        VALUES (1, '2025-03-10', 5000, 50000, NULL), (2, '2025-03-10', 5000, 50000, 1);)");
+    migrate(db);
+    EXPECT_THAT(db.rows<string>("SELECT product_id || kind || unit_cost_e4 || ' ' || ifnull((SELECT k.unit_cost_e4 FROM"
+                                " movement_costs k WHERE movement_id = id), '') FROM stock_movements ORDER BY 1"),
+                testing::ElementsAre("1inicial0 50000", "1salida0 50000", "2entrada50000 ", "2inicial0 50000",
+                                     "2salida0 50000"));
+    EXPECT_EQ(db.value<int64_t>("SELECT cost_minor FROM sales"), 30);
+    EXPECT_EQ(db.value<int64_t>("SELECT sum(cost_minor) FROM sale_items"), 30);
+    EXPECT_EQ(db.value<int64_t>("SELECT count(*) FROM typed_costs"), 1);
 }
 
 TEST(Migrations, SeveralWindowsMayOpenAnOldFileAtOnce) {

@@ -127,8 +127,8 @@ void set_stock_policy(Change& change, int64_t product, StockPolicy policy) {
     change.run("UPDATE products SET stock_policy = ?2 WHERE id = ?1 AND track_stock = 1", product, policy);
 }
 
-// Once goods have moved, their average cost follows purchases and adjustments, and a sheet is only a reference. Whoever
-// had left the cost out can still tell it.
+// What was typed holds until goods are bought at another cost, and can be corrected until then. From then on their
+// average follows purchases and entries, and a sheet is only a reference.
 void set_cost(Change& change, const ProductSummary& product, const ProductPatch& patch,
               const optional<SheetCost>& sheet) {
     if (patch.cost_sheet)
@@ -136,10 +136,12 @@ void set_cost(Change& change, const ProductSummary& product, const ProductPatch&
                    sheet ? optional(sheet->sheet_json) : nullopt);
     if (!sheet && !patch.cost_minor) return;
     int64_t cost_e4 = sheet ? sheet->unit_cost_e4 : *patch.cost_minor * e4;
-    if (!product.has_movements) change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1", product.id, cost_e4);
-    else if (product.cost_e4 == 0 && cost_e4 > 0) tell_cost(change, product.id, cost_e4, change.today);
-    else if (!sheet && product.cost_e4 > 0)
+    bool as_before = sheet && product.cost_sheet && to_json(*product.cost_sheet) == sheet->sheet_json;
+    if (!product.has_movements || (!product.cost_paid && !as_before && cost_e4 > 0))
+        type_cost(change, product.id, cost_e4);
+    else if (!sheet && product.cost_paid)
         refuse("el producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes");
+    else if (!sheet && product.cost_e4 > 0) refuse("escribe cuánto cuesta: con su costo ya se movió stock");
 }
 
 }  // namespace
@@ -181,6 +183,7 @@ ProductSummary add_product(Change& change, const NewProduct& input) {
     if (fields.sku.empty()) give_sku(change, id);
     if (fields.stock_policy) set_stock_policy(change, id, *fields.stock_policy);
     if (fields.extra_categories) set_extra_categories(change, id, *fields.extra_categories);
+    type_cost(change, id, cost_e4);
     if (int64_t stock_milli = input.initial_stock_milli.value_or(0); stock_milli > 0)
         move_stock(
             change,

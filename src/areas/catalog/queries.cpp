@@ -14,7 +14,11 @@ const string columns = R"(
                 JOIN warehouses w ON w.id = r.warehouse_id
                 WHERE r.product_id = p.id AND w.is_default = 1), 0),
         coalesce(p.min_stock_milli, 0), p.taxable, c.uid, c.name,
-        EXISTS (SELECT 1 FROM stock_movements m WHERE m.product_id = p.id), p.stock_policy, p.cost_sheet_json,
+        EXISTS (SELECT 1 FROM stock_movements m WHERE m.product_id = p.id),
+        EXISTS (SELECT 1 FROM stock_movements m WHERE m.product_id = p.id AND kind = 'entrada' AND unit_cost_e4 > 0
+            AND at_average IS NOT 1 AND NOT EXISTS
+                (SELECT 1 FROM receipts WHERE source_type = 'REC' AND id = source_id AND status = 'anulada')),
+        p.stock_policy, p.cost_sheet_json,
         (SELECT json_group_array(json_array(e.uid, e.name)) FROM (
             SELECT k.uid, k.name FROM product_extra_categories x JOIN categories k ON k.id = x.category_id
             WHERE x.product_id = p.id AND k.archived_at IS NULL ORDER BY k.name COLLATE spanish) e)

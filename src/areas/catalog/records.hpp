@@ -35,12 +35,12 @@ struct ProductSummary {
     bool taxable;
     optional<string> category_uid, category;  // the main one, by which reports group
     optional<CostSheet> cost_sheet;
-    bool has_movements;
+    bool has_movements, cost_paid;  // whether goods were bought or entered at a cost, which then makes its own
     StockPolicy stock_policy;
     vector<string> extra_category_uids, extra_categories;
     RECORD((row_only, id), (row_only, track_stock), uid, sku, name, unit, kind, price_minor, gross_price_minor, cost_e4,
            on_hand_milli, sellable_milli, min_milli, taxable, category_uid, category, cost_sheet, has_movements,
-           stock_policy, extra_category_uids, extra_categories)
+           cost_paid, stock_policy, extra_category_uids, extra_categories)
 };
 
 struct ProductFilter {

@@ -64,10 +64,11 @@ ImportDetail receive_import(Change& change, const string& uid, const vector<Impo
         set_stage(change, id, recibida, receipt.number);
         change.run("UPDATE imports SET reception_date = ?2 WHERE id = ?1", id, date);
     }
-    change.note("importacion.recibir", "importacion", uid,
-                fmt::format("{} ({}): stock y costo promedio actualizados al costo puesto en bodega{}",
-                            complete ? "Mercadería recibida completa" : "Recepción parcial", receipt.number,
-                            import.has_estimates ? " · incluye costos estimados" : ""));
+    change.note(
+        "importacion.recibir", "importacion", uid,
+        fmt::format("{} ({}): stock y costo promedio actualizados al costo puesto en bodega{}{}",
+                    complete ? "Mercadería recibida completa" : "Recepción parcial", receipt.number,
+                    import.has_estimates ? " · incluye costos estimados" : "", recosted_text(receipt.recosted)));
     return import_detail(change, uid);
 }
 

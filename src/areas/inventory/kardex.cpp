@@ -38,8 +38,8 @@ constexpr string_view kardex_sql =
     "   (SELECT c.uid FROM document_links l JOIN purchases c ON c.id = l.source_id"
     "    WHERE l.target_type = 'REC' AND l.target_id = r.id AND l.source_type = 'COM'),"
     "   (SELECT uid FROM imports WHERE id = r.import_id)) FROM receipts r WHERE r.id = m.source_id) END,"
-    " m.qty_milli, m.unit_cost_e4 * ?3, m.avg_cost_after_e4 * ?3, 0, m.reason"
-    " FROM stock_movements m WHERE m.product_id = ?1 AND {} ORDER BY m.movement_date DESC, m.id DESC LIMIT 300";
+    " m.qty_milli, m.cost_e4 * ?3, m.average_e4 * ?3, 0, m.reason"
+    " FROM costed_movements m WHERE m.product_id = ?1 AND {} ORDER BY m.movement_date DESC, m.id DESC LIMIT 300";
 
 vector<KardexEntry> kardex(const View& view, int64_t product_id, const optional<int64_t>& warehouse_id) {
     static const string everywhere = fmt::format(kardex_sql, "?2 IS NULL"),

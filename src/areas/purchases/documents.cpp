@@ -59,7 +59,8 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
                             ? require_date("el vencimiento", *input.due_date)
                             : add_days(document.issue_date, int(document.supplier.payment_terms_days));
     if (document.due_date < document.issue_date) refuse("el vencimiento no puede ser anterior al documento");
-    document.priced = price_buy_lines(change, input.lines, is_boleta(document.doc_kind.value_or("")));
+    document.priced =
+        price_buy_lines(change, input.lines, is_boleta(document.doc_kind.value_or("")), input.receive_stock);
     if (hides_vat(document.doc_kind.value_or(""), document.priced.totals.tax_minor))
         refuse("un documento exento no lleva IVA: desmarca el IVA de sus líneas o elige «Factura»");
     // A document without kind or number cannot be told from another one.
@@ -92,15 +93,15 @@ int64_t store(Change& change, const CheckedPurchase& document, const string& uid
     return id;
 }
 
-// Two lines of one name are one product.
-string product_named(Change& change, const BuyLineInput& line, bool boleta) {
+// Two lines of one name are one product. What is received tells its cost itself.
+string product_named(Change& change, const BuyLineInput& line, bool boleta, bool received) {
     change.require("productos.editar");
     string name = trim(line.description);
     auto there = change.row<string>(
         "SELECT uid FROM products WHERE name = ?1 AND track_stock = 1 AND archived_at IS NULL ORDER BY id", name);
     if (there) return *there;
     NewProduct product{.name = name, .kind = "producto", .price_minor = 0};
-    product.cost_minor = line.unit_cost_minor;
+    if (!received) product.cost_minor = line.unit_cost_minor;
     product.taxable = line.taxable || boleta;
     return add_product(change, product).uid;
 }
@@ -109,8 +110,8 @@ void void_receipt(Change& change, int64_t id) {
     change.run("UPDATE receipts SET status = 'anulada' WHERE id = ?1", id);
 }
 
-// The receipt's number. When none of the goods keeps stock, the receipt stands voided and there is none to tell.
-optional<string> receive(Change& change, const CheckedPurchase& document, int64_t purchase_id) {
+// When none of the goods keeps stock, the receipt stands voided and there is none to tell.
+optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64_t purchase_id) {
     vector<ReceivedLine> goods;
     for (auto& [line, product, amounts] : document.priced.lines)
         if (product && product->track_stock)
@@ -121,7 +122,7 @@ optional<string> receive(Change& change, const CheckedPurchase& document, int64_
         return nullopt;
     }
     link_documents(change, {"COM", purchase_id}, {"REC", receipt.id}, "origina");
-    return receipt.number;
+    return receipt;
 }
 
 void set_paid(Change& change, int64_t purchase_id, int64_t paid_minor, int64_t total_minor) {
@@ -132,41 +133,25 @@ void set_paid(Change& change, int64_t purchase_id, int64_t paid_minor, int64_t t
                state);
 }
 
-struct ReceivedGoods {
-    int64_t receipt_id, warehouse_id, product_id, qty_milli, unit_cost_e4;
-    bool told_since;  // they came for nothing, and somebody told their cost afterwards
-    RECORD(receipt_id, warehouse_id, product_id, qty_milli, unit_cost_e4, told_since)
-};
-
-// The goods leave at the cost at which they came, also when they have been sold meanwhile.
-bool take_back_goods(Change& change, const PurchaseDetail& purchase) {
-    auto goods = change.rows<ReceivedGoods>(
-        "SELECT r.id, r.warehouse_id, i.product_id, i.qty_milli, i.unit_cost_e4, i.unit_cost_e4 = 0"
-        "  AND EXISTS (SELECT 1 FROM told_costs WHERE product_id = i.product_id)"
-        "  AND EXISTS (SELECT 1 FROM stock_movements WHERE source_type = 'REC' AND source_id = r.id"
-        "   AND product_id = i.product_id AND avg_cost_after_e4 = 0)"
-        " FROM document_links l JOIN receipts r ON r.id = l.target_id JOIN receipt_items i ON i.receipt_id = r.id"
+void take_back_goods(Change& change, const PurchaseDetail& purchase) {
+    auto receipt = change.row<int64_t>(
+        "SELECT r.id FROM document_links l JOIN receipts r ON r.id = l.target_id"
         " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC' AND l.relation = 'origina'"
-        " AND r.status = 'confirmada' ORDER BY i.id",
+        " AND r.status = 'confirmada'",
         purchase.id);
-    string reason = "Anulación de " + purchase.summary.number;
-    for (auto& [receipt, warehouse, product, qty_milli, cost_e4, told_since] : goods) {
-        StockMovement back{product, warehouse, -qty_milli, change.today, "ajuste", "REC", receipt, {}, reason};
-        if (told_since) move_told_stock(change, back);
-        else move_stock_at(change, cost_e4, back);
-    }
-    if (goods.empty()) return false;
-    void_receipt(change, goods[0].receipt_id);
-    forget_told_costs(change, goods[0].receipt_id);
-    return true;
+    if (!receipt) return;
+    void_receipt(change, *receipt);
+    Sales recosted = take_back_receipt(change, *receipt, "Anulación de " + purchase.summary.number);
+    change.note("compra.anular", "compra", purchase.summary.uid,
+                "Mercadería retirada del stock" + recosted_text(recosted));
 }
 
 }  // namespace
 
-PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& bought, bool boleta) {
+PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& bought, bool boleta, bool received) {
     vector<LineInput> lines;
     for (auto& line : bought)
-        lines.push_back({line.creates_product ? product_named(change, line, boleta) : line.product_uid,
+        lines.push_back({line.creates_product ? product_named(change, line, boleta, received) : line.product_uid,
                          line.description, line.qty_milli, line.unit_cost_minor, 0, line.taxable});
     return price_lines(change, lines, "el costo");
 }
@@ -187,10 +172,14 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
     if (document.doc_kind) label += " " + *document.doc_kind;
     if (document.doc_number) label += " Nº " + *document.doc_number;
     note(label);
-    if (document.order) note("Asociado a la orden " + document.order->summary.number);
+    if (document.order) {
+        Sales recosted = follow_charged_costs(change, document.order->id);
+        note("Asociado a la orden " + document.order->summary.number + recosted_text(recosted));
+    }
     if (input.receive_stock)
         if (auto receipt = receive(change, document, id))
-            note(fmt::format("Mercadería ingresada a bodega ({}): stock y costo promedio actualizados", *receipt));
+            note(fmt::format("Mercadería ingresada a bodega ({}): stock y costo promedio actualizados{}",
+                             receipt->number, recosted_text(receipt->recosted)));
     if (total > 0) {
         int64_t payable = open_payable(change, {"COM", id, document.supplier.id, document.due_date, total});
         if (input.paid_method) {
@@ -247,7 +236,7 @@ PurchaseDetail void_purchase(Change& change, const string& uid, const string& gi
     require_seen("el saldo", purchase.summary.total_minor - purchase.summary.paid_minor, seen_minor, format_pesos);
 
     change.note("compra.anular", "compra", uid, "Anulado: " + reason, reason);
-    if (take_back_goods(change, purchase)) change.note("compra.anular", "compra", uid, "Mercadería retirada del stock");
+    take_back_goods(change, purchase);
     if (void_payable(change, "COM", purchase.id, "Compra anulada: " + reason) > 0)
         change.note("compra.anular", "compra", uid, "Pagos anulados: si pagaste, pide la devolución al proveedor");
     // The supplier's document can be registered again, so the voided one gives its number free.
@@ -255,6 +244,7 @@ PurchaseDetail void_purchase(Change& change, const string& uid, const string& gi
         "UPDATE purchases SET status = 'anulada', void_reason = ?2,"
         " supplier_doc_number = supplier_doc_number || ' (anulado ' || number || ')' WHERE id = ?1",
         purchase.id, reason);
+    if (purchase.order_uid) follow_charged_costs(change, find_order(change, *purchase.order_uid).id);
     return purchase_detail(change, uid);
 }
 

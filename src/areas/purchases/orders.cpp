@@ -140,8 +140,9 @@ PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, co
     set_status(change, order.id, complete ? OrderStatus::recibida : OrderStatus::parcial);
     link_documents(change, {"REC", receipt.id}, {"OC", order.id}, "recibe");
     change.note("oc.recibir", "orden_compra", uid,
-                fmt::format("{} ({}): stock y costo promedio actualizados",
-                            complete ? "Recibida completa" : "Recepción parcial", receipt.number));
+                fmt::format("{} ({}): stock y costo promedio actualizados{}",
+                            complete ? "Recibida completa" : "Recepción parcial", receipt.number,
+                            recosted_text(receipt.recosted)));
     return purchase_order_detail(change, uid);
 }
 

@@ -3,6 +3,7 @@
 
 #include "areas/catalog/pricing.hpp"
 #include "areas/purchases/records.hpp"
+#include "areas/stock/costs.hpp"
 #include "base/stretch.hpp"
 
 namespace orvane {
@@ -44,7 +45,8 @@ int64_t charge(vector<PurchaseOrderLine>& lines, const optional<string>& product
 
 // Also creates the products that the lines ask for. What a boleta charges holds its VAT, so its lines don't tell what
 // is exempt.
-PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& lines, bool boleta = false);
+PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& lines, bool boleta = false,
+                            bool received = true);
 
 // pay_purchase for whoever need not see the purchase; answers the payment's id.
 int64_t record_purchase_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
@@ -64,10 +66,14 @@ struct ReceivedLine {
 struct Receipt {
     int64_t id;
     string number;
+    Sales recosted;
 };
 
 // Goods enter the default warehouse at what they cost, and shift its average.
 Receipt receive_goods(Change& change, const ReceiptOrigin& origin, const string& date,
                       const vector<ReceivedLine>& lines);
+
+// A supplier may charge another price than he was asked for. His order's goods cost that, also those sold meanwhile.
+Sales follow_charged_costs(Change& change, int64_t order_id);
 
 }  // namespace orvane

@@ -1,14 +1,9 @@
 // The ledger of stock. Rows are only ever added; the balance of each product and warehouse follows them by itself.
 #pragma once
 
-#include "store/company.hpp"
+#include "areas/stock/costs.hpp"
 
 namespace orvane {
-
-struct StockBalance {
-    int64_t on_hand_milli, avg_cost_e4;
-    RECORD(on_hand_milli, avg_cost_e4)
-};
 
 struct StockMovement {
     int64_t product_id, warehouse_id;
@@ -23,28 +18,19 @@ struct StockMovement {
 // Without a balance yet, nothing is on hand and the product's own cost stands.
 StockBalance stock_balance(const View& view, int64_t product_id, int64_t warehouse_id);
 
-// The two ways to move goods, and the only writers of the ledger.
 // At the warehouse's average, which stays; it is the answer.
 int64_t move_stock(Change& change, const StockMovement& movement);
-// At a cost of their own, which shifts the average: goods that arrive, or that leave as they should never have come.
-void move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement);
-
-// The average after goods moved at a cost of their own, halves to the even neighbour. An empty balance takes the cost
-// of what arrives.
-int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_t unit_cost_e4);
+// Goods arrive at a cost of their own, which shifts the average. Answers the sales whose cost it changed.
+Sales move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement);
 
 // Whether nobody has told yet what this product costs. Then its 0 is no cost, but one that is not known.
 bool is_cost_unknown(const View& view, int64_t product_id);
 
-// All that is there of it takes this cost, and the books their worth on that day. The first receipt with a cost tells
-// it for what was there already; what came for nothing tells nothing.
-void tell_cost(Change& change, int64_t product_id, int64_t unit_cost_e4, const string& date,
-               optional<int64_t> receipt_id = {});
-// A voided receipt has told nothing. What it had told stands if another one has come since.
-void forget_told_costs(Change& change, int64_t receipt_id);
+// Somebody says what it costs, which holds for all that has moved at no cost so far.
+void type_cost(Change& change, int64_t product_id, int64_t unit_cost_e4);
 
-// Moves back, at today's average, what had moved before anybody told its cost: the books gain or lose its worth.
-void move_told_stock(Change& change, const StockMovement& movement);
+// Its goods leave again, and everything costs what it would have cost without them. Answers the sales that changed.
+Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason);
 
 // Brings back, as an adjustment of today, what left with this document, at the cost at which it left. False when
 // nothing had left.

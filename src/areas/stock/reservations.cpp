@@ -16,6 +16,26 @@ struct OpenReservation {
     RECORD(product_id, warehouse_id, pending_milli, source_type, source_id, source_line_id, product_name, unit)
 };
 
+struct DispatchedGoods {
+    int64_t qty_milli, unit_cost_e4;
+    RECORD(qty_milli, unit_cost_e4)
+};
+
+// The sale could only expect a cost.
+void cost_dispatched_line(Change& change, const OpenReservation& reservation) {
+    int64_t left_milli = 0;
+    Wide value_e7 = 0;
+    for (auto& goods : change.rows<DispatchedGoods>(
+             "SELECT -qty_milli, cost_e4 FROM costed_movements"
+             " WHERE source_type = ?1 AND source_id = ?2 AND source_line_id = ?3 AND kind = 'salida'",
+             reservation.source_type, reservation.source_id, reservation.source_line_id)) {
+        left_milli += goods.qty_milli;
+        value_e7 += Wide(goods.qty_milli) * goods.unit_cost_e4;
+    }
+    set_sold_cost(change, *reservation.source_line_id, left_milli, value_e7,
+                  is_cost_unknown(change, reservation.product_id));
+}
+
 }  // namespace
 
 void reserve_stock(Change& change, const Reservation& reservation) {
@@ -48,6 +68,7 @@ Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_mill
         reservation_id, qty_milli, remaining, change.now);
     move_stock(change, {open.product_id, open.warehouse_id, -qty_milli, day, "salida", open.source_type, open.source_id,
                         open.source_line_id, "Despacho"});
+    if (remaining == 0 && open.source_line_id) cost_dispatched_line(change, open);
     return {open.source_type, open.source_id, open.product_name, open.unit, remaining};
 }
 

@@ -67,11 +67,11 @@ CREATE INDEX IF NOT EXISTS idx_purchase_days ON purchases (id, issue_date) WHERE
 CREATE INDEX IF NOT EXISTS idx_sale_items_sums ON sale_items (sale_id, product_id, qty_milli, net_minor, cost_minor);
 -- What the entries of a closed month come to. Posted entries never change, so this stays true of those ids.
 CREATE TABLE IF NOT EXISTS closed_sums (first_id INTEGER NOT NULL, last_id INTEGER NOT NULL, account_id INTEGER NOT NULL, debit_minor INTEGER NOT NULL, credit_minor INTEGER NOT NULL, lines INTEGER NOT NULL, PRIMARY KEY (first_id, last_id, account_id)) STRICT, WITHOUT ROWID;
--- What stock was worth when somebody told its cost, by a receipt or by hand, which until then nobody knew.
-CREATE TABLE IF NOT EXISTS told_costs (id INTEGER PRIMARY KEY, product_id INTEGER NOT NULL REFERENCES products(id), told_on TEXT NOT NULL, qty_milli INTEGER NOT NULL, unit_cost_e4 INTEGER NOT NULL, receipt_id INTEGER REFERENCES receipts(id)) STRICT;
 DROP INDEX IF EXISTS idx_movements_lost;
 CREATE INDEX IF NOT EXISTS idx_movements_adjusted ON stock_movements (movement_date, source_type, qty_milli, product_id, source_id) WHERE kind = 'ajuste';
 DROP INDEX IF EXISTS idx_sale_items_uncosted;
 -- What was sold before anybody had told its cost.
 CREATE INDEX IF NOT EXISTS idx_sale_items_unknown ON sale_items (sale_id, net_minor, cost_minor, unit_cost_e4) WHERE cost_minor = 0 AND unit_cost_e4 IS NULL;
 CREATE INDEX IF NOT EXISTS ix_tax_documents_typed ON tax_documents (direction, period, id, origin) WHERE origin = 'manual';
+CREATE INDEX IF NOT EXISTS idx_movements_free ON stock_movements (movement_date, source_type, kind, unit_cost_e4, qty_milli) WHERE kind = 'entrada' AND unit_cost_e4 = 0;
+CREATE INDEX IF NOT EXISTS idx_movements_paid ON stock_movements (product_id, kind, unit_cost_e4) WHERE kind = 'entrada' AND unit_cost_e4 > 0;

@@ -26,6 +26,7 @@ import {
 import { clock, newUid, part } from "./state";
 import {
   defaultWarehouse,
+  isCostPaid,
   movementsOf,
   moveStock,
   onHand,
@@ -33,7 +34,7 @@ import {
   productOf,
   reserved,
   stock,
-  tellCost,
+  typeCost,
 } from "./stock";
 import { can } from "./users";
 
@@ -60,6 +61,7 @@ export function productView(product: Product): ProductSummary {
     on_hand_milli: onHand(product),
     sellable_milli: onHand(product, defaultWarehouse()) - reserved(product, defaultWarehouse()),
     has_movements: movementsOf(product).length > 0,
+    cost_paid: isCostPaid(product),
     category: byUid(catalog.categories, product.category_uid)?.name ?? null,
     extra_category_uids: extra.map(one => one.uid),
     extra_categories: extra.map(one => one.name),
@@ -103,6 +105,21 @@ function sharedFields(input: NewProductInput | ProductPatchInput, before?: Produ
     category_uid: input.category_uid ? categoryOf(input.category_uid).uid : null,
     extra_category_uids: extra.map(uid => categoryOf(uid).uid),
   };
+}
+
+/** What was typed holds until goods are bought at another cost, and can be corrected until then. */
+function setCost(product: Product, { cost_minor }: ProductPatchInput, costed: ReturnType<typeof sheetAndCost>) {
+  if (!costed && typeof cost_minor !== "number") return;
+  const [moved, paid] = [movementsOf(product).length > 0, isCostPaid(product)];
+  const cost_e4 = costed?.unit_cost_e4 ?? cost_minor! * 10_000;
+  const asBefore = costed && JSON.stringify(costed.sheet) === JSON.stringify(product.cost_sheet);
+  if (!moved || (!paid && !asBefore && cost_e4 > 0)) typeCost(product, cost_e4);
+  else if (!costed && paid)
+    refuse(
+      "El producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes.",
+      "regla",
+    );
+  else if (!costed && product.cost_e4 > 0) refuse("Escribe cuánto cuesta: con su costo ya se movió stock.", "costo");
 }
 
 function freeSku(sku: string, own?: Product) {
@@ -152,11 +169,12 @@ export const catalogOperations = {
       uid: newUid("pro"),
       sku: freeSku(text(input.sku) ?? `P-${String(stock.products.length + 1).padStart(5, "0")}`),
       kind: input.kind === "servicio" ? "servicio" : "producto",
-      cost_e4: costed?.unit_cost_e4 ?? (input.cost_minor ?? 0) * 10_000,
+      cost_e4: 0,
       cost_sheet: costed?.sheet ?? null,
       min_milli: 0,
     };
     stock.products.push(product);
+    typeCost(product, costed?.unit_cost_e4 ?? (input.cost_minor ?? 0) * 10_000);
     const opening = input.initial_stock_milli ?? 0;
     if (product.kind === "producto" && opening > 0)
       moveStock(product, "inicial", opening, {
@@ -173,15 +191,7 @@ export const catalogOperations = {
     const fields = sharedFields(patch, product);
     const sku = freeSku(required(patch.sku, "El código es obligatorio.", "codigo"), product);
     const costed = sheetAndCost(patch.cost_sheet);
-    const typed_e4 = typeof patch.cost_minor === "number" ? patch.cost_minor * 10_000 : product.cost_e4;
-    const cost_e4 = costed?.unit_cost_e4 ?? typed_e4;
-    if (movementsOf(product).length === 0) product.cost_e4 = cost_e4;
-    else if (product.cost_e4 === 0 && cost_e4 > 0) tellCost(product, cost_e4, clock.today);
-    else if (!costed && Math.abs(typed_e4 - product.cost_e4) > 5000)
-      refuse(
-        "El producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes.",
-        "regla",
-      );
+    setCost(product, patch, costed);
     if (patch.cost_sheet) product.cost_sheet = costed?.sheet ?? null;
     if (product.kind === "servicio") fields.stock_policy = product.stock_policy;
     return productView(Object.assign(product, fields, { sku, min_milli: patch.min_milli }));

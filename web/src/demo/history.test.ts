@@ -3,7 +3,9 @@ import { expect, test } from "vitest";
 import { addDays } from "../base";
 import { type Call, expectAlike, TODAY } from "./both";
 
-const SEEDS = [19, 28, 34]; // between them they void a draft of $0, a sale dispatched in parts and one of long ago
+// Between them they void a draft of $0, a sale dispatched in parts and one of long ago, and the costs of what was sold
+// change by a purchase that comes, is voided or charges another price than its order, and by hand.
+const SEEDS = [19, 34, 334];
 const DEEDS = 90;
 
 type Pick = <T>(choices: readonly T[]) => T;
@@ -47,6 +49,7 @@ async function openShop(call: Call, pick: Pick) {
     date: () => addDays(TODAY, -pick([0, 0, 3, 20, 50, 100])), // the sales speed looks back 90 days
     method: () => pick(["Efectivo", "Transferencia", "Tarjeta de débito"]),
     soldLines: () => lines(() => ({ unit_price_minor: pick([0, 999, 1500]), discount_ppm: pick([0, 75_000]) })),
+    cost: () => pick([0, 101, 777]),
     boughtLines: () => lines(() => ({ unit_cost_minor: pick([0, 101, 777]) })),
   };
 }
@@ -78,7 +81,7 @@ function selling(call: Call, pick: Pick, { customer_uid, date, method, soldLines
   ];
 }
 
-function buying(call: Call, pick: Pick, { supplier_uid, date, method, boughtLines }: Shop) {
+function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boughtLines }: Shop) {
   const [purchases, orders] = [["unknown"], ["unknown"]];
   const document = () => ({ supplier_uid, issue_date: date(), lines: boughtLines() });
   async function buy() {
@@ -91,13 +94,26 @@ function buying(call: Call, pick: Pick, { supplier_uid, date, method, boughtLine
     orders.push(uid);
     await call("issue_purchase_order", { uid });
   }
+  /** Its costs were mistyped, which is found out after some of its goods were sold. */
+  async function correct() {
+    const { uid, lines } = await call("purchase", { uid: pick(purchases) });
+    await call("void_purchase", { uid, reason: "Costo mal digitado" });
+    const right = lines.map(line => ({ ...line, unit_cost_minor: cost() }));
+    const input = { supplier_uid, issue_date: date(), lines: right, receive_stock: true };
+    purchases.push((await call("register_purchase", { input })).uid);
+  }
+  async function invoice() {
+    const { uid, lines } = await call("purchase_order", { uid: pick(orders) });
+    const charged = lines.map(line => ({ ...line, unit_cost_minor: pick([line.unit_cost_minor, cost()]) }));
+    const input = { supplier_uid, issue_date: date(), lines: charged, receive_stock: false, order_uid: uid };
+    purchases.push((await call("register_purchase", { input })).uid);
+  }
   const arrived = () => pick([[], [{ line_no: 1, qty_milli: 1000 }]]);
+  const receive = () => call("receive_purchase_order", { uid: pick(orders), date: date(), lines: arrived() });
   return [
-    buy,
-    order,
+    ...[buy, correct, correct, order, order, receive, receive, invoice, invoice],
     () => call("pay_purchase", { uid: pick(purchases), amountMinor: 100, method: method(), date: TODAY }),
     () => call("void_purchase", { uid: pick(purchases), reason: "Error" }),
-    () => call("receive_purchase_order", { uid: pick(orders), date: date(), lines: arrived() }),
     () => call("void_purchase_order", { uid: pick(orders), reason: "Error" }),
   ];
 }
@@ -116,7 +132,12 @@ function storing(call: Call, pick: Pick, { goods, warehouses, qty, date }: Shop)
     const counted = document({ qty_milli: pick([0, -1000, 3000]) });
     return call("adjust_stock", { input: { ...counted, kind: pick(["ajuste", "conteo"]), reason: "Merma" } });
   }
+  async function tellCost() {
+    const { uid, ...product } = await call("product", { uid: pick(goods) });
+    await call("update_product", { uid, patch: { ...product, cost_sheet: null, cost_minor: pick([0, 250]) } });
+  }
   return [
+    tellCost,
     transfer,
     adjust,
     () => call("add_stock", { input: document({ unit_cost_minor: pick([null, 0, 450]) }) }),
@@ -147,6 +168,8 @@ test.each(SEEDS)("history %i leaves the same sales, purchases, stock and money a
       "list_purchase_orders",
     ] as const)
       await call(list, {});
+    for (const { uid } of await call("list_sales", { filter: { view: "todas" } })) await call("sale", { uid });
+    await call("report", { params: { id: "balance_comprobacion" } });
     for (const filter of [{ view: "todas" }, { view: "anuladas" }, { query: "-0" }]) {
       for (const list of ["list_sales", "count_sales", "list_purchases", "purchase_sums"] as const)
         await call(list, { filter });

@@ -1,6 +1,6 @@
 import { costAmountClp, sheetOfImport } from "../areas/imports/landed-cost";
 import { COST_KINDS, costName, isOpen, SET_BY_HAND, STAGES } from "../areas/imports/terms";
-import { currencyDecimals, daysBetween, formatPesos, joined, sumOf } from "../base";
+import { currencyDecimals, daysBetween, formatPesos, joined } from "../base";
 import type {
   AllocationBasis,
   ImportCost,
@@ -15,6 +15,7 @@ import type {
   TransportMode,
 } from "../base/api";
 import { INCOTERMS } from "../base/tables";
+import { averageOf } from "./costs";
 import { supplierOf } from "./customers";
 import { paidOf, paymentsOf, recordPayment, voidPayments } from "./money";
 import {
@@ -34,18 +35,20 @@ import {
   voidReason,
 } from "./operation";
 import { clock, newUid, nextNumber, now, part } from "./state";
-import { divideEven, goodOf, moveStock, productOf, stock } from "./stock";
+import { goodOf, moveStock, productOf, stock } from "./stock";
 import { me } from "./users";
 
 type Cost = Omit<ImportCost, "supplier_name" | "payable_paid_minor" | "amount_clp" | "payments">;
-type Derived = "supplier_name" | "costs" | "calc" | "has_estimates" | "editable" | "receivable" | "incoterm_info";
-export type Import = Omit<ImportDetail, Derived> & { costs: Cost[] };
+type Line = Omit<ImportLine, "stock_unit_cost_e4">;
+type Derived =
+  "supplier_name" | "items" | "costs" | "calc" | "has_estimates" | "editable" | "receivable" | "incoterm_info";
+export type Import = Omit<ImportDetail, Derived> & { items: Line[]; costs: Cost[] };
 
 export const importing = part(() => ({ imports: [] as Import[], lastId: 0 }));
 
 const importOf = (uid: string) => found(byUid(importing.imports, uid), "esa importación");
 const supplierName = (uid: string | null) => uid && supplierOf(uid).name;
-const pendingOf = (item: ImportLine) => (item.product_uid ? item.qty_milli - item.received_milli : 0);
+const pendingOf = (item: Line) => (item.product_uid ? item.qty_milli - item.received_milli : 0);
 const hasReceived = (folder: Import) => folder.items.some(item => item.received_milli > 0);
 const onItsWay = (folder: Import) => SET_BY_HAND.includes(folder.stage);
 
@@ -57,10 +60,17 @@ export const costSource = (cost: Cost) => `cost-${cost.id}`;
 export const costDocument = (folder: Import, cost: Cost) =>
   `${folder.number} · ${cost.description ?? COST_KINDS[cost.kind].label}`;
 
+/** Goods that came in parts have the average of what each part cost on its day. */
+function stockedCost({ id }: Line) {
+  const arrivals = stock.movements.filter(one => one.origin.imported === id);
+  return arrivals.length > 0 ? averageOf(arrivals) : null;
+}
+
 function importDetail(folder: Import): ImportDetail {
   return {
     ...folder,
     supplier_name: supplierName(folder.supplier_uid),
+    items: folder.items.map(item => ({ ...item, stock_unit_cost_e4: stockedCost(item) })),
     costs: folder.costs.map(cost => ({
       ...cost,
       supplier_name: supplierName(cost.supplier_uid),
@@ -140,14 +150,7 @@ function keepLandedCosts(folder: Import) {
   return sheet;
 }
 
-/** Goods that came in parts have the average of what each part cost on its day. */
-function stockedCost(source_uid: string, { id }: ImportLine) {
-  const arrivals = stock.movements.filter(one => one.source_uid === source_uid && one.line_no === id);
-  const value = arrivals.reduce((all, one) => all + BigInt(one.qty_milli) * BigInt(one.unit_cost_e4), 0n);
-  return arrivals.length ? divideEven(value, BigInt(sumOf(arrivals, one => one.qty_milli))) : null;
-}
-
-function checkItem(item: ImportItemInput, place: number, before: ImportLine[]): ImportLine {
+function checkItem(item: ImportItemInput, place: number, before: Line[]): Line {
   const wrong = (what: string) => refuse(`Línea ${place + 1}: ${what}`, "linea_invalida");
   const { qty_milli, unit_price_minor, weight_g = null, volume_cm3 = null, duty_ppm = null } = item;
   const description = text(item.description) ?? wrong("escribe la descripción del producto.");
@@ -170,7 +173,6 @@ function checkItem(item: ImportItemInput, place: number, before: ImportLine[]): 
     hs_code: text(item.hs_code),
     landed_unit_cost_e4: null,
     estimated_unit_cost_e4: earlier?.estimated_unit_cost_e4 ?? null,
-    stock_unit_cost_e4: null,
   };
 }
 
@@ -185,7 +187,7 @@ const HEADER_TEXTS = [
   "notes",
 ] as const;
 
-function checkImport(input: ImportInput, before: ImportLine[]) {
+function checkImport(input: ImportInput, before: Line[]) {
   const {
     currency_code,
     vat_recoverable,
@@ -387,6 +389,7 @@ export const importOperations = {
     if (lines.length > 0 && lines.every(line => line.qty_milli === 0))
       refuse("Indica qué cantidades llegaron.", "cantidades");
     const number = nextNumber("REC");
+    const source = { type: "IMP", uid, number, date };
     keepLandedCosts(folder);
     for (const item of folder.items) {
       const arrived =
@@ -396,14 +399,7 @@ export const importOperations = {
       item.received_milli += arrived;
       const good = goodOf(item.product_uid);
       if (good && arrived > 0)
-        moveStock(
-          good,
-          "entrada",
-          arrived,
-          { type: "IMP", uid, number, date, line_no: item.id },
-          item.landed_unit_cost_e4!,
-        );
-      item.stock_unit_cost_e4 = stockedCost(uid, item);
+        moveStock(good, "entrada", arrived, { ...source, imported: item.id, told_e4: item.landed_unit_cost_e4! });
     }
     folder.receipts.push({ number, date });
     const complete = folder.items.every(item => pendingOf(item) === 0);

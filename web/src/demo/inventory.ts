@@ -55,7 +55,7 @@ function productInventory(uid: string, warehouse?: string | null): ProductInvent
   const product = productOf(uid);
   let balance_milli = 0;
   const kardex = sorted(movementsOf(product, warehouse), one => one.date).map(
-    ({ product_uid: _, line_no: __, warehouse_uid, ...movement }) => {
+    ({ product_uid: _, origin: __, warehouse_uid, ...movement }) => {
       balance_milli += movement.qty_milli;
       const costs = { unit_cost_e4: seen(movement.unit_cost_e4), avg_cost_after_e4: seen(movement.avg_cost_after_e4) };
       return { ...movement, ...costs, warehouse_name: warehouseOf(warehouse_uid).name, balance_milli };
@@ -175,8 +175,8 @@ export const inventoryOperations = {
       const good = stockedProduct(product_uid);
       if (qty_milli <= 0) refuse(`${good.name}: la cantidad que llegó debe ser mayor que cero.`, "cantidad");
       if ((unit_cost_minor ?? 0) < 0) refuse(`Revisa el costo de ${good.name}.`, "costo");
-      const cost_e4 = unit_cost_minor === null ? undefined : unit_cost_minor * 10_000;
-      moveStock(good, "entrada", qty_milli, { ...source, warehouse_uid, reason: reason || null }, cost_e4);
+      const told_e4 = unit_cost_minor === null ? undefined : unit_cost_minor * 10_000;
+      moveStock(good, "entrada", qty_milli, { ...source, warehouse_uid, reason: reason || null, told_e4 });
     }
     return { number: source.number, moved_lines: input.lines.length };
   }),
@@ -193,18 +193,9 @@ export const inventoryOperations = {
           `${good.name}: en ${from.name} hay ${formatQty(held)} y quieres mover ${formatQty(qty_milli)}.`,
           "sin_stock",
         );
-      const cost_e4 = moveStock(good, "transferencia_salida", -qty_milli, {
-        ...source,
-        warehouse_uid: from.uid,
-        reason: `A ${to.name}`,
-      });
-      moveStock(
-        good,
-        "transferencia_entrada",
-        qty_milli,
-        { ...source, warehouse_uid: to.uid, reason: `Desde ${from.name}` },
-        cost_e4,
-      );
+      const [left, arrived] = [`A ${to.name}`, `Desde ${from.name}`];
+      moveStock(good, "transferencia_salida", -qty_milli, { ...source, warehouse_uid: from.uid, reason: left });
+      moveStock(good, "transferencia_entrada", qty_milli, { ...source, warehouse_uid: to.uid, reason: arrived });
     }
     return { number: source.number, moved_lines: input.lines.length };
   }),

@@ -39,21 +39,25 @@ export function priceLines(given: LineInput[], price = "precio") {
   };
 }
 
-/** Two lines of one name are one product. A boleta's lines hold their VAT, so they don't tell what is exempt. */
-function productNamed(line: BuyLineInput, boleta: boolean) {
+/**
+ * Two lines of one name are one product. What is received tells its cost itself. A boleta's lines hold their VAT, so
+ * they don't tell what is exempt.
+ */
+function productNamed(line: BuyLineInput, received: boolean, boleta: boolean) {
   const name = line.description.trim();
   const there = stock.products.find(product => product.kind === "producto" && product.name === name);
   if (there) return there.uid;
-  const { unit_cost_minor: cost_minor, taxable } = line;
+  const { unit_cost_minor, taxable } = line;
+  const cost_minor = received ? null : unit_cost_minor;
   const input = { name, kind: "producto", price_minor: 0, cost_minor, taxable: taxable || boleta };
   return catalogOperations.add_product({ input }).uid;
 }
 
-export function priceBuyLines(given: BuyLineInput[], boleta = false) {
+export function priceBuyLines(given: BuyLineInput[], received: boolean, boleta = false) {
   const { lines, totals } = priceLines(
     given.map(line => ({
       ...line,
-      product_uid: line.creates_product ? productNamed(line, boleta) : line.product_uid,
+      product_uid: line.creates_product ? productNamed(line, received, boleta) : line.product_uid,
       unit_price_minor: line.unit_cost_minor,
       discount_ppm: 0,
     })),

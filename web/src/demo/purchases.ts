@@ -11,6 +11,7 @@ import type {
   PurchaseOrderSummary,
   PurchaseSummary,
 } from "../base/api";
+import { averageOf } from "./costs";
 import { supplierOf } from "./customers";
 import { priceBuyLines } from "./lines";
 import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
@@ -29,7 +30,7 @@ import {
   voidReason,
 } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
-import { goodOf, moveStock, takeBack } from "./stock";
+import { chargeFor, goodOf, goods, moveStock, takeBack } from "./stock";
 
 type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases" | "lines"> & {
   lines: Omit<PurchaseOrderLine, "invoiced_milli">[];
@@ -80,6 +81,17 @@ function requireOpen(order: Order, charged: PurchaseLine[]) {
       `Este documento cobra más de lo que faltaba registrar de la orden ${order.number}: ${beyond.join(", ")}.`,
       "por_confirmar",
     );
+}
+
+/** A supplier may charge another price than he was asked for. His order's goods cost that, also those already sold. */
+function followCharged({ uid, lines }: Order) {
+  const charged = livePurchases()
+    .flatMap(purchase => (purchase.order_uid === uid ? purchase.lines : []))
+    .map(line => ({ ...line, unit_cost_e4: line.unit_cost_minor * 10_000 }));
+  for (const good of goods().filter(({ uid }) => lines.some(line => line.product_uid === uid))) {
+    const ofGood = charged.filter(line => line.product_uid === good.uid);
+    chargeFor(good, uid, ofGood.length > 0 ? averageOf(ofGood) : undefined);
+  }
 }
 
 const orderOf = (uid: string) => found(byUid(buying.orders, uid), "esa orden de compra");
@@ -167,7 +179,7 @@ function pay(purchase: Purchase, amount_minor: number, method: string, date: str
 
 function checkPurchase(input: PurchaseInput) {
   const supplier = supplierOf(input.supplier_uid);
-  const priced = priceBuyLines(input.lines, isBoleta(text(input.doc_kind)));
+  const priced = priceBuyLines(input.lines, input.receive_stock, isBoleta(text(input.doc_kind)));
   const order = input.order_uid ? orderOf(input.order_uid) : null;
   if (order && order.supplier_uid !== supplier.uid) refuse("La orden de compra es de otro proveedor.", "orden");
   if (order && !isIssued(order)) refuse("La orden de compra no está emitida.", "orden");
@@ -196,9 +208,9 @@ function checkPurchase(input: PurchaseInput) {
 
 function receivePurchase(purchase: Purchase) {
   const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), date: purchase.issue_date };
-  for (const { line_no, product_uid, qty_milli, unit_cost_minor } of purchase.lines) {
+  for (const { product_uid, qty_milli, unit_cost_minor } of purchase.lines) {
     const good = goodOf(product_uid);
-    if (good) moveStock(good, "entrada", qty_milli, { ...source, line_no }, unit_cost_minor * 10_000);
+    if (good) moveStock(good, "entrada", qty_milli, { ...source, told_e4: unit_cost_minor * 10_000 });
     purchase.received_stock ||= !!good;
   }
   if (purchase.received_stock)
@@ -245,7 +257,7 @@ export const purchaseOperations = {
   purchase_order: ({ uid }) => orderDetail(orderOf(uid)),
   save_purchase_order: change(saved("oc"), ({ input, uid }) => {
     const supplier_uid = supplierOf(input.supplier_uid).uid;
-    const { lines, totals } = priceBuyLines(input.lines);
+    const { lines, totals } = priceBuyLines(input.lines, true);
     const fields = {
       supplier_uid,
       issue_date: input.issue_date,
@@ -310,8 +322,9 @@ export const purchaseOperations = {
       line.received_milli += arrived;
       const good = goodOf(line.product_uid);
       if (good && arrived > 0)
-        moveStock(good, "entrada", arrived, { type: "OC", uid, number, date }, line.unit_cost_minor * 10_000);
+        moveStock(good, "entrada", arrived, { type: "OC", uid, number, date, told_e4: line.unit_cost_minor * 10_000 });
     }
+    followCharged(order);
     const complete = order.lines.every(line => line.received_milli === line.qty_milli);
     order.status = complete ? "recibida" : "parcial";
     order.receipts.push({ number, date });
@@ -345,6 +358,7 @@ export const purchaseOperations = {
     if (order) {
       tell(purchase, `Asociado a la orden ${order.number}`);
       tell(order, `Documento de compra ${purchase.number} registrado`);
+      followCharged(order);
     }
     if (input.receive_stock) receivePurchase(purchase);
     const { total_minor } = purchase.totals;
@@ -377,6 +391,7 @@ export const purchaseOperations = {
     tell(purchase, `Anulado: ${purchase.void_reason}`);
     if (takeBack({ type: "COM", uid, number: purchase.number, date: clock.today }))
       tell(purchase, "Mercadería retirada del stock");
+    if (purchase.order_uid) followCharged(orderOf(purchase.order_uid));
     if (voidPayments(uid)) tell(purchase, "Pagos anulados: si pagaste, pide la devolución al proveedor");
     return purchaseDetail(purchase);
   }),

@@ -2,6 +2,7 @@ import { hidesVat } from "../areas/documents/kinds";
 import { addDays, formatQty, joined, mulDiv, sumOf } from "../base";
 import type {
   DispatchRow,
+  DocLine,
   EffectInput,
   LinkedDoc,
   QuoteDetail,
@@ -36,6 +37,7 @@ import { clock, newUid, nextNumber, now, part } from "./state";
 import {
   activeReservations,
   averageCost,
+  bringBack,
   defaultWarehouse,
   goodOf,
   isCostUnknown,
@@ -44,7 +46,6 @@ import {
   productOf,
   reserved,
   stock,
-  takeBack,
 } from "./stock";
 
 type Derived =
@@ -53,6 +54,7 @@ type Derived =
   | "payment_state"
   | "total_minor"
   | "paid_minor"
+  | "cost_minor"
   | "quote_number"
   | "quote_total_minor"
   | "payments"
@@ -76,6 +78,8 @@ const quoteOf = (uid: string) => found(byUid(selling.quotes, uid), "esa cotizaci
 export const customerName = (uid: string | null) => (uid ? customerOf(uid).name : "Cliente ocasional");
 const customerRut = (uid: string | null) => uid && customerOf(uid).rut;
 const sourceOf = (sale: Sale, date: string) => ({ type: sale.doc_type, uid: sale.uid, number: sale.number, date });
+
+export const lineCost = ({ qty_milli, unit_cost_e4 }: DocLine) => mulDiv(qty_milli, unit_cost_e4 ?? 0, 10_000_000);
 
 export function saleRow(sale: Sale): SaleListRow {
   const { uid, doc_type, number, issue_date, due_date, commercial_state, documentation_state } = sale;
@@ -177,6 +181,7 @@ function saleDetail(sale: Sale): SaleDetail {
   return {
     ...sale,
     ...saleRow(sale),
+    cost_minor: sumOf(sale.lines, lineCost),
     customer_rut: customerRut(sale.customer_uid),
     quote_number: quote?.number ?? null,
     quote_total_minor: quote?.totals.total_minor ?? null,
@@ -252,7 +257,6 @@ function addSale(
     due_date: null,
     commercial_state: "borrador",
     documentation_state: "no_aplica",
-    cost_minor: 0,
     payment_method: null,
     quote_uid: null,
     external_ref: null,
@@ -288,23 +292,21 @@ function requireStock(sale: Sale) {
     );
 }
 
-/** Fixes what every line cost, and takes its goods out or reserves them. Answers how many are reserved. */
+/** Takes the goods of every line out or reserves them, at the cost that is expected. Answers how many are reserved. */
 function handOver(sale: Sale) {
   const warehouse_uid = defaultWarehouse();
   const before = stock.reservations.length;
   for (const line of sale.lines.filter(one => one.product_uid)) {
     const product = productOf(line.product_uid);
-    const cost_e4 = averageCost(product, warehouse_uid);
-    line.unit_cost_e4 = isCostUnknown(product) ? null : cost_e4;
-    sale.cost_minor += mulDiv(line.qty_milli, cost_e4, 10_000_000);
+    line.unit_cost_e4 = isCostUnknown(product) ? null : averageCost(product, warehouse_uid);
     if (product.kind === "servicio") continue;
     if (product.stock_policy !== "reservar")
-      moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, sale.issue_date), line_no: line.line_no });
+      moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, sale.issue_date), sold: line });
     else
       stock.reservations.push({
         id: stock.reservations.length + 1,
         sale_uid: sale.uid,
-        line_no: line.line_no,
+        line,
         product_uid: product.uid,
         warehouse_uid,
         qty_milli: line.qty_milli,
@@ -520,7 +522,7 @@ export const saleOperations = {
     const waiting = activeReservations().filter(one => one.sale_uid === uid);
     for (const reservation of waiting) reservation.status = "liberada";
     if (waiting.length > 0) tell(sale, "Reservas por despachar liberadas");
-    const returned = takeBack(sourceOf(sale, clock.today));
+    const returned = bringBack(sourceOf(sale, clock.today), sale.lines);
     voidPayments(uid);
     sale.commercial_state = "anulada";
     tell(sale, `Anulada: ${sale.void_reason}${returned ? " (stock devuelto)" : ""}`);
@@ -533,7 +535,7 @@ export const saleOperations = {
       activeReservations().find(one => one.id === id),
       "ese pedido por despachar",
     );
-    const { line_no, warehouse_uid } = reservation;
+    const { line, warehouse_uid } = reservation;
     const [sale, product] = [saleOf(reservation.sale_uid), productOf(reservation.product_uid)];
     const rest = reservation.qty_milli - reservation.dispatched_milli - qtyMilli;
     if (qtyMilli <= 0 || rest < 0) refuse("La cantidad a despachar debe ser mayor que cero y no superar lo pendiente.");
@@ -544,7 +546,7 @@ export const saleOperations = {
       );
     moveStock(product, "salida", -qtyMilli, {
       ...sourceOf(sale, date || clock.today),
-      line_no,
+      sold: line,
       warehouse_uid,
       reason: "Despacho",
     });

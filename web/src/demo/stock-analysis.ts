@@ -1,11 +1,12 @@
 // How fast each good sells, how long it lasts, and what to buy.
 import { addDays, daysBetween, sumOf } from "../base";
 import type { AwaitedGoods, ReorderView, StockAdvice, StockRow } from "../base/api";
+import { divideEven } from "./costs";
 import { importing, isUnderWay } from "./imports";
 import { sorted } from "./operation";
 import { buying, isAwaited } from "./purchases";
 import { clock, part } from "./state";
-import { divideEven, type Movement, movementsOf, onHand, type Product, reserved, stock, stockValue } from "./stock";
+import { type Movement, movementsOf, onHand, type Product, reserved, stock, stockValue } from "./stock";
 
 export const WINDOW_DAYS = 90;
 const LEAST_DAYS_WITH_STOCK = 14;
@@ -65,6 +66,9 @@ function salesSpeed(movements: Movement[]) {
 /** With a decimal point, as the program writes them: the screen puts them into its own form. */
 const shown = (value: number, decimals = 2) => value.toFixed(decimals);
 
+/** Without the crumbs of binary fractions, which would tip a comparison. */
+const exact = (value: number) => Number(value.toFixed(6));
+
 /** `position` is in units, `speed` in units a day. */
 function advice(position: number, speed: number | null, settings: ReorderView): StockAdvice {
   const none = (kind: StockAdvice["kind"], explanation: string) => ({ kind, quantity_milli: null, explanation });
@@ -76,20 +80,20 @@ function advice(position: number, speed: number | null, settings: ReorderView): 
   const lead = settings.lead_time_days ?? USUAL_LEAD_DAYS;
   const safety = speed * settings.safety_days;
   const point = speed * lead + safety;
-  if (position / speed > settings.excess_coverage_days)
+  if (exact(position / speed) > settings.excess_coverage_days)
     return none(
       "exceso",
       `Posición ${shown(position)} u ÷ velocidad ${shown(speed)} u/día = ${shown(position / speed, 1)} ` +
         `días de cobertura, sobre el umbral de ${settings.excess_coverage_days} días.`,
     );
-  if (position > point)
+  if (position > exact(point))
     return none(
       "no_comprar",
       `Posición ${shown(position)} u > punto de reorden ${shown(point)} u ` +
         `(velocidad ${shown(speed)} × plazo ${lead} d + seguridad ${shown(safety)}).`,
     );
   const need = speed * (lead + settings.target_coverage_days) + safety - position;
-  const units = Math.ceil(Math.max(0, Number(need.toFixed(6))));
+  const units = Math.ceil(Math.max(0, exact(need)));
   return {
     kind: "comprar",
     quantity_milli: units * 1000,

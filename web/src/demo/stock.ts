@@ -1,38 +1,44 @@
 // The ledger of stock. What is on hand is always the sum of its movements.
-import { groupBy, sumOf } from "../base";
-import type { KardexEntry, ProductSummary } from "../base/api";
+import { sumOf } from "../base";
+import type { DocLine, KardexEntry, ProductSummary } from "../base/api";
+import { divideEven, type FirstCost, firstCost, followCosts } from "./costs";
 import { byUid, found, sorted } from "./operation";
 import { part } from "./state";
 
 export type Product = Omit<
   ProductSummary,
-  "on_hand_milli" | "sellable_milli" | "has_movements" | "category" | "extra_categories"
+  "on_hand_milli" | "sellable_milli" | "has_movements" | "cost_paid" | "category" | "extra_categories"
 >;
+
+/** Where goods come from or go. */
+interface Origin {
+  /** What somebody said that they cost. Otherwise they have their warehouse's average. */
+  told_e4?: number;
+  /** What the supplier charged in the end for what came with his order. */
+  charged_e4?: number;
+  /** The sale's line with which they leave or come back. */
+  sold?: DocLine;
+  /** The import's line with which they come. */
+  imported?: number;
+  /** Their purchase was voided: they never were there. */
+  undone?: boolean;
+}
 
 export type Movement = Omit<KardexEntry, "warehouse_name" | "balance_milli"> & {
   product_uid: string;
   warehouse_uid: string;
-  line_no?: number;
+  origin: Origin;
 };
 
 interface Reservation {
   id: number;
   sale_uid: string;
-  line_no: number;
+  line: DocLine;
   product_uid: string;
   warehouse_uid: string;
   qty_milli: number;
   dispatched_milli: number;
   status: "activa" | "consumida" | "liberada";
-}
-
-/** What stock was worth when somebody told its cost, by a purchase or by hand, which until then nobody knew. */
-interface Told {
-  product_uid: string;
-  date: string;
-  qty_milli: number;
-  unit_cost_e4: number;
-  source_uid?: string | null;
 }
 
 export const stock = part(() => ({
@@ -44,9 +50,8 @@ export const stock = part(() => ({
   movements: [] as Movement[],
   /** By product and warehouse. */
   averages: {} as Record<string, Record<string, number>>,
-  told: [] as Told[],
-  /** The products whose cost was told: there 0 is a cost too. */
-  costed: new Set<string>(),
+  /** By product, what somebody typed. */
+  typed: {} as Record<string, FirstCost | undefined>,
   reservations: [] as Reservation[],
   allow_negative: true,
 }));
@@ -69,34 +74,26 @@ export const onHand = (product: Product, warehouse?: string) =>
 export const averageCost = (product: Product, warehouse: string) =>
   stock.averages[product.uid]?.[warehouse] ?? product.cost_e4;
 
-export const isCostUnknown = ({ uid, kind, cost_e4 }: Product) =>
-  kind === "producto" && cost_e4 === 0 && !stock.costed.has(uid);
+/** Whether nobody has told yet what it costs. Then its 0 is no cost. */
+export const isCostUnknown = (product: Product) =>
+  product.kind === "producto" && !firstCost(movementsOf(product), stock.typed[product.uid]);
 
-function setToldCost(product: Product, cost_e4: number | null) {
-  product.cost_e4 = cost_e4 ?? 0;
-  const averages = stock.averages[product.uid] ?? {};
-  for (const warehouse in averages) averages[warehouse] = product.cost_e4;
-  if (cost_e4 === null) stock.costed.delete(product.uid);
-  else stock.costed.add(product.uid);
+function follow(product: Product) {
+  const { averages, cost_e4 } = followCosts(movementsOf(product), stock.typed[product.uid]);
+  stock.averages[product.uid] = averages;
+  product.cost_e4 = cost_e4;
 }
 
-/** All that is there takes this cost. */
-export function tellCost(product: Product, unit_cost_e4: number, date: string, source_uid?: string | null) {
-  const qty_milli = onHand(product);
-  if (qty_milli > 0) stock.told.push({ product_uid: product.uid, date, qty_milli, unit_cost_e4, source_uid });
-  setToldCost(product, unit_cost_e4);
-}
+/** Whether goods were bought or entered at a cost, which then makes the product's own. */
+export const isCostPaid = (product: Product) =>
+  movementsOf(product).some(one => one.kind === "entrada" && !one.origin.undone && (one.origin.told_e4 ?? 0) > 0);
 
-/** What a voided purchase had told stands if another one has come since. */
-function forgetToldCosts(source_uid: string | null) {
-  const isVoid = (one: Movement) => stock.movements.some(m => m.source_uid === one.source_uid && m.kind === "ajuste");
-  for (const { product_uid, date } of stock.told.filter(one => source_uid && one.source_uid === source_uid)) {
-    const product = productOf(product_uid);
-    if (movementsOf(product).some(one => one.kind === "entrada" && one.unit_cost_e4 > 0 && !isVoid(one))) continue;
-    const qty_milli = -onHand(product);
-    if (qty_milli < 0) stock.told.push({ product_uid, date, qty_milli, unit_cost_e4: product.cost_e4 });
-    setToldCost(product, null);
-  }
+/** Somebody says what it costs, which holds for all that has moved at no cost so far. */
+export function typeCost(product: Product, unit_cost_e4: number) {
+  const last = product.cost_e4 > 0 ? 0 : (movementsOf(product).at(-1)?.id ?? 0);
+  const movement_id = Math.max(last, stock.typed[product.uid]?.movement_id ?? 0);
+  stock.typed[product.uid] = unit_cost_e4 > 0 ? { movement_id, unit_cost_e4 } : undefined;
+  follow(product);
 }
 
 export const activeReservations = () => stock.reservations.filter(one => one.status === "activa");
@@ -108,12 +105,6 @@ export const reserved = (product: Product, warehouse?: string) =>
     ),
     one => one.qty_milli - one.dispatched_milli,
   );
-
-/** Halves go to the even neighbour, as the program rounds costs. Neither number is negative. */
-export function divideEven(value: bigint, by: bigint) {
-  const [whole, twice] = [value / by, (value % by) * 2n];
-  return Number(twice > by || (twice === by && whole % 2n === 1n) ? whole + 1n : whole);
-}
 
 function valueInFirst(count: number, product: Product) {
   const value = stock.warehouses
@@ -130,104 +121,66 @@ export const stockValue = (product: Product) =>
 export const stockValueAt = (place: number, product: Product) =>
   stockValue(product) > 0 ? valueInFirst(place + 1, product) - valueInFirst(place, product) : 0;
 
-/** What all of it that is there cost on average. */
-function averageOfAll(product: Product) {
-  let [held, value] = [0n, 0n];
-  for (const { uid } of stock.warehouses) {
-    const here = BigInt(Math.max(onHand(product, uid), 0));
-    held += here;
-    value += here * BigInt(averageCost(product, uid));
-  }
-  return held > 0n ? divideEven(value, held) : null;
-}
-
-const HALF_PESO = 5_000_000;
-
-function averageAfter(held_milli: number, average_e4: number, qty_milli: number, cost_e4: number) {
-  if (qty_milli > 0 && held_milli <= 0) return cost_e4;
-  const value = BigInt(held_milli) * BigInt(average_e4) + BigInt(qty_milli) * BigInt(cost_e4);
-  const rounded = held_milli / 2;
-  const isRounding = -Math.max(rounded, HALF_PESO) <= value && value <= rounded;
-  if (qty_milli < 0 && held_milli + qty_milli > 0 && isRounding) return 0;
-  return held_milli + qty_milli > 0 && value >= 0n ? divideEven(value, BigInt(held_milli + qty_milli)) : average_e4;
+/** What came with this document costs what was charged for it, if it was. */
+export function chargeFor(product: Product, source_uid: string, charged_e4: number | undefined) {
+  for (const { origin } of movementsOf(product).filter(one => one.source_uid === source_uid))
+    origin.charged_e4 = charged_e4;
+  follow(product);
 }
 
 /** The document that moves goods. */
-interface Source {
+interface Source extends Origin {
   type: string;
   uid: string | null;
   number: string;
   date: string;
-  line_no?: number;
   warehouse_uid?: string;
   reason?: string | null;
 }
 
-/** Goods move at the warehouse's average, or at a cost of their own, which shifts it. Answers the cost. */
 export function moveStock(
   product: Product,
   kind: Movement["kind"],
   qty_milli: number,
-  source: Source,
-  cost_e4?: number,
+  { type, uid, number, date, warehouse_uid = defaultWarehouse(), reason = null, ...origin }: Source,
 ) {
-  const warehouse_uid = source.warehouse_uid ?? defaultWarehouse();
-  const held = onHand(product, warehouse_uid);
-  const unknown = qty_milli > 0 && isCostUnknown(product);
-  if (unknown && cost_e4) tellCost(product, cost_e4, source.date, source.uid);
-  const average = averageCost(product, warehouse_uid);
-  const unit_cost_e4 = cost_e4 ?? average;
-  const average_after = averageAfter(held, average, qty_milli, unit_cost_e4);
   warehouseOf(warehouse_uid).archived = false;
   stock.movements.push({
     id: stock.movements.length + 1,
-    date: source.date,
+    date,
     product_uid: product.uid,
     warehouse_uid,
     kind,
-    document: source.number,
-    source_type: source.type,
-    source_uid: source.uid,
-    line_no: source.line_no,
+    document: number,
+    source_type: type,
+    source_uid: uid,
     qty_milli,
-    unit_cost_e4,
-    avg_cost_after_e4: average_after,
-    reason: source.reason ?? null,
+    unit_cost_e4: 0,
+    avg_cost_after_e4: 0,
+    reason,
+    origin,
   });
-  stock.averages[product.uid] = { ...stock.averages[product.uid], [warehouse_uid]: average_after };
-  product.cost_e4 = averageOfAll(product) ?? average_after;
-  // What comes for nothing says nothing of the goods that it joins.
-  if (unit_cost_e4 > 0 || (kind === "entrada" && cost_e4 === 0 && held <= 0)) stock.costed.add(product.uid);
-  return unit_cost_e4;
+  follow(product);
 }
 
-/** Takes back what a document moved, line by line and at the cost at which it moved. False when that was nothing. */
+/** The goods of a voided purchase never were there. False when it had brought none. */
 export function takeBack(source: Source) {
-  const moved = stock.movements.filter(one => one.source_uid === source.uid).sort((a, b) => a.line_no! - b.line_no!);
-  for (const parts of groupBy(moved, one => one.line_no).values()) {
-    const { product_uid, warehouse_uid, document } = parts[0]!;
-    const qty_milli = sumOf(parts, one => one.qty_milli);
-    const value = parts.reduce((all, one) => all + BigInt(Math.abs(one.qty_milli)) * BigInt(one.unit_cost_e4), 0n);
-    const cost_e4 = divideEven(value, BigInt(Math.abs(qty_milli)));
-    const back = { ...source, number: document, warehouse_uid, reason: `Anulación de ${source.number}` };
-    const product = productOf(product_uid);
-    const held = movementsOf(product, warehouse_uid).filter(one => one.id <= parts.at(-1)!.id);
-    const toldSince =
-      cost_e4 === 0 &&
-      (qty_milli < 0
-        ? sumOf(held, one => one.qty_milli) >= 0
-        : parts[0]!.avg_cost_after_e4 === 0 && stock.told.some(one => one.product_uid === product_uid));
-    const soldBeforeBought = qty_milli < 0 && cost_e4 === 0;
-    const unit_cost_e4 = moveStock(
-      product,
-      "ajuste",
-      -qty_milli,
-      back,
-      toldSince || soldBeforeBought ? undefined : cost_e4,
-    );
-    if (toldSince && unit_cost_e4)
-      stock.told.push({ product_uid, date: source.date, qty_milli: -qty_milli, unit_cost_e4 });
+  const came = stock.movements.filter(one => one.source_uid === source.uid);
+  for (const { product_uid, warehouse_uid, document: number, qty_milli, origin } of came) {
+    origin.undone = true;
+    const reason = `Anulación de ${source.number}`;
+    moveStock(productOf(product_uid), "ajuste", -qty_milli, { ...source, ...origin, warehouse_uid, number, reason });
   }
-  forgetToldCosts(source.uid);
-  return moved.length > 0;
+  return came.length > 0;
+}
+
+/** What left with the lines of a voided sale comes back. False when nothing had left. */
+export function bringBack(source: Source, lines: DocLine[]) {
+  const left = lines.map(line => stock.movements.filter(one => one.origin.sold === line)).filter(one => one.length > 0);
+  for (const parts of left) {
+    const { product_uid, warehouse_uid, origin } = parts[0]!;
+    const [qty_milli, reason] = [-sumOf(parts, one => one.qty_milli), `Anulación de ${source.number}`];
+    moveStock(productOf(product_uid), "ajuste", qty_milli, { ...source, ...origin, warehouse_uid, reason });
+  }
+  return left.length > 0;
 }

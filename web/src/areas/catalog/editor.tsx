@@ -73,13 +73,10 @@ const newProduct = (form: ProductForm) => ({
   initial_stock_milli: form.kind === "producto" ? form.stock : null,
 });
 
-/** Once its goods have moved, purchases and adjustments make the cost, unless nobody has told one yet. */
-const isCostFixed = ({ has_movements, cost_e4 }: ProductSummary) => has_movements && cost_e4 > 0;
-
 /** Costs travel only when the user changed them and they are his to change. */
 function patchOf(form: ProductForm, product: ProductSummary, costs: boolean) {
   const patch = { ...common(form), min_milli: form.stock ?? 0 };
-  if (!costs || isCostFixed(product)) return patch;
+  if (!costs || product.cost_paid) return patch;
   const typed = !form.sheet && (form.cost ?? 0) !== pesosOf(product.cost_e4);
   return {
     ...patch,
@@ -158,10 +155,10 @@ export function ProductEditor(props: ProductEditorProps) {
           stored={product?.cost_sheet ?? null}
           unit={form.unit}
           rate={rate}
-          fixed={product && isCostFixed(product)}
+          fixed={product?.cost_paid}
           hint={
             product?.has_movements
-              ? "Aún no se sabe: el que escribas vale para todo lo que hay, no para lo ya vendido"
+              ? "El que escribas vale para todo lo que tienes, y también para lo ya vendido"
               : undefined
           }
           onChange={change}
@@ -172,7 +169,7 @@ export function ProductEditor(props: ProductEditorProps) {
       {!product && goods && !!form.stock && !cost && (
         <Notice tone="warning" title="¿Cuánto te costó lo que ya tienes?">
           Sin el costo no se sabe cuánto ganas. Si ahora no lo tienes, guarda igual: valdrá el de tu próxima compra, o
-          el que escribas después, pero no para lo que vendas antes.
+          el que escribas después, también para lo que vendas antes.
         </Notice>
       )}
     </FormPanel>

@@ -275,7 +275,7 @@ function MarginCard({ sale: { totals, cost_minor, lines } }: { sale: SaleDetail 
       title={term("margen")}
       subtitle={
         prefs.view === "contador"
-          ? "Costo promedio congelado al efectuar"
+          ? "Con el costo promedio de sus productos"
           : "Lo que te queda después del costo de los productos"
       }
     >
@@ -292,7 +292,7 @@ function MarginCard({ sale: { totals, cost_minor, lines } }: { sale: SaleDetail 
         />
         {!known && (
           <p className="small text-warning">
-            Al vender aún no tenía costo: {uncosted.join(", ")}. La ganancia es menor que {formatMoney(margin)}.
+            Aún no se sabe cuánto costó: {uncosted.join(", ")}. La ganancia es menor que {formatMoney(margin)}.
           </p>
         )}
       </div>

@@ -1,7 +1,7 @@
 // The entry that each kind of document gives.
 import { COST_KINDS } from "../../areas/imports/terms";
 import { outsidePlace } from "../../areas/money/accounts";
-import { divRound, groupBy, mulDiv, sumOf } from "../../base";
+import { divRound, groupBy, sumOf } from "../../base";
 import type { ImportCost, JournalEntry, JournalLine, LedgerAccount } from "../../base/api";
 import { OUTSIDE_CONCEPTS } from "../../base/tables";
 import { customerOf, supplierOf } from "../customers";
@@ -12,7 +12,7 @@ import { accountOf, money } from "../money";
 import { byUid } from "../operation";
 import { emittedPayslips } from "../payslips";
 import { creditOf, documentName, livePurchases, materialsOf } from "../purchases";
-import { customerName, liveSales, saleOf } from "../sales";
+import { customerName, lineCost, liveSales, saleOf } from "../sales";
 import { clock } from "../state";
 import { goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
 import { type Concept, conceptAccount, groupAccount } from "./chart";
@@ -51,12 +51,18 @@ const openingBalances = () =>
     lines: move(opening_minor, placeOf(uid), "capital"),
   }));
 
-/** The invented movements of long ago have no sale either: the books open with what they left. */
+/**
+ * The invented movements of long ago have no sale either: the books open with what they left. And with what was bought
+ * for nothing, if somebody said later that it costs something.
+ */
 function openingStock() {
   const undocumented = stock.movements
     .filter(one => !one.source_uid)
     .map(one => ({ ...one, date: movementsOf(productOf(one.product_uid))[0]!.date }));
-  const days = groupBy([...undocumented, ...stock.told], one => one.date);
+  const free = stock.movements.filter(
+    ({ source_type, origin }) => ["COM", "OC"].includes(source_type) && origin.told_e4 === 0 && !origin.charged_e4,
+  );
+  const days = groupBy([...undocumented, ...free], one => one.date);
   return [...days].map<Posting>(([date, movements]) => ({
     key: `INI:${date}`,
     date,
@@ -72,7 +78,7 @@ function openingStock() {
 const sales = () =>
   liveSales().map<Posting>(({ uid, doc_type, number, issue_date, customer_uid, lines, totals }) => {
     const goods = lines.filter(line => goodOf(line.product_uid));
-    const cost = sumOf(goods, line => mulDiv(line.qty_milli, line.unit_cost_e4 ?? 0, 10_000_000));
+    const cost = sumOf(goods, lineCost);
     return {
       key: `VEN:${uid}`,
       date: issue_date,

@@ -1,11 +1,11 @@
 // The sums that reports, insights, alerts and the dashboard share. Periods include both their days.
-import { addMonths, counted, formatMoney, groupBy, lastDayOf, mulDiv, sumOf } from "../../base";
+import { addMonths, counted, formatMoney, groupBy, lastDayOf, sumOf } from "../../base";
 import type { DocLine } from "../../base/api";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
 import { importTaxes } from "../own-documents";
 import { livePurchases, materialsOf } from "../purchases";
-import { liveSales, type Sale } from "../sales";
+import { lineCost, liveSales, type Sale } from "../sales";
 import { clock } from "../state";
 import { goodOf, movementsOf, onHand, type Product, stock } from "../stock";
 import { ratioPpm } from "./table";
@@ -51,7 +51,7 @@ export function sumSales(sales: Sale[]) {
   const unknown = sumLines(sales.flatMap(linesOf).filter(isUncosted));
   const total = sumOf(sales, sale => sale.totals.total_minor);
   const tax = sumOf(sales, sale => sale.totals.tax_minor);
-  const cost = sumOf(sales, sale => sale.cost_minor);
+  const cost = sumOf(sales, sale => sumOf(sale.lines, lineCost));
   const net = total - tax;
   const uncosted = { uncosted: unknown.count, costed: net - unknown.net };
   return { count: sales.length, net, tax, total, cost, margin: net - cost, ...uncosted };
@@ -68,7 +68,7 @@ export const sumLines = (lines: ReturnType<typeof linesIn>) => ({
   qty_milli: sumOf(lines, line => line.qty_milli),
   net: sumOf(lines, line => line.net_minor),
   costed: sumOf(lines, line => (isUncosted(line) ? 0 : line.net_minor)),
-  cost: sumOf(lines, line => mulDiv(line.qty_milli, line.unit_cost_e4 ?? 0, 10_000_000)),
+  cost: sumOf(lines, lineCost),
   last: lines.at(-1)?.date ?? null,
 });
 

@@ -1,0 +1,16 @@
+ALTER TABLE stock_movements ADD COLUMN at_average INTEGER CHECK (at_average IN (0, 1));
+CREATE TABLE movement_costs (movement_id INTEGER PRIMARY KEY REFERENCES stock_movements(id), unit_cost_e4 INTEGER NOT NULL CHECK (unit_cost_e4 >= 0), avg_cost_after_e4 INTEGER NOT NULL CHECK (avg_cost_after_e4 >= 0)) STRICT;
+CREATE TABLE typed_costs (product_id INTEGER PRIMARY KEY REFERENCES products(id), movement_id INTEGER NOT NULL, unit_cost_e4 INTEGER NOT NULL CHECK (unit_cost_e4 >= 0)) STRICT;
+DROP TRIGGER sales_lock_amounts;
+CREATE TRIGGER sales_lock_amounts BEFORE UPDATE OF customer_id, issue_date, currency_code, net_minor, exempt_minor, discount_minor, tax_minor, total_minor, doc_type, number ON sales WHEN old.commercial_state IN ('efectuada', 'cerrada', 'anulada') BEGIN SELECT RAISE(ABORT, 'venta efectuada: los montos no se modifican; usa una devolución o anula'); END;
+DROP TRIGGER sale_items_lock_update;
+CREATE TRIGGER sale_items_lock_update BEFORE UPDATE OF id, sale_id, line_no, product_id, description, qty_milli, list_price_minor, unit_price_minor, gross_price_minor, discount_ppm, discount_minor, taxable, net_minor, lot_id, serial_id ON sale_items WHEN (SELECT commercial_state FROM sales WHERE id = old.sale_id) NOT IN ('borrador','cotizada','aceptada') BEGIN SELECT RAISE(ABORT, 'las líneas de una venta efectuada no se modifican'); END;
+INSERT INTO app_meta (key, value) SELECT 'costs_followed_since', max(id) FROM stock_movements HAVING max(id) > 0;
+CREATE TABLE IF NOT EXISTS told_costs (id INTEGER PRIMARY KEY, product_id INTEGER NOT NULL REFERENCES products(id), told_on TEXT NOT NULL, qty_milli INTEGER NOT NULL, unit_cost_e4 INTEGER NOT NULL, receipt_id INTEGER REFERENCES receipts(id)) STRICT;
+CREATE TEMP TABLE first_told AS SELECT product_id, receipt_id, unit_cost_e4, ifnull((SELECT min(id) FROM stock_movements m WHERE m.product_id = t.product_id AND source_type = 'REC' AND source_id = receipt_id), (SELECT max(id) + 1 FROM stock_movements m WHERE m.product_id = t.product_id AND date(created_at, 'localtime') <= told_on)) AS before_id FROM told_costs t JOIN products p ON p.id = t.product_id WHERE t.qty_milli > 0 AND p.last_cost_e4 > 0 AND t.id = (SELECT max(id) FROM told_costs WHERE product_id = t.product_id AND qty_milli > 0);
+INSERT INTO movement_costs SELECT m.id, t.unit_cost_e4, t.unit_cost_e4 FROM first_told t JOIN stock_movements m ON m.product_id = t.product_id AND m.id < before_id WHERE m.unit_cost_e4 = 0;
+INSERT INTO typed_costs SELECT product_id, before_id - 1, unit_cost_e4 FROM first_told WHERE receipt_id IS NULL;
+UPDATE sale_items SET unit_cost_e4 = t.unit_cost_e4, cost_minor = (qty_milli * t.unit_cost_e4 + 5000000) / 10000000 FROM first_told t WHERE sale_items.unit_cost_e4 IS NULL AND sale_items.product_id = t.product_id AND EXISTS (SELECT 1 FROM stock_movements JOIN movement_costs ON movement_id = id WHERE source_line_id = sale_items.id AND kind = 'salida' AND stock_movements.product_id = t.product_id);
+UPDATE sales SET cost_minor = (SELECT sum(cost_minor) FROM sale_items WHERE sale_id = sales.id) WHERE commercial_state IN ('efectuada', 'cerrada') AND id IN (SELECT sale_id FROM sale_items WHERE product_id IN (SELECT product_id FROM first_told));
+DROP TABLE first_told;
+DROP TABLE told_costs;
