@@ -85,6 +85,8 @@ TEST(Payslips, AnEmittedOneStaysAsItWasUntilItIsVoided) {
     EXPECT_THAT(texts(json::array{business.of_march("payroll")}, {"/voided", "/rows/0/status"}),
                 ElementsAre("1: nueva"));
 
+    EXPECT_EQ(business.call("payslip", business.slip_args(ana)).at("month"), emitted.at("month"));
+
     EXPECT_EQ(at(business.prepare(ana, "{}"), "/id"), "2");
     EXPECT_EQ(at(business.call("discard_payslip", business.slip_args(ana)), "/status"), "nueva");
     EXPECT_EQ(business.call("payslip_by_id", R"({"id":1})"), voided);

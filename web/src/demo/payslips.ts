@@ -150,9 +150,10 @@ function monthlyPay(worker: Worker, given: IndicatorsView) {
 /** The one that is not voided, stored or not. */
 function payslipOf(workerId: number, period: string): PayslipView {
   const [worker, given] = [workerOf(workerId), indicatorsOf(checkedPeriod(period))];
-  const kept = payslips.all.find(one => one.worker.id === workerId && one.period === period && !one.voided_at);
+  const all = payslips.all.filter(one => one.worker.id === workerId && one.period === period);
+  const kept = all.find(one => !one.voided_at);
   if (kept?.status === "emitida") return kept;
-  const month = kept?.month ?? emptyMonth();
+  const month = (kept ?? all.at(-1))?.month ?? emptyMonth(); // what a voided one held is made anew
   const input = draftInput(worker, month, given);
   return {
     id: kept?.id ?? null,

@@ -30,7 +30,7 @@ import {
 import { ReasonToVoid } from "../business/reason-to-void";
 import { CONTRACTS, deductionsLabel, healthLabel, isWorkerId } from "./labels";
 import { PayslipPaper } from "./papers";
-import { FormSection, isOpen, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
+import { FormSection, isOpen, MissingRut, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
 import { totalOf } from "./pay-lines";
 import { inputWithMonth, livePayslip } from "./payslip";
 import { DeductionRows, EarningRows } from "./rows";
@@ -168,6 +168,7 @@ const Notices = ({ slip, error }: { slip: PayslipView; error: string | null }) =
         <Link to={`/remuneraciones?tab=indicadores&periodo=${slip.period}`}>Ir a los indicadores del mes</Link>
       )}
     </NotesNotice>
+    <MissingRut />
     <NotesNotice notes={slip.result.notes} severity="aviso" title="Revisa" />
   </>
 );

@@ -74,7 +74,7 @@ test("a figure that cannot be read is not emitted as none", async () => {
   await type(labelled("Horas extra"), "7,5,");
   await click("Emitir");
   expect(document.querySelector("dialog")).toBeNull();
-  expect(fake.calls.map(([name]) => name)).toEqual(["payslip"]);
+  expect(fake.calls.map(([name]) => name)).toEqual(["payslip", "business"]);
 });
 
 test("a severance follows the key at once, and is not printed for a day that the program has not seen", async () => {
