@@ -95,6 +95,26 @@ TEST(EffectSale, StockPolicies) {
     }
 }
 
+TEST(EffectSale, FreeTextIsTheGoodsOfItsNameIfTheUserSaysSo) {
+    Shop shop;
+    string text = R"({"description":"Calefont","qty_milli":1000,"unit_price_minor":900,"discount_ppm":0,)"
+                  R"("taxable":true})",
+           service = shop.draft(text), goods = shop.draft(text);
+    auto effecting = [](const string& uid) {
+        return changed(json::parse(Shop::effecting(uid)), {{"input", {{"goods_lines", {1}}}}});
+    };
+    EXPECT_EQ(shop.refused("effect_sale", json::serialize(effecting(goods))),
+              "No se encontró el producto de la línea 1");
+    shop.product("Calefont", 1000, 2, 600);
+    EXPECT_EQ(history(shop.effect(service)).at(1), "Venta efectuada: se fijaron costo y margen");
+    EXPECT_EQ(shop.on_hand("Calefont"), 2);
+    auto sold = shop.ask("effect_sale", effecting(goods).as_object());
+    EXPECT_EQ(
+        at(sold, "/lines/0/product_uid") + " " + at(sold, "/lines/0/unit_price_minor") + " " + at(sold, "/cost_minor"),
+        "Calefont 900 600");
+    EXPECT_EQ(shop.on_hand("Calefont"), 1);
+}
+
 TEST(EffectSale, CreditNeedsACustomerAndADate) {
     Shop shop;
     shop.product("Mesa", 1000, 5, 400);

@@ -97,9 +97,10 @@ TEST_F(PricesWithVat, AreThoseNotedBeforeTheFirstRateIfTheUserSaysSo) {
 }
 
 TEST_F(PricesWithVat, AreThoseOfOpenQuotesAndDraftsToo) {
-    for (auto [with_vat, told, sold] :
+    const auto* untaxed = "1500 3000, 500 500: 0 + 0 = 3500";
+    for (auto [with_vat, told, now] :
          {std::tuple(true, "1261 2521, 500 500: 2521 + 479 = 3500", "1261 2521, 500 500: 2521 + 479 = 3500"),
-          std::tuple(false, "1500 3000, 500 500: 0 + 0 = 3500", "1500 3000, 500 500: 3000 + 570 = 4070")}) {
+          std::tuple(false, untaxed, "1500 3000, 500 500: 3000 + 570 = 4070")}) {
         SCOPED_TRACE(with_vat);
         call("update_business", R"({"patch":{"tax_enabled":false}})");
         string lines = line("Pan", 2, 1500, "null") +
@@ -111,17 +112,19 @@ TEST_F(PricesWithVat, AreThoseOfOpenQuotesAndDraftsToo) {
                                                      lines)),
                       "/uid");
         };
-        string open = quoted(), dropped = quoted(), drawn_up = draft(lines), made = draft(lines);
-        call("set_quote_status", fmt::format(R"({{"uid":"{}","status":"anulada"}})", dropped));
+        string open = quoted(), agreed = quoted(), dropped = quoted(), drawn_up = draft(lines), made = draft(lines);
+        for (auto [quote, status] : {std::pair(agreed, "aceptada"), std::pair(dropped, "anulada")})
+            call("set_quote_status", fmt::format(R"({{"uid":"{}","status":"{}"}})", quote, status));
         effect(made);
-        EXPECT_EQ(json::serialize(call("prices_without_vat")), R"({"products":0,"quotes":1,"sales":1})");
+        EXPECT_EQ(json::serialize(call("prices_without_vat")), R"({"products":0,"quotes":2,"sales":1})");
         call("update_business", fmt::format(R"({{"patch":{{"tax_enabled":true,"prices_with_vat":{}}}}})", with_vat));
 
-        EXPECT_EQ(figures(call("quote", of(open))), told);
-        EXPECT_EQ(figures(call("convert_quote", of(open))), sold);
-        EXPECT_EQ(figures(effect(drawn_up)), sold);
-        for (auto& kept : {call("quote", of(dropped)), sale(made)})
-            EXPECT_EQ(figures(kept), "1500 3000, 500 500: 0 + 0 = 3500");
+        EXPECT_EQ(at(call("business"), "/prices_with_vat"), with_vat ? "true" : "false");
+        EXPECT_EQ(figures(call("quote", of(open))), now);
+        EXPECT_EQ(figures(call("quote", of(agreed))), told);
+        EXPECT_EQ(figures(call("convert_quote", of(agreed))), now);
+        EXPECT_EQ(figures(effect(drawn_up)), now);
+        for (auto& kept : {call("quote", of(dropped)), sale(made)}) EXPECT_EQ(figures(kept), untaxed);
     }
     // A draft follows a later rate as well, and who had it open is told.
     string uid = draft(line("Pan", 1, 1250, "1500") + "," + line("Flete", 1, 1000, "null"));

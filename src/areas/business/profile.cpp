@@ -75,10 +75,12 @@ BusinessProfile profile_without_logo(const View& view) {
     profile.email = text_in(settings, "email");
     auto switched = [&](const char* name) {
         auto* value = settings.if_contains(name);
-        return value && value->is_bool() ? value->get_bool() : profile.profile != CompanyProfile::emprendedor;
+        return value && value->is_bool() ? optional(value->get_bool()) : nullopt;
     };
-    profile.documentation_reminder = switched("documentation_reminder");
-    profile.tax_enabled = switched("tax_enabled");
+    const bool usual = profile.profile != CompanyProfile::emprendedor;
+    profile.documentation_reminder = switched("documentation_reminder").value_or(usual);
+    profile.tax_enabled = switched("tax_enabled").value_or(usual);
+    profile.prices_with_vat = switched("prices_with_vat");
     if (auto accent = text_in(settings, "accent"); accent && std::ranges::count(accents, *accent))
         profile.accent = accent;
     return profile;

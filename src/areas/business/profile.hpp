@@ -13,9 +13,10 @@ struct BusinessProfile {
     optional<int64_t> tax_rate_ppm;
     optional<string> tax_rule_source;
     optional<int64_t> tax_rate_user_ppm;
+    optional<bool> prices_with_vat;  // how the business writes them; none until it chose
     optional<string> logo, accent;
     RECORD(name, profile, rut, legal_name, activity, address, phone, email, documentation_reminder, tax_enabled,
-           tax_rate_ppm, tax_rule_source, tax_rate_user_ppm, logo, accent)
+           tax_rate_ppm, tax_rule_source, tax_rate_user_ppm, prices_with_vat, logo, accent)
 };
 
 // What is absent stays as it is; an empty text or a rate of 0 clears.
@@ -25,7 +26,7 @@ struct BusinessPatch {
     optional<string> rut, legal_name, activity, address, phone, email;
     optional<bool> documentation_reminder, tax_enabled;
     optional<int64_t> tax_rate_user_ppm;
-    optional<bool> prices_with_vat;  // with the first rate: the prices noted until then already include it
+    optional<bool> prices_with_vat;  // with the first rate, those noted until then are meant too
     optional<string> accent;
     RECORD(name, profile, rut, legal_name, activity, address, phone, email, documentation_reminder, tax_enabled,
            tax_rate_user_ppm, prices_with_vat, accent)

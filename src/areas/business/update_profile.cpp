@@ -13,17 +13,27 @@ namespace {
 struct BusinessSettings {
     optional<string> accent, activity, address;
     bool documentation_reminder;
-    optional<string> email, legal_name, phone, rut;
+    optional<string> email, legal_name, phone;
+    optional<bool> prices_with_vat;
+    optional<string> rut;
     bool tax_enabled;
     optional<int64_t> tax_rate_user_ppm;
-    RECORD(accent, activity, address, documentation_reminder, email, legal_name, phone, rut, tax_enabled,
-           tax_rate_user_ppm)
+    RECORD(accent, activity, address, documentation_reminder, email, legal_name, phone, prices_with_vat, rut,
+           tax_enabled, tax_rate_user_ppm)
 };
 
 BusinessSettings settings_of(const BusinessProfile& profile) {
-    return {profile.accent,      profile.activity,         profile.address, profile.documentation_reminder,
-            profile.email,       profile.legal_name,       profile.phone,   profile.rut,
-            profile.tax_enabled, profile.tax_rate_user_ppm};
+    return {profile.accent,
+            profile.activity,
+            profile.address,
+            profile.documentation_reminder,
+            profile.email,
+            profile.legal_name,
+            profile.phone,
+            profile.prices_with_vat,
+            profile.rut,
+            profile.tax_enabled,
+            profile.tax_rate_user_ppm};
 }
 
 optional<string> checked_rut(const string& text) {
@@ -60,6 +70,7 @@ void apply(const BusinessPatch& patch, BusinessProfile& profile) {
         if (*rate < 0 || *rate >= 1'000'000) refuse("la tasa debe estar entre 0 % y 100 %");
         profile.tax_rate_user_ppm = *rate ? rate : nullopt;
     }
+    if (patch.prices_with_vat) profile.prices_with_vat = patch.prices_with_vat;
     if (patch.accent) profile.accent = checked_accent(*patch.accent);
 }
 

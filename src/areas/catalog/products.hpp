@@ -22,6 +22,7 @@ struct LineProduct {
     RECORD(id, name, price_minor, track_stock)
 };
 LineProduct line_product(const View& view, const string& uid, size_t line_number);
+optional<string> goods_named(const View& view, const string& name);  // the uid of what a line of free text means
 
 void set_min_stock(Change& change, int64_t product_id, int64_t min_milli);
 

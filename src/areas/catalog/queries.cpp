@@ -112,6 +112,11 @@ LineProduct line_product(const View& view, const string& uid, size_t line_number
                  fmt::format("el producto de la línea {}", line_number));
 }
 
+optional<string> goods_named(const View& view, const string& name) {
+    return view.row<string>(
+        "SELECT uid FROM products WHERE name = ?1 AND track_stock = 1 AND archived_at IS NULL ORDER BY id", trim(name));
+}
+
 ProductSummary require_product(const View& view, const string& uid) {
     return complete(found(view.row<ProductRow>(by_uid, uid), "el producto"));
 }

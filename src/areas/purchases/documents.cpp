@@ -96,11 +96,8 @@ int64_t store(Change& change, const CheckedPurchase& document, const string& uid
 // Two lines of one name are one product. What is received tells its cost itself.
 string product_named(Change& change, const BuyLineInput& line, bool boleta, bool received) {
     change.require("productos.editar");
-    string name = trim(line.description);
-    auto there = change.row<string>(
-        "SELECT uid FROM products WHERE name = ?1 AND track_stock = 1 AND archived_at IS NULL ORDER BY id", name);
-    if (there) return *there;
-    NewProduct product{.name = name, .kind = "producto", .price_minor = 0};
+    if (auto there = goods_named(change, line.description)) return *there;
+    NewProduct product{.name = trim(line.description), .kind = "producto", .price_minor = 0};
     if (!received) product.cost_minor = line.unit_cost_minor;
     product.taxable = line.taxable || boleta;
     return add_product(change, product).uid;

@@ -18,7 +18,7 @@ struct SoldLine {
 };
 
 struct Goods {
-    int64_t cost_minor = 0, reserved = 0;
+    int64_t cost_minor = 0, moved = 0, reserved = 0;
 };
 
 string due_date_of(const Sale& sale, const EffectInput& input, const SaleTerms& terms) {
@@ -28,6 +28,20 @@ string due_date_of(const Sale& sale, const EffectInput& input, const SaleTerms& 
     string due = require_date("la fecha de pago", *date);
     if (due < sale.issue_date) refuse("la fecha de pago no puede ser anterior a la venta");
     return due;
+}
+
+// They were written before there was such a product. Their prices stay.
+void take_products(Change& change, int64_t sale_id, const vector<int64_t>& lines) {
+    for (int64_t line_no : lines) {
+        auto text = change.row<string>(
+            "SELECT description FROM sale_items WHERE sale_id = ?1 AND line_no = ?2 AND product_id IS NULL", sale_id,
+            line_no);
+        auto uid =
+            found(text ? goods_named(change, *text) : nullopt, fmt::format("el producto de la línea {}", line_no));
+        LineProduct product = line_product(change, uid, line_no);
+        change.run("UPDATE sale_items SET product_id = ?3, list_price_minor = ?4 WHERE sale_id = ?1 AND line_no = ?2",
+                   sale_id, line_no, product.id, product.price_minor);
+    }
 }
 
 // Every product that is short is named at once, before anything moves.
@@ -70,6 +84,7 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
         } else {
             move_stock(change, {line.product_id, warehouse_id, -line.qty_milli, sale.issue_date, "salida",
                                 sale.doc_type, sale.id, line.id});
+            ++goods.moved;
         }
     }
     check_document_amount(goods.cost_minor);
@@ -114,7 +129,6 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
     Sale sale = sale_by_uid(change, uid);
     if (!sale.open()) refuse("esta venta ya fue efectuada o anulada: {}", state_told(change, sale));
     auto note = [&](const string& text) { change.note("venta.efectuar", "venta", sale.uid, text); };
-    note("Venta efectuada: se descontó stock y se fijaron costo y margen");
     SaleTerms terms = stored_or_default<SaleTerms>(sale.terms_json);
     bool on_credit = input.mode == "credito";
     if (!on_credit && input.mode != "contado") refuse("forma de pago no válida");
@@ -122,8 +136,10 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
     if (on_credit) due_date = due_date_of(sale, input, terms);
 
     int64_t warehouse_id = default_warehouse(change);
+    take_products(change, sale.id, input.goods_lines);
     require_stock(change, sale.id, warehouse_id);
     Goods goods = hand_over(change, sale, warehouse_id);
+    note(fmt::format("Venta efectuada: {}se fijaron costo y margen", goods.moved > 0 ? "se descontó stock y " : ""));
     bool to_document = load_business_profile(change).documentation_reminder;
     if (sale.commercial_state == CommercialState::cotizada)  // the states know no direct way from here
         change.run("UPDATE sales SET commercial_state = 'aceptada' WHERE id = ?1", sale.id);

@@ -54,8 +54,9 @@ struct QuoteInput {
 struct EffectInput {
     string mode, method;  // contado or credito; the method only counts for contado
     optional<string> due_date, account_uid;
-    optional<string> paid_on;  // left out, the day that was agreed for the transfer, else today
-    RECORD(mode, method, due_date, account_uid, paid_on)
+    optional<string> paid_on;     // left out, the day that was agreed for the transfer, else today
+    vector<int64_t> goods_lines;  // of free text, which are the goods of that name
+    RECORD(mode, method, due_date, account_uid, paid_on, (may_miss, goods_lines))
 };
 
 struct ExternalRefInput {

@@ -8,24 +8,25 @@ namespace orvane {
 namespace {
 
 struct Document {
-    const char *table, *entity, *open;
+    const char *table, *entity, *open, *told;
 };
-constexpr Document quotes{"quote", "cotizacion", "status NOT IN ('convertida', 'anulada')"};
-constexpr Document sales{"sale", "venta", "commercial_state IN ('borrador', 'cotizada', 'aceptada')"};
+constexpr Document quotes{"quote", "cotizacion", "status NOT IN ('convertida', 'anulada')", "status <> 'borrador'"};
+constexpr Document sales{"sale", "venta", "commercial_state IN ('borrador', 'cotizada', 'aceptada')", "false"};
 
 struct OpenDocument {
     int64_t id;
     string uid;
     bool without_vat;  // it was written while there was no rate
-    RECORD(id, uid, without_vat)
+    bool told;         // its customer knows what it comes to
+    RECORD(id, uid, without_vat, told)
 };
 
 // Whose lines bear VAT.
 vector<OpenDocument> open_documents(const View& view, const Document& document) {
     return view.rows<OpenDocument>(
-        fmt::format("SELECT id, uid, net_minor = 0 FROM {0}s d WHERE {1}"
+        fmt::format("SELECT id, uid, net_minor = 0, {2} FROM {0}s d WHERE {1}"
                     " AND EXISTS (SELECT 1 FROM {0}_items WHERE {0}_id = d.id AND taxable = 1 AND net_minor > 0)",
-                    document.table, document.open));
+                    document.table, document.open, document.told));
 }
 
 void price_anew(Change& change, const Document& document, const OpenDocument& open, bool noted_with_vat) {
@@ -88,12 +89,12 @@ BusinessProfile update_business(Program& program, const BusinessPatch& patch) {
         const bool noted_with_vat = !before_ppm && patch.prices_with_vat.value_or(false);
         follow_vat_rate(change, *vat_ppm, noted_with_vat);
         price_packs(change, *vat_ppm, noted_with_vat);
-        for (auto& sale : open_documents(change, sales))
-            price_anew(change, sales, sale, noted_with_vat && sale.without_vat);
-        // What a quote has told stays, so its sale can say how far it is from that.
-        if (noted_with_vat)
-            for (auto& quote : open_documents(change, quotes))
-                if (quote.without_vat) price_anew(change, quotes, quote, true);
+        for (auto& document : {sales, quotes})
+            for (auto& open : open_documents(change, document)) {
+                const bool total_stays = noted_with_vat && open.without_vat;
+                // What a customer was told changes only when the user says so, on the quote itself.
+                if (total_stays || !open.told) price_anew(change, document, open, total_stays);
+            }
         return profile;
     });
 }

@@ -86,13 +86,28 @@ type Price = Pick<PricedLine, "unit_price_minor" | "gross_price_minor" | "taxabl
 export const priceWithVat = ({ unit_price_minor, gross_price_minor, taxable }: Price, rate_ppm: number | null) =>
   taxable && rate_ppm !== null ? (gross_price_minor ?? grossFromNet(unit_price_minor, rate_ppm)) : unit_price_minor;
 
-/** A stored document's lines as they are read: with VAT when all its taxed prices were given so. */
-export function readableLines<Line extends PricedLine & { net_minor: number }>(lines: readonly Line[]) {
+/**
+ * A stored document's lines as they are read: with VAT once a price was given so. The other prices then need the rate
+ * that the document was written with.
+ */
+export function readableLines<Line extends PricedLine & { net_minor: number }>(
+  lines: readonly Line[],
+  total_minor: number,
+  rate_ppm: number | null,
+) {
   const given = (line: Line) => typeof line.gross_price_minor === "number";
-  const withVat = lines.some(given) && lines.every(line => given(line) || !line.taxable || !line.unit_price_minor);
+  const needsRate = lines.some(line => line.taxable && line.unit_price_minor > 0 && !given(line));
+  const withVat = lines.some(given) && (!needsRate || documentTotals(lines, rate_ppm).total_minor === total_minor);
+  let net = 0;
+  const taxed = (amount: number) => {
+    const before = grossFromNet(net, rate_ppm);
+    net += amount;
+    return grossFromNet(net, rate_ppm) - before;
+  };
   const read = lines.map(line => {
-    const price = (withVat && line.gross_price_minor) || line.unit_price_minor;
-    return { ...line, price, total: withVat && given(line) ? lineAmounts(line, price).net : line.net_minor };
+    if (!withVat || !line.taxable) return { ...line, price: line.unit_price_minor, total: line.net_minor };
+    const price = line.gross_price_minor ?? priceWithVat(line, rate_ppm);
+    return { ...line, price, total: given(line) ? lineAmounts(line, price).net : taxed(line.net_minor) };
   });
   return { withVat, lines: read };
 }

@@ -191,6 +191,35 @@ table("plainDecimal", base.plainDecimal, [
 ]);
 table("normalizeText", base.normalizeText, [["  ÑUÑOA   Árbol ", "nunoa arbol"]]);
 
+test("a document with a price that was typed with VAT reads so in all its lines, at its own rate", () => {
+  const line = { qty_milli: 2000, discount_ppm: 0, taxable: true, gross_price_minor: null as number | null };
+  const lines = [
+    { ...line, unit_price_minor: 29_412, gross_price_minor: 35_000, qty_milli: 1000 },
+    { ...line, unit_price_minor: 6_990 },
+    { ...line, unit_price_minor: 60, qty_milli: 1000 },
+    { ...line, unit_price_minor: 500, taxable: false },
+  ];
+  const { lines: amounts, totals } = base.documentAmounts(lines, 190_000);
+  const stored = lines.map((line, at) => ({ ...line, ...amounts[at]! }));
+  const read = (rate_ppm: number | null, rows = stored) =>
+    base.readableLines(rows, totals.total_minor, rate_ppm).lines.map(({ price, total }) => [price, total]);
+  const withVat = [
+    [35_000, 35_000],
+    [8_318, 16_636],
+    [71, 72],
+    [500, 1000],
+  ]; // to the peso, as the sum says
+  expect(read(190_000)).toEqual(withVat);
+  expect(withVat.reduce((sum, [, total]) => sum + total!, 0)).toBe(totals.total_minor);
+  const withoutVat = [
+    [29_412, 29_412],
+    [6_990, 13_980],
+    [60, 60],
+    [500, 1000],
+  ];
+  expect([read(200_000), read(null)]).toEqual([withoutVat, withoutVat]);
+});
+
 test("what two windows changed of a list is merged row by row, and a price stays whole", () => {
   const row = (key: number, changed = {}) => ({
     ...{ key, qty_milli: 1000, unit_price_minor: 1000, gross_price_minor: null as number | null, taxable: true },

@@ -21,6 +21,7 @@ export const business = part(() => ({
     tax_rate_ppm: VAT.value,
     tax_rule_source: VAT.source,
     tax_rate_user_ppm: null,
+    prices_with_vat: null,
     logo: null,
     accent: null,
   } as BusinessProfile,

@@ -39,13 +39,17 @@ export function priceLines(given: LineInput[], price = "precio") {
   };
 }
 
+/** What a line of free text means. */
+export const goodsNamed = (name: string) =>
+  stock.products.find(product => product.kind === "producto" && product.name === name.trim());
+
 /**
  * Two lines of one name are one product. What is received tells its cost itself. A boleta's lines hold their VAT, so
  * they don't tell what is exempt.
  */
 function productNamed(line: BuyLineInput, received: boolean, boleta: boolean) {
   const name = line.description.trim();
-  const there = stock.products.find(product => product.kind === "producto" && product.name === name);
+  const there = goodsNamed(name);
   if (there) return there.uid;
   const { unit_cost_minor, taxable } = line;
   const cost_minor = received ? null : unit_cost_minor;

@@ -19,7 +19,7 @@ function takePricesWithVat() {
 
 export const profileOperations = {
   prices_without_vat: pricesWithoutVat,
-  update_business: change("negocio.editar", ({ patch: { prices_with_vat, ...patch } }) => {
+  update_business: change("negocio.editar", ({ patch }) => {
     const before = vatRate();
     if (typeof patch.name === "string") required(patch.name, "El nombre del negocio no puede quedar vacío.", "nombre");
     if (text(patch.rut) && !readRut(patch.rut!)) refuse("El RUT del negocio no es válido.", "rut");
@@ -29,7 +29,7 @@ export const profileOperations = {
         Object.assign(business.profile, { [key]: typeof value === "string" ? text(value) : value });
     business.profile.tax_rate_user_ppm ||= null; // a rate of 0 is none
     if (vatRate() !== null && vatRate() !== before) {
-      const notedWithVat = before === null && !!prices_with_vat;
+      const notedWithVat = before === null && !!patch.prices_with_vat;
       if (notedWithVat) takePricesWithVat();
       followVatRate(notedWithVat);
     }

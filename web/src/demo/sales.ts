@@ -16,7 +16,7 @@ import type {
 import { business } from "./business";
 import { catalogOperations, referenceKinds } from "./catalog";
 import { customerOf } from "./customers";
-import { priceLines } from "./lines";
+import { goodsNamed, priceLines } from "./lines";
 import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
 import {
   byUid,
@@ -342,13 +342,15 @@ export const pricesWithoutVat = () => ({
   sales: drafts().filter(lacksVat).length,
 });
 
-/** A draft has the rate of today. A quote changes only so that its customer pays what it says. */
+/** A draft has the rate of today. What a customer was told changes only so that he pays it. */
 export function followVatRate(notedWithVat: boolean) {
   const withVat = ({ lines }: Sale | Quote) =>
     lines.map(line => ({ ...line, gross_price_minor: line.unit_price_minor }));
-  for (const sale of drafts())
-    Object.assign(sale, priceLines(notedWithVat && lacksVat(sale) ? withVat(sale) : sale.lines));
-  if (notedWithVat) for (const quote of openQuotes().filter(lacksVat)) Object.assign(quote, priceLines(withVat(quote)));
+  for (const document of [...drafts(), ...openQuotes()]) {
+    const totalStays = notedWithVat && lacksVat(document);
+    const told = "status" in document && document.status !== "borrador";
+    if (totalStays || !told) Object.assign(document, priceLines(totalStays ? withVat(document) : document.lines));
+  }
 }
 
 const VIEWS: Record<string, (row: SaleListRow) => boolean> = {
@@ -448,12 +450,15 @@ export const saleOperations = {
     if (!isDraft(sale)) refuse("Esta venta ya fue efectuada o anulada.", "estado");
     const onCredit = input.mode === "credito";
     sale.due_date = onCredit ? dueDate(sale, input) : null;
+    for (const line of sale.lines.filter(one => input.goods_lines?.includes(one.line_no)))
+      line.product_uid = found(goodsNamed(line.description), `el producto de la línea ${line.line_no}`).uid;
     requireStock(sale);
     const waiting = handOver(sale);
     sale.commercial_state = "efectuada";
     sale.payment_method = onCredit ? "Crédito" : input.method;
     sale.documentation_state = business.profile.documentation_reminder ? "pendiente" : "no_aplica";
-    tell(sale, "Venta efectuada: se descontó stock y se fijaron costo y margen");
+    const moved = sale.lines.filter(line => goodOf(line.product_uid)).length > waiting;
+    tell(sale, `Venta efectuada: ${moved ? "se descontó stock y " : ""}se fijaron costo y margen`);
     if (waiting > 0)
       tell(
         sale,

@@ -273,10 +273,17 @@ test("prices noted before the first rate are what the customer pays, if the user
     expect((await call("sale", { uid: sale.uid })).totals).toMatchObject({ tax_minor: 718, total_minor: 4500 });
 
     await unseen("update_business", { patch: { tax_enabled: false } });
-    const [dearer, draft] = await documents();
+    const [[dearer, draft], [agreed]] = [await documents(), await documents()];
+    await call("set_quote_status", { uid: agreed.uid, status: "aceptada" });
     await unseen("update_business", { patch: { tax_enabled: true, prices_with_vat: false } });
     await call("quote", { uid: dearer.uid });
+    await call("quote", { uid: agreed.uid });
+    expect((await unseen("business", {})).prices_with_vat).toBe(false);
     expect((await call("sale", { uid: draft.uid })).totals.total_minor).toBe(5355);
+
+    const effect = { mode: "contado", method: "Efectivo", goods_lines: [1] }; // "Pan" is there by now
+    expect((await call("effect_sale", { uid: draft.uid, input: effect })).lines[0]!.unit_price_minor).toBe(1500);
+    expect((await call("product", { uid: bread.uid })).sellable_milli).toBe(-3000);
   }));
 
 test("the search of everything finds documents by whom they are with, voided ones last, as in the program", () =>

@@ -119,6 +119,8 @@ interface PrintLinesProps {
   /** They have a column, also where no line has one. */
   discounts?: boolean;
   totals: DocTotals;
+  /** Of today: with it, a document that has prices with VAT shows all of them so. */
+  rate_ppm?: number | null;
   /** So far: what remains is named too. */
   paid?: number;
   taxLabel: string;
@@ -126,8 +128,8 @@ interface PrintLinesProps {
 }
 
 /** What is sold or ordered, what it comes to, and what was noted about it. */
-export function PrintLines({ lines: stored, discounts, notes, ...sums }: PrintLinesProps) {
-  const { withVat, lines } = readableLines(stored);
+export function PrintLines({ lines: stored, discounts, rate_ppm = null, notes, ...sums }: PrintLinesProps) {
+  const { withVat, lines } = readableLines(stored, sums.totals.total_minor, rate_ppm);
   return (
     <>
       <table>

@@ -25,7 +25,7 @@ interface MissingVatRateProps {
   business: BusinessProfile | null | undefined;
   /** What is being written has prices for a customer. */
   priced?: boolean;
-  onSaved(business: BusinessProfile, pricesWithVat: boolean): void;
+  onSaved(business: BusinessProfile): void;
 }
 
 /** It is typed here, so that nothing written is left for it. */
@@ -91,7 +91,7 @@ export function usePricesWithVat(asked: boolean, priced = false) {
         />
         <p className="muted small">
           {answer === "sin"
-            ? "Lo que paga el cliente sube en esa tasa."
+            ? "Lo que paga el cliente sube en esa tasa. En las cotizaciones que ya enviaste, lo eliges antes de vender."
             : "Si ya lo incluyen, el cliente sigue pagando lo mismo."}
         </p>
       </div>
@@ -104,7 +104,7 @@ function RateDialog({ priced, onSaved, onClose }: Omit<MissingVatRateProps, "bus
   const { unanswered, prices_with_vat, question } = usePricesWithVat(true, priced);
   const save = async () => {
     const business = await call("update_business", { patch: { tax_rate_user_ppm: rate, prices_with_vat } }, null);
-    onSaved(business, !!prices_with_vat);
+    onSaved(business);
     onClose();
   };
   return (

@@ -21,6 +21,24 @@ export async function productsOf(lines: readonly Pick<DocumentLine, "product_uid
 
 export type Products = Awaited<ReturnType<typeof productsOf>>;
 
+interface FreeText {
+  line_no: number;
+  product_uid: string | null;
+  description: string;
+}
+
+/** The lines of free text that have the name of goods: they were written before there was such a product. */
+export async function goodsNamed(lines: readonly FreeText[]) {
+  const named = lines.map(async ({ line_no, product_uid, description }) => {
+    if (product_uid) return null;
+    const query = description.trim();
+    const products = await call("search_products", { query }).catch(() => []);
+    const product = products.find(one => one.kind === "producto" && one.name === query);
+    return product ? { line_no, product } : null;
+  });
+  return present(await Promise.all(named));
+}
+
 /** For a line whose text was changed: which product it still moves. */
 export function movedProduct({ product_uid, description }: DocumentLine, products: Products) {
   const name = products.get(product_uid ?? "")?.name;

@@ -3,7 +3,7 @@
 import { act } from "react";
 import { expect, test } from "vitest";
 import { todayIso } from "../../base";
-import type { CustomerCard, ProductSummary, SaleDetail } from "../../base/api";
+import type { CustomerCard, DocLine, ProductSummary, SaleDetail } from "../../base/api";
 import { BackendError, call } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { useLoad } from "../../ui";
@@ -146,6 +146,8 @@ test("a sale of more than there is says so before it counts", async () => {
     product("Casco", -1000),
     product("Luz", 5000),
     product("Ajuste", 0, "servicio"),
+    product("Rueda trasera", 0),
+    product("Rueda", 4000),
   ];
   const sold = [
     ["Bici", 1000],
@@ -153,12 +155,23 @@ test("a sale of more than there is says so before it counts", async () => {
     ["Casco", 1000],
     ["Luz", 5000],
     ["Ajuste", 1000],
-    [null, 1000],
   ];
-  const lines = sold.map(([product_uid, qty_milli]) => ({ product_uid, qty_milli })) as SaleDetail["lines"];
-  fakeBackend({ product: ({ uid }) => products.find(product => product.uid === uid)! });
+  const texts = ["Corte", "Rueda"].map((description, place) => ({ line_no: 7 + place, description, qty_milli: 9000 }));
+  const lines = [...sold.map(([product_uid, qty_milli]) => ({ product_uid, qty_milli })), ...texts] as DocLine[];
+  const { calls } = fakeBackend({
+    product: ({ uid }) => products.find(product => product.uid === uid)!,
+    search_products: ({ query }) => products.filter(({ name }) => name.startsWith(query)),
+    effect_sale: () => DRAFT,
+  });
   await draw(<EffectSaleDialog sale={{ ...DRAFT, lines }} onDone={() => {}} onClose={() => {}} />);
+  expect(document.body.textContent).toContain("El stock no alcanza: Bici (hay 2), Casco (hay 0), Rueda (hay 4).");
+
+  await click("Confirmar venta");
+  await act(async () => document.querySelector<HTMLInputElement>("[type=checkbox]")!.click());
   expect(document.body.textContent).toContain("El stock no alcanza: Bici (hay 2), Casco (hay 0).");
+  await click("Confirmar venta");
+  const effected = calls.filter(([name]) => name === "effect_sale").map(([, args]) => args);
+  expect(effected).toMatchObject([{ input: { goods_lines: [8] } }, { input: { goods_lines: [] } }]);
 });
 
 test("whoever voids something of a settled month learns what follows", async () => {

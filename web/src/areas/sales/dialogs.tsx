@@ -3,6 +3,7 @@ import { addDays, choices, formatDate, formatMoney, groupBy, joined, localIso, s
 import type { SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import {
+  Checkbox,
   DateField,
   FormDialog,
   Notice,
@@ -16,7 +17,7 @@ import {
   useToast,
 } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
-import { isBelowCost, productsOf } from "../catalog/document-lines";
+import { goodsNamed, isBelowCost, productsOf } from "../catalog/document-lines";
 import { hidesVat, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields } from "../money/payment-fields";
@@ -42,10 +43,21 @@ function usualPaymentDay({ issue_date, timeline: [creation] }: SaleDetail) {
 export function EffectSaleDialog(props: SaleDialogProps) {
   const uid = props.sale.customer_uid;
   const customer = useLoad(async () => (uid ? call("customer", { uid }).catch(() => null) : null), [uid]);
-  return customer.answered && <EffectForm {...props} usualDays={usualCredit(customer.data ?? null)} />;
+  const { lines } = props.sale;
+  const named = useLoad(() => goodsNamed(lines), [lines]);
+  return (
+    customer.answered &&
+    named.answered && <EffectForm {...props} usualDays={usualCredit(customer.data ?? null)} named={named.data ?? []} />
+  );
 }
 
-function EffectForm({ sale, usualDays, onDone, onClose }: SaleDialogProps & { usualDays: number | null }) {
+interface EffectFormProps extends SaleDialogProps {
+  usualDays: number | null;
+  /** What is free text so far, and leaves the stock unless the user says no. */
+  named: Awaited<ReturnType<typeof goodsNamed>>;
+}
+
+function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps) {
   const { terms } = sale;
   const agreedCredit = terms?.payment === "credito";
   const [mode, setMode] = useState<"credito" | "contado">(
@@ -60,9 +72,15 @@ function EffectForm({ sale, usualDays, onDone, onClose }: SaleDialogProps & { us
   const asAgreed = paid.method === paymentMethodLabel(terms);
   const day = chosenDay === undefined ? (asAgreed && terms?.transfer_date) || usualPaymentDay(sale) : chosenDay;
   const onCredit = mode === "credito";
-  const products = useLoad(() => productsOf(sale.lines), [sale.lines]).data;
-  const short = products ? shortages(sale.lines, products) : [];
-  const belowCost = products ? sale.lines.filter(line => isBelowCost(line, products)) : [];
+  const [freeText, setFreeText] = useState<number[]>([]);
+  const goods = named.filter(({ line_no }) => !freeText.includes(line_no));
+  const lines = sale.lines.map(line => ({
+    ...line,
+    product_uid: goods.find(one => one.line_no === line.line_no)?.product.uid ?? line.product_uid,
+  }));
+  const products = useLoad(() => productsOf(lines), [sale.lines]).data;
+  const short = products ? shortages(lines, products) : [];
+  const belowCost = products ? lines.filter(line => isBelowCost(line, products)) : [];
   const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
   const agreed = paymentTermsText(terms);
 
@@ -73,6 +91,7 @@ function EffectForm({ sale, usualDays, onDone, onClose }: SaleDialogProps & { us
       due_date: onCredit ? dueDate : null,
       account_uid: onCredit ? null : paid.account,
       paid_on: onCredit ? null : day,
+      goods_lines: goods.map(one => one.line_no),
     };
     const effected = await call("effect_sale", { uid: sale.uid, input }, sale);
     const pending = effected.documentation_state === "pendiente" && "Quedó pendiente de documentación tributaria.";
@@ -128,6 +147,15 @@ function EffectForm({ sale, usualDays, onDone, onClose }: SaleDialogProps & { us
           </PaymentFields>
         </div>
       )}
+      {named.map(({ line_no, product }) => (
+        <Checkbox
+          key={line_no}
+          label={`Descontar del stock: ${product.name}`}
+          hint="Se escribió como texto y tienes un producto con ese nombre. El precio no cambia."
+          value={!freeText.includes(line_no)}
+          onChange={taken => setFreeText(taken ? freeText.filter(one => one !== line_no) : [...freeText, line_no])}
+        />
+      ))}
       {short.length > 0 && <Notice tone="warning">El stock no alcanza: {short.join(", ")}.</Notice>}
       {belowCost.length > 0 && (
         <Notice tone="warning">Queda bajo el costo: {belowCost.map(line => line.description).join(", ")}.</Notice>

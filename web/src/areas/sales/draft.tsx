@@ -1,4 +1,4 @@
-import { addDays, formatRut, netFromGross, todayIso, withKeys } from "../../base";
+import { addDays, formatRut, netFromGross, type PricedLine, todayIso, withKeys } from "../../base";
 import type {
   BusinessProfile,
   CustomerSummary,
@@ -88,19 +88,27 @@ export interface Opened {
   draft: Draft;
   business: BusinessProfile | null;
   promotions: PromotionEntry[];
-  /** Most prices of products were typed with VAT, as a shop's shelves do. */
-  shelfPrices: boolean;
+  /** How they are typed. */
+  pricesWithVat: boolean;
   /** Of the lines; those that are added come along. */
   products: Products;
 }
 
 /** The customer goes on paying prices that were written while there was no VAT. */
-export const holdVat = (lines: Line[], rate_ppm: number | null) =>
+export const holdVat = <Priced extends PricedLine>(lines: readonly Priced[], rate_ppm: number | null) =>
   lines.map(line => {
     const { taxable, unit_price_minor: told, gross_price_minor } = line;
     if (!taxable || (gross_price_minor ?? null) !== null) return line;
     return { ...line, unit_price_minor: netFromGross(told, rate_ppm), gross_price_minor: told };
   });
+
+/** Whether prices were typed with VAT; null when nothing tells, as with those that came with a product. */
+function typedWithVat(lines: Line[], products: Products) {
+  const priced = lines.filter(line => line.taxable && line.unit_price_minor > 0);
+  if (priced.some(line => typeof line.gross_price_minor === "number")) return true;
+  const asProduct = (line: Line) => products.get(line.product_uid ?? "")?.price_minor === line.unit_price_minor;
+  return priced.every(asProduct) ? null : false;
+}
 
 /** Reads all that the editor starts from. Without the customer or the business's data it still works. */
 export async function openDraft(
@@ -125,7 +133,9 @@ export async function openDraft(
   const rate_ppm = vatRateOf(business);
   if (!document && from?.totals.net_minor === 0 && rate_ppm !== null) draft.lines = holdVat(draft.lines, rate_ppm);
   draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
-  return { promotions, products, kind, document, draft, business, shelfPrices: withVat! > withoutVat! };
+  const asMostProducts = withVat! > withoutVat!;
+  const pricesWithVat = typedWithVat(draft.lines, products) ?? business?.prices_with_vat ?? asMostProducts;
+  return { promotions, products, kind, document, draft, business, pricesWithVat };
 }
 
 const emptyDraft = (): Draft => ({

@@ -4,6 +4,7 @@ import type { BusinessProfile, CustomerSummary, ProductSummary, Receiver } from 
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate, useRoute } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
   Card,
   DateField,
@@ -101,6 +102,7 @@ const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Product
   },
 ];
 
+type Entry = "neto" | "bruto";
 const PRICE_ENTRIES = choices({ neto: "Precios sin IVA", bruto: "Precios con IVA" });
 
 export default function EditorRoute({ uid }: { uid?: string }) {
@@ -111,7 +113,7 @@ export default function EditorRoute({ uid }: { uid?: string }) {
 }
 
 function Editor({ kind, document, draft: start, promotions: all, products, ...opened }: Opened) {
-  const [entry, setEntry] = useState<"neto" | "bruto">(opened.shelfPrices ? "bruto" : "neto");
+  const [entry, setEntry] = useState<Entry>(opened.pricesWithVat ? "bruto" : "neto");
   const [business, setBusiness] = useState(opened.business);
   const [typed, change, setDraft] = useFields(start, start);
   const uid = document?.uid;
@@ -120,6 +122,7 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
   const [keepReceiver, setKeepReceiver] = useState(false);
   const adder = useRef<HTMLInputElement>(null);
   const lines = useRef<LineEditorHandle>(null);
+  const { can } = useSession();
   const toast = useToast();
 
   const quote = kind === "COT";
@@ -150,11 +153,17 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
     lines.current?.focus(line.key, "qty_milli", before_milli, read);
   };
 
-  const takeRate = (business: BusinessProfile, pricesWithVat: boolean) => {
+  const takeRate = (business: BusinessProfile) => {
     setBusiness(business);
-    if (!pricesWithVat) return;
-    setEntry("bruto");
-    change({ lines: holdVat(draft.lines, vatRateOf(business)) });
+    if (business.prices_with_vat === null) return;
+    setEntry(business.prices_with_vat ? "bruto" : "neto");
+    if (business.prices_with_vat) change({ lines: holdVat(draft.lines, vatRateOf(business)) });
+  };
+  /** For a new document it is the business's choice, and the next one begins so. */
+  const chooseEntry = (next: Entry) => {
+    setEntry(next);
+    if (document || !can("config.editar")) return;
+    call("update_business", { patch: { prices_with_vat: next === "bruto" } }, null).catch(() => {});
   };
 
   async function save() {
@@ -211,7 +220,7 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
               bare
               label="Cómo escribes los precios"
               value={entry}
-              onChange={setEntry}
+              onChange={chooseEntry}
               options={PRICE_ENTRIES}
             />
           )

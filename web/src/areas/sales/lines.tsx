@@ -23,9 +23,14 @@ const columnsFor = (withVat: boolean): Column<ReadLine>[] => [
   { key: "total", header: "Total", align: "right", render: line => formatMoney(line.total) },
 ];
 
+interface LinesTableProps {
+  document: { lines: DocLine[]; totals: DocTotals; notes: string | null };
+  rate_ppm: number | null;
+}
+
 /** What a sale or a quote consists of. */
-export function LinesTable({ document }: { document: { lines: DocLine[]; notes: string | null } }) {
-  const { withVat, lines } = readableLines(document.lines);
+export function LinesTable({ document, rate_ppm }: LinesTableProps) {
+  const { withVat, lines } = readableLines(document.lines, document.totals.total_minor, rate_ppm);
   return (
     <Card flush title="Detalle">
       <Table columns={columnsFor(withVat)} rows={lines} rowKey={line => line.line_no} />

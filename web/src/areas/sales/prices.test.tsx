@@ -2,10 +2,11 @@
 
 import { act } from "react";
 import { expect, test } from "vitest";
-import type { BusinessProfile, ProductSummary, PromotionEntry } from "../../base/api";
+import type { BusinessProfile, ProductSummary, PromotionEntry, QuoteDetail } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
-import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
+import { button, click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import EditorRoute from "./editor";
+import QuotePage from "./quote";
 
 const PAN = {
   uid: "p1",
@@ -62,7 +63,7 @@ test("a shop's prices are typed with VAT until it chooses otherwise, and either 
 test("prices typed before the first rate are what the customer pays, if the user says so", async () => {
   const { calls } = fakeBackend({
     business: () => ({ tax_enabled: true, tax_rate_ppm: null }) as BusinessProfile,
-    update_business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000 }) as BusinessProfile,
+    update_business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000, prices_with_vat: true }) as BusinessProfile,
     promotions: () => [],
     prices_without_vat: () => ({ products: 0, quotes: 0, sales: 0 }),
     search_products: () => [{ ...PAN, price_minor: 1500 }],
@@ -83,6 +84,68 @@ test("prices typed before the first rate are what the customer pays, if the user
   await click("Guardar y continuar");
   const { input } = calls.at(-1)![1] as never as Saved;
   expect(input.lines).toMatchObject([{ unit_price_minor: 1261, gross_price_minor: 1500 }]);
+});
+
+test("prices are typed as the document's own are, else as the business chose", async () => {
+  const business = { tax_enabled: true, tax_rate_ppm: 190_000, prices_with_vat: true } as BusinessProfile;
+  const line = { line_no: 1, product_uid: null, description: "Pan", qty_milli: 1000, discount_ppm: 0, taxable: true };
+  const sale = { uid: "v1", doc_type: "VEN", issue_date: "2025-03-10", totals: { net_minor: 1 }, terms: null };
+  const fake = fakeBackend({
+    business: () => business,
+    promotions: () => [],
+    update_business: ({ patch }) => Object.assign(business, patch),
+    product: () => PAN,
+  });
+  const withVat = async (price?: object, rights: "config.editar"[] = []) => {
+    fake.handlers.sale = () => ({ ...sale, lines: [{ ...line, ...price }] }) as never;
+    location.hash = "#/ventas/nueva";
+    await draw(<EditorRoute key={JSON.stringify(price)} uid={price && "v1"} />, rights);
+    await settle();
+    return labelled("Precios con IVA").checked;
+  };
+  const typed = { unit_price_minor: 1000, gross_price_minor: null };
+  expect(await withVat()).toBe(true);
+  expect(await withVat(typed)).toBe(false);
+  expect(await withVat({ ...typed, product_uid: "p1", unit_price_minor: 1261 })).toBe(true); // it came with the product
+  await withVat(undefined, ["config.editar"]);
+  await act(async () => labelled("Precios sin IVA").click());
+  expect(business.prices_with_vat).toBe(false);
+  expect(await withVat({ ...typed, gross_price_minor: 1190 })).toBe(true);
+});
+
+const QUOTE = {
+  ...{ uid: "q1", number: "COT-000001", customer_name: "Eva", customer_uid: null, issue_date: "2025-03-10" },
+  ...{ valid_until: null, sale_uid: null, notes: null, status: "aceptada" },
+  totals: { net_minor: 0, exempt_minor: 2000, discount_minor: 0, tax_minor: 0, total_minor: 2000 },
+  lines: [{ line_no: 1, description: "Pan", qty_milli: 2000, unit_price_minor: 1000, discount_ppm: 0, taxable: true }],
+} as unknown as QuoteDetail;
+
+test.each([
+  ["Mantener $2.000", 840, 1000],
+  ["Cambiar a $2.380", 1000, undefined],
+])("a quote that was told before there was VAT asks what its customer pays: %s", async (choice, net, gross) => {
+  const { calls } = fakeBackend({
+    business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000 }) as BusinessProfile,
+    quote: () => QUOTE,
+    save_quote: () => ({ ...QUOTE, totals: { ...QUOTE.totals, total_minor: 2380 } }),
+  });
+  await draw(<QuotePage uid="q1" />, ["ventas.crear"]);
+  expect(button("Convertir en venta").disabled).toBe(true);
+  await click(choice);
+  const { input } = calls.at(-1)![1] as never as Saved;
+  expect([input.lines[0]!.unit_price_minor, input.lines[0]!.gross_price_minor]).toEqual([net, gross]);
+  expect(button("Convertir en venta").disabled).toBe(false);
+});
+
+test("a rejected quote can be opened again", async () => {
+  const { calls } = fakeBackend({
+    quote: () => ({ ...QUOTE, status: "rechazada" }),
+    set_quote_status: ({ status }) => ({ ...QUOTE, status }) as QuoteDetail,
+  });
+  await draw(<QuotePage uid="q1" />, ["ventas.crear"]);
+  await click("Volver a abrir");
+  expect(calls.at(-1)).toEqual(["set_quote_status", { uid: "q1", status: "enviada" }]);
+  expect(button("Convertir en venta")).toBeTruthy();
 });
 
 test("a voided sale from before the first rate is made anew at what its customer paid", async () => {

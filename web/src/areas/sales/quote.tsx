@@ -1,11 +1,13 @@
 import { Pencil } from "lucide-react";
-import { formatDate, formatMoney, joined } from "../../base";
-import type { QuoteDetail } from "../../base/api";
+import { documentTotals, formatDate, formatMoney, joined } from "../../base";
+import type { DocLine, QuoteDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Button, Card, Loaded, Notice, PrintButton, RecordPage, Totals, useAction, useLoad, useToast } from "../../ui";
+import { vatRateOf } from "../business/vat";
 import { QuoteStatusBadge } from "./badges";
+import { holdVat } from "./draft";
 import { LinesTable } from "./lines";
 import { SaleDocumentPrint } from "./print";
 import "./sales.css";
@@ -21,7 +23,10 @@ interface QuoteProps {
   onChange(quote: QuoteDetail): void;
 }
 
-function Actions({ quote, onChange }: QuoteProps) {
+/** An expired quote can still be renewed, accepted and converted. */
+const isOpen = ({ status }: QuoteDetail) => ["borrador", "enviada", "aceptada", "vencida"].includes(status);
+
+function Actions({ quote, undecided, onChange }: QuoteProps & { undecided: boolean }) {
   const { can } = useSession();
   const toast = useToast();
   const mark = useAction(
@@ -38,13 +43,18 @@ function Actions({ quote, onChange }: QuoteProps) {
   );
 
   const { status } = quote;
-  // An expired quote can still be renewed, accepted and converted.
-  const open = ["borrador", "enviada", "aceptada", "vencida"].includes(status) && can("ventas.crear");
+  const open = isOpen(quote) && can("ventas.crear");
+  const rejected = status === "rechazada" && can("ventas.crear");
   return (
     <>
       {open && (
         <Button variant="ghost" disabled={mark.busy} onClick={() => mark.run("rechazada")}>
           Rechazada
+        </Button>
+      )}
+      {rejected && (
+        <Button variant="ghost" disabled={mark.busy} onClick={() => mark.run("enviada")}>
+          Volver a abrir
         </Button>
       )}
       <PrintButton
@@ -61,17 +71,55 @@ function Actions({ quote, onChange }: QuoteProps) {
           Marcar enviada
         </Button>
       )}
-      {open && status !== "aceptada" && (
+      {(rejected || (open && status !== "aceptada")) && (
         <Button variant="secondary" disabled={mark.busy} onClick={() => mark.run("aceptada")}>
           Cliente aceptó
         </Button>
       )}
       {open && (
-        <Button disabled={convert.busy} onClick={convert.run}>
+        <Button disabled={convert.busy || undecided} onClick={convert.run}>
           Convertir en venta
         </Button>
       )}
     </>
+  );
+}
+
+/** It was told before there was VAT, or at another rate: only the user knows what its customer agreed to. */
+function TotalQuestion({ quote, now, rate_ppm, onChange }: QuoteProps & { now: number; rate_ppm: number | null }) {
+  const { uid, customer_uid, customer_name, totals } = quote;
+  const save = useAction(
+    async (lines: DocLine[]) => {
+      const input = { ...quote, prospect_name: customer_uid ? null : customer_name, lines };
+      onChange(await call("save_quote", { uid, input }, quote));
+    },
+    { errorAsToast: true },
+  );
+  return (
+    <Notice
+      tone="warning"
+      title="¿Cuánto paga tu cliente?"
+      actions={
+        <>
+          {totals.net_minor === 0 && (
+            <Button
+              size="sm"
+              variant="secondary"
+              disabled={save.busy}
+              onClick={() => save.run(holdVat(quote.lines, rate_ppm))}
+            >
+              Mantener {formatMoney(totals.total_minor)}
+            </Button>
+          )}
+          <Button size="sm" variant="secondary" disabled={save.busy} onClick={() => save.run(quote.lines)}>
+            Cambiar a {formatMoney(now)}
+          </Button>
+        </>
+      }
+    >
+      La cotización dice {formatMoney(totals.total_minor)} y con tu IVA de hoy son {formatMoney(now)}. Elige antes de
+      convertirla en venta; si el total cambia, acuérdalo con tu cliente.
+    </Notice>
   );
 }
 
@@ -99,7 +147,12 @@ function Converted({ quote }: { quote: QuoteDetail }) {
 
 function Quote({ quote, onChange }: QuoteProps) {
   const { status, totals } = quote;
+  const { can } = useSession();
+  const business = useLoad(() => call("business"), []).data;
+  const rate_ppm = vatRateOf(business);
   const taxed = totals.tax_minor > 0;
+  const now = business && isOpen(quote) ? documentTotals(quote.lines, rate_ppm).total_minor : totals.total_minor;
+  const undecided = now !== totals.total_minor;
   return (
     <RecordPage
       back={{ label: "Cotizaciones", to: "/ventas?tab=cotizaciones" }}
@@ -111,8 +164,15 @@ function Quote({ quote, onChange }: QuoteProps) {
         `emitida ${formatDate(quote.issue_date)}`,
         quote.valid_until && `válida hasta ${formatDate(quote.valid_until)}`,
       )}
-      actions={<Actions quote={quote} onChange={onChange} />}
-      notices={quote.sale_uid && <Converted quote={quote} />}
+      actions={<Actions quote={quote} undecided={undecided} onChange={onChange} />}
+      notices={
+        quote.sale_uid ? (
+          <Converted quote={quote} />
+        ) : (
+          undecided &&
+          can("ventas.crear") && <TotalQuestion quote={quote} now={now} rate_ppm={rate_ppm} onChange={onChange} />
+        )
+      }
       side={
         <Card title="Total">
           <Totals
@@ -127,7 +187,7 @@ function Quote({ quote, onChange }: QuoteProps) {
         </Card>
       }
     >
-      <LinesTable document={quote} />
+      <LinesTable document={quote} rate_ppm={rate_ppm} />
     </RecordPage>
   );
 }

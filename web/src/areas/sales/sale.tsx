@@ -23,6 +23,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
+import { vatRateOf } from "../business/vat";
 import { isDraft, SaleStatusBadges } from "../customers/sale-badges";
 import { DocumentChain } from "../documents/chain";
 import { paymentDay } from "../money/amounts";
@@ -97,7 +98,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
         <Card title="Cadena del documento" subtitle="Cómo llegó esta venta hasta aquí, sin volver a digitar">
           <DocumentChain entries={sale.chain} current={sale.number} />
         </Card>
-        <LinesTable document={sale} />
+        <LinesTable document={sale} rate_ppm={vatRateOf(business)} />
         {sale.terms && <DocumentConditions sale={sale} terms={sale.terms} />}
         {sale.dispatch.length > 0 && <PendingCard rows={sale.dispatch} onDone={onReload} />}
         {effected && <ShipmentsCard sale={sale} onDone={onReload} />}
