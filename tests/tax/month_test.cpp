@@ -368,6 +368,90 @@ TEST(F29, WhatComesAfterItsMonthWasDeclaredCountsOnce) {
                     StartsWith(fmt::format("Ese documento ya está en el F29 de {}", month)));
 }
 
+TEST(F29, ADeclaredDocumentThatIsNotedAnewCountsOnlyByItsDifference) {
+    Taxpayer shop;
+    auto buy = [&](int64_t net, string_view folio) { return shop.buy(net, "Factura", "2025-02-10", folio); };
+    auto sell = [&](int64_t net, int folio, const string& date = "2025-02-20") {
+        shop.next_folio = folio;
+        return shop.document(shop.sell(net, date), "Factura");
+    };
+    auto reject = [&](const string& uid) {
+        shop.call("void_purchase", fmt::format(R"({{"uid":"{}","reason":"mal anotada"}})", uid));
+    };
+    auto declare = [&](int64_t remnant) {
+        shop.call("mark_f29_declared",
+                  shop.of_month("2025-02", fmt::format(R"("declared77":{},"declared91":0)", remnant)));
+    };
+    string cheaper = buy(10'000, "11"), same = buy(20'000, "12"), gone = buy(30'000, "13"), unnumbered = buy(400, "");
+    string kept = sell(1000, 1), dearer = sell(2000, 2), later = sell(3000, 3), undone = sell(4000, 4);
+    declare(9576);
+    stop_clock(*parse_time("2025-03-15T15:00:00Z"));
+    for (auto& uid : {cheaper, same, gone, unnumbered}) reject(uid);
+    for (auto& uid : {kept, dearer, later, undone}) shop.annul(uid);
+    buy(9000, "11"), buy(20'000, "12"), buy(400, "");
+    sell(1000, 1), sell(2500, 2), sell(3000, 3, "2025-03-01");
+
+    const auto cheaper_told = HasSubstr(
+        "Corregiste COM-000005 después de declarar febrero 2025, y su IVA bajó $190: es"
+        " crédito que usaste de más. Rectifica ese F29");
+    const auto gone_told = HasSubstr("Anulaste COM-000003, con $5.700 de IVA que ya usaste en el F29 de febrero 2025");
+    const auto dearer_told = HasSubstr("y su IVA subió $95: falta declararlo");
+    const auto later_told = HasSubstr("El F29 de febrero 2025 ya tiene el documento de VEN-000007: cuenta solo allá");
+    const auto undone_told = HasSubstr("Anulaste VEN-000004, que ya declaraste en el F29 de febrero 2025");
+    EXPECT_THAT(checks(shop.f29()),
+                UnorderedElementsAre(own_data, cheaper_told, gone_told, dearer_told, later_told, undone_told));
+    EXPECT_THAT(documents(shop.f29()), IsEmpty());
+    EXPECT_THAT(checks(shop.f29("2025-04")), ElementsAre(own_data));
+    EXPECT_THAT(checks(shop.f29("2025-02")),
+                UnorderedElementsAre(own_data, cheaper_told, gone_told, dearer_told,
+                                     HasSubstr("1 venta(s) documentada(s) por $4.760 se anularon")));
+
+    // Neither by hand nor with the register of another month is it claimed once more.
+    EXPECT_THAT(shop.refused("add_tax_document",
+                             shop.march(R"("input":{"direction":"compra","sii_type":33,"folio":"11","net_minor":9000,)"
+                                        R"("tax_minor":1710})")),
+                StartsWith("Ese documento ya está en el F29 de febrero 2025 (COM-000005)"));
+    shop.call("update_supplier",
+              fmt::format(R"({{"uid":"{}","input":{{"name":"Sur","rut":"76123456-0"}}}})", shop.supplier));
+    string register_lines = "33;11;10/02/2025;9000;1710;;76123456-0\n33;13;10/02/2025;30000;5700;;76123456-0\n";
+    EXPECT_EQ(at(shop.call("import_rcv", shop.with_register("compra", register_lines + "33;14;;1;0")), "/elsewhere"),
+              R"([{"period":"2025-02","documents":2}])");
+    shop.call("clear_rcv", shop.march(R"("direction":"compra")"));
+
+    shop.buy(30'000, "Nota de crédito", "2025-03-12");
+    EXPECT_THAT(checks(shop.f29()), Not(Contains(gone_told)));
+    shop.call("reopen_f29", shop.of_month("2025-02", R"("reason":"rectifico")"));
+    stop_clock(*parse_time("2025-03-16T15:00:00Z"));
+    declare(4921);
+    EXPECT_THAT(checks(shop.f29("2025-02")), Not(Contains(AnyOf(cheaper_told, dearer_told, gone_told))));
+}
+
+TEST(F29, ItsPaymentIsFoundInTheAccounts) {
+    Taxpayer shop;
+    string bank = at(
+        shop.call("create_money_account", R"({"input":{"kind":"banco","name":"Banco","opening_minor":0}})"), "/0/uid");
+    shop.call("mark_f29_declared", shop.of_month("2025-01", R"("declared77":0,"declared91":5000)"));
+    shop.call("mark_f29_declared", shop.of_month("2025-02", R"("declared77":0,"declared91":5000)"));
+    auto transfer = [&](string_view from, string_view to, int64_t amount, string_view notes) {
+        shop.call("transfer_money", fmt::format(R"({{"input":{{"from_uid":"{}","to_uid":"{}","date":"2025-03-10",)"
+                                                R"("amount_minor":{},"notes":"{}"}}}})",
+                                                from, to, amount, notes));
+    };
+    auto payments = [&] {
+        return at(shop.f29("2025-01"), "/declared/payment") + " " + at(shop.f29("2025-02"), "/declared/payment");
+    };
+    const string taxes = "Sueldos e impuestos";
+    transfer(bank, "Retiros del dueño", 5000, "");
+    EXPECT_EQ(payments(), "null null");
+    transfer(bank, taxes, 5000, "");
+    EXPECT_EQ(payments(), R"(null {"date":"2025-03-10","amount_minor":5000})");
+    transfer(bank, taxes, 5150, "F29 enero 2025");
+    EXPECT_EQ(at(shop.f29("2025-01"), "/declared/payment/amount_minor"), "5150");
+    string outside = shop.value<string>("SELECT uid FROM money_accounts WHERE name = ?1", taxes);
+    transfer(outside, bank, 5000, "me equivoqué");
+    EXPECT_EQ(payments(), R"({"date":"2025-03-10","amount_minor":5150} null)");
+}
+
 TEST(F29, WhatWasTypedInForAVoidedPurchaseIsNamed) {
     Taxpayer shop;
     shop.call("mark_f29_declared", shop.of_month("2025-02", R"("declared77":0,"declared91":0)"));
@@ -391,8 +475,8 @@ TEST(F29, WhatWasTypedInForAVoidedPurchaseIsNamed) {
         string days = R"("booked":[],"taxed":["2025-02-28"],"notedAt":)";
         return json::serialize(shop.call("settled_months", fmt::format("{{{}{}}}", days, noted)));
     };
-    EXPECT_EQ(settled("null"), R"({"closed":[],"declared":["2025-02"],"late":[]})");
-    EXPECT_EQ(settled(R"("2025-03-15T15:00:00Z")"), R"({"closed":[],"declared":[],"late":["2025-02"]})");
+    EXPECT_EQ(settled("null"), R"({"closed":[],"declared":["2025-02"],"late":[],"imported":[]})");
+    EXPECT_EQ(settled(R"("2025-03-15T15:00:00Z")"), R"({"closed":[],"declared":[],"late":["2025-02"],"imported":[]})");
 }
 
 TEST(F29, WhatWasSavedWithoutARateIsNamed) {

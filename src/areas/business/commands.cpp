@@ -19,7 +19,7 @@ vector<Command> business_commands() {
         command("rates", signed_in, rates, "currency"),
         command("set_rate", "config.editar", set_rate, "currency", "date", "rateE6", "note"),
 
-        command("settled_months", signed_in, settled_months, "booked", "taxed", "notedAt"),
+        command("settled_months", signed_in, settled_months, "booked", "taxed", "notedAt", "direction"),
 
         command("create_backup", "respaldos.crear", create_backup, "password"),
         command("restore_backup", anyone, restore_backup, "path", "password"),

@@ -21,6 +21,12 @@ struct F29DeclaredSnapshot {
     RECORD(codes, sources)
 };
 
+struct NamedAccount {
+    int64_t id;
+    string name;
+    RECORD(id, name)
+};
+
 struct Fees {
     int64_t count, total_minor;
     RECORD(count, total_minor)
@@ -35,6 +41,22 @@ optional<F29Declared> declaration_of(const View& view, const string& period) {
                               view.value<optional<string>>(fmt::format("SELECT result_json{}", which), period))
                               .codes;
     return declared;
+}
+
+// A transfer to «Sueldos e impuestos» that says so in its note, as the page proposes it, or is of that amount in the
+// month when it is due. One that was taken back by its opposite paid nothing.
+optional<F29Payment> payment_of(const View& view, const string& period, int64_t declared_91) {
+    auto [first, last] = period_bounds(add_months(period, 1));
+    for (auto& account : view.rows<NamedAccount>("SELECT id, name FROM money_accounts"))
+        if (outside_account(account.name) == outside_account("Sueldos e impuestos"))
+            return view.row<F29Payment>(
+                "SELECT transfer_date, amount_minor FROM money_transfers t WHERE to_account_id = ?1"
+                " AND (notes = ?2 OR amount_minor = ?3 AND transfer_date BETWEEN ?4 AND ?5"
+                "  AND ifnull(notes, '') NOT LIKE 'F29 %') AND NOT EXISTS"
+                " (SELECT 1 FROM money_transfers WHERE from_account_id = t.to_account_id AND id > t.id"
+                "  AND to_account_id = t.from_account_id AND amount_minor = t.amount_minor) ORDER BY id DESC",
+                account.id, "F29 " + month_name(period), declared_91, first, last);
+    return nullopt;
 }
 
 F29Inputs inputs_of(const View& view, const string& period) {
@@ -92,6 +114,7 @@ void gather_documents(const View& view, F29View& month) {
     if (own_purchases) add_own_purchases(view, month);
     else check_purchase_register(view, month);
     check_voided_purchases(view, month);
+    count_corrected_once(view, month);
     check_exempt(month);
     if (own_sales || own_purchases)
         month.checks.push_back({nullopt, info,
@@ -192,6 +215,7 @@ F29View draft_of(const View& view, const string& period) {
     month.inputs = inputs_of(view, month.period);
     month.declared = declaration_of(view, month.period);
     month.status = month.declared ? TaxFormStatus::declarado : TaxFormStatus::borrador;
+    if (month.declared) month.declared->payment = payment_of(view, month.period, month.declared->declared_91);
     month.due_date = day_of_next_month(month.profile.due_day, month.period);
     keep_profile(month);
     month.periods = view.rows<F29PeriodSummary>(
@@ -292,6 +316,7 @@ F29View f29_view(const View& view, const string& month_text) {
     F29View month = draft_of(view, parse_period(month_text));
     look_for_waiting_remnant(view, month);
     check_late_documents(view, month);
+    check_corrections(view, month);
     return month;
 }
 

@@ -65,12 +65,6 @@ struct Tally {
     string pesos() const { return format_pesos(capped(total)); }
 };
 
-struct OwnPurchase {
-    string period, kind, folio, rut;
-    int64_t exempt_minor, tax_minor;
-    RECORD(period, kind, folio, rut, exempt_minor, tax_minor)
-};
-
 template <class... Args>
 void check(F29View& month, NoteSeverity severity, fmt::format_string<Args...> text, Args&&... args) {
     month.checks.emplace_back(nullopt, severity, fmt::format(text, std::forward<Args>(args)...));
@@ -110,7 +104,8 @@ optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirectio
                       .noted_at = own.noted_at};
 }
 
-// A sale belongs to the day of its tax document, and while that has none, to its own.
+// A sale belongs to the day of its tax document, and while that has none, to its own. One that was voided only to be
+// noted anew, with the same document, is none: its document stands.
 constexpr const char* select_sales =
     "SELECT s.number, x.doc_kind, x.external_number, coalesce(x.issue_date, s.issue_date) AS day,"
     " coalesce(c.name, c.rut), c.rut, s.currency_code, s.rate_e6, s.exempt_minor, s.net_minor, s.tax_minor,"
@@ -119,7 +114,11 @@ constexpr const char* select_sales =
     " s.doc_type = 'DEV', s.commercial_state = 'anulada', s.documentation_state,"
     " strftime('%Y-%m', s.updated_at, 'localtime')"
     " FROM sales s LEFT JOIN external_doc_refs x ON x.sale_id = s.id LEFT JOIN customers c ON c.id = s.customer_id"
-    " WHERE {} ORDER BY day, s.number";
+    " WHERE {} AND NOT (s.commercial_state = 'anulada' AND EXISTS"
+    "  (SELECT 1 FROM external_doc_refs y JOIN counted_sales n ON n.id = y.sale_id"
+    "   WHERE y.external_number = x.external_number AND y.doc_kind IS x.doc_kind AND y.marked_at >= s.updated_at"
+    "   AND n.documentation_state = 'documentada'))"
+    " ORDER BY day, s.number";
 
 vector<OwnSale> sales_of(const View& view, const string& period) {
     auto [first, last] = period_bounds(period);
@@ -435,24 +434,6 @@ void check_purchase_register(const View& view, F29View& month) {
                  fmt::format("El registro de compras no trae la declaración de ingreso{} de {}, con {} de IVA:"
                              " agrégala a mano (tipo 914) para no perder ese crédito.",
                              line.folio ? " " + *line.folio : "", *line.reference, format_pesos(line.doc.tax_minor))});
-}
-
-// A declared month has only those that it was declared with.
-vector<KnownDocument> own_purchases_before(const View& view, const string& period) {
-    vector<KnownDocument> known;
-    for (auto& own : view.rows<OwnPurchase>(
-             "SELECT p.period, ifnull(p.supplier_doc_kind, ''), p.supplier_doc_number, s.rut, p.exempt_minor,"
-             " p.tax_minor"
-             " FROM (SELECT *, substr(issue_date, 1, 7) AS period FROM counted_purchases WHERE issue_date < ?1) p"
-             " JOIN suppliers s ON s.id = p.supplier_id"
-             " LEFT JOIN f29_periods f ON f.period = p.period AND f.status = 'declarado'"
-             " WHERE p.currency_code = 'CLP' AND p.supplier_doc_number IS NOT NULL AND s.rut IS NOT NULL"
-             " AND p.created_at <= ifnull(f.declared_at, p.created_at)"
-             " AND p.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')",
-             period_bounds(period).first))
-        if (auto type = sii_type_of(own.kind, own.tax_minor, own.exempt_minor))
-            known.emplace_back(own.period, *type, own.folio, own.rut);
-    return known;
 }
 
 }  // namespace orvane

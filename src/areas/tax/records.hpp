@@ -60,11 +60,18 @@ struct F29DocView {
     RECORD(origin, id, folio, issue_date, counterpart, (flat, doc), reference, (row_only, rut), (row_only, noted_at))
 };
 
+struct F29Payment {
+    string date;
+    int64_t amount_minor;
+    RECORD(date, amount_minor)
+};
+
 struct F29Declared {
     int64_t declared_77, declared_91;
     optional<string> folio, at;
-    Codes codes;  // the draft of that day
-    RECORD(declared_77, declared_91, folio, at, codes)
+    Codes codes;                   // the draft of that day
+    optional<F29Payment> payment;  // none was found in the accounts
+    RECORD(declared_77, declared_91, folio, at, codes, payment)
 };
 
 // What the user types as he declares, and what he finds again when he reopens the month.

@@ -44,6 +44,10 @@ void check_sales_register(const View& view, F29View& month);  // what an importe
 void check_purchase_register(const View& view, F29View& month);
 void check_voided_purchases(const View& view, F29View& month);  // typed into this month, they go on counting there
 
+// corrections.cpp: what was voided after its month had been declared, and may have been noted anew.
+void count_corrected_once(const View& view, F29View& month);
+void check_corrections(const View& view, F29View& month);
+
 // What tells a document from every other, and the month whose F29 has it.
 struct KnownDocument {
     string period;
@@ -52,7 +56,8 @@ struct KnownDocument {
     RECORD(period, sii_type, folio, rut)
 };
 
-vector<KnownDocument> own_purchases_before(const View& view, const string& period);  // of months without a register
+// Of months without a register. A declared one has those that it was declared with.
+vector<KnownDocument> own_purchases_before(const View& view, const string& period);
 
 // documents.cpp
 string plain_code(const optional<string>& text);  // folios and RUTs are written in different ways

@@ -181,7 +181,7 @@ test("the books are adapted, written in, closed, changed and reopened as in the 
     await call("reverse_manual_entry", { uid: key, reason: "Error" });
     await call("save_ledger_account", { input: { code: "1.1.03", name: "Deudores" } });
     const settled = await call("settled_months", { booked: ["2026-03-01", "2026-02-15"], taxed: ["2026-02-15"] });
-    expect(settled).toEqual({ closed: ["2026-02"], declared: [], late: [] });
+    expect(settled).toEqual({ closed: ["2026-02"], declared: [], late: [], imported: [] });
     await call("void_sale", { uid: last.uid, reason: "Devuelta" });
     expect((await call("accounting_periods", {})).map(month => month.changed)).toEqual([false, true, false]);
     await call("journal", YEAR);

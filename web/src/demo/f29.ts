@@ -1,5 +1,6 @@
 // The tax profile, and the monthly return with the documents that it is made from.
 import { isExemptType } from "../areas/documents/kinds";
+import { accountOutside } from "../areas/money/accounts";
 import { byCode, MOST_PESOS } from "../areas/tax/codes";
 import { calculateF29 } from "../areas/tax/f29";
 import { KIND_OPTIONS, REGIME_LABELS } from "../areas/tax/labels";
@@ -18,7 +19,9 @@ import type {
 import { F29_FORM } from "../base/tables";
 import { errorText } from "../core/backend";
 import { lacksVatRate } from "./business";
+import { checkCorrections, countCorrectedOnce, ownPurchasesBefore } from "./corrections";
 import { expenseCategoryOf, liveExpenses } from "./expenses";
+import { money, type Transfer } from "./money";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
 import {
   addOwnPurchases,
@@ -29,14 +32,13 @@ import {
   isSameDocument,
   type Line,
   MONTHS_OF_CREDIT,
-  ownPurchasesBefore,
   plainCode,
   someOf,
   type TypedDocument,
   taxDocument,
 } from "./own-documents";
 import { emittedPayslips } from "./payslips";
-import { checkedPeriod, dueDate, f29Months, openPeriod } from "./periods";
+import { checkedPeriod, dueDate, f29Months, openPeriod, registerOf } from "./periods";
 import { clock, now, part } from "./state";
 import { indicatorsOf } from "./workers";
 
@@ -46,7 +48,6 @@ const NO_PROFILE = { regime: "14d3", ppm_rate_ppm: null, utm_decimals: null, due
 export const taxes = part(() => ({
   profile: { ...NO_PROFILE } as TaxProfile,
   documents: [] as TypedDocument[],
-  registers: [] as { period: string; source: F29Source }[],
   lastId: 0,
 }));
 
@@ -65,13 +66,7 @@ const noInputs = (): F29Inputs => ({
 const monthOf = (period: string) => f29Months.byPeriod[period] ?? { inputs: noInputs(), declared: null };
 
 const sourceOf = (period: string, direction: TaxDirection): F29Source =>
-  taxes.registers.find(one => one.period === period && one.source.direction === direction)?.source ?? {
-    direction,
-    source: "orvane",
-    file_name: null,
-    imported_at: null,
-    rows: 0,
-  };
+  registerOf(period, direction) ?? { direction, source: "orvane", file_name: null, imported_at: null, rows: 0 };
 
 function documentsOf(period: string) {
   const stored = taxes.documents.flatMap(one => (one.period === period ? [one.doc] : []));
@@ -97,6 +92,7 @@ function documentsOf(period: string) {
       taxes.documents.map(one => one.doc),
     );
   checkVoidedPurchases(month);
+  countCorrectedOnce(month);
   if (ownSales || ownPurchases)
     month.checks.push({
       code: null,
@@ -204,7 +200,22 @@ function f29Of(period: string): F29View {
   const month = draftOf(checkedPeriod(period));
   const remnant_waits_in = remnantWaitsIn(month);
   checkLate(month);
+  checkCorrections(month, taxes.documents);
   return { ...month, remnant_waits_in, docs: month.docs.map(({ rut: _, noted_at: __, ...doc }) => doc) };
+}
+
+/** A transfer to «Sueldos e impuestos» that says so, or is of that amount in the month when it is due. */
+function paymentOf(period: string, declared_91: number) {
+  const to_uid = accountOutside(money.accounts, "Sueldos e impuestos")?.uid;
+  const isOf = ({ notes, amount_minor, date }: Transfer) =>
+    notes === `F29 ${formatMonth(period)}` ||
+    (amount_minor === declared_91 && date.startsWith(addMonths(period, 1)) && !notes?.startsWith("F29 "));
+  const isTakenBack = (paid: Transfer) =>
+    money.transfers
+      .slice(money.transfers.indexOf(paid))
+      .some(one => one.from_uid === to_uid && one.to_uid === paid.from_uid && one.amount_minor === paid.amount_minor);
+  const paid = [...money.transfers].reverse().find(one => one.to_uid === to_uid && isOf(one) && !isTakenBack(one));
+  return paid ? { date: paid.date, amount_minor: paid.amount_minor } : null;
 }
 
 type Draft = Omit<F29View, "docs"> & { docs: Line[] };
@@ -244,8 +255,10 @@ function draftOf(period: string): Draft {
     declared_91: declared?.declared_91 ?? null,
   });
   const stored = Object.keys(f29Months.byPeriod).sort().reverse();
+  const declared = month.declared && { ...month.declared, payment: paymentOf(period, month.declared.declared_91) };
   return {
     ...month,
+    declared,
     status: summaryOf(period).status,
     profile,
     inputs,
@@ -290,8 +303,7 @@ function ensureCountedNowhere(period: string, given: Line) {
 /** A document counts once. Answers what tells the month whose F29 has a row of a register already, if any. */
 function countedElsewhere(period: string, direction: TaxDirection) {
   const stored = taxes.documents.filter(one => one.doc.direction === direction && one.period !== period);
-  const own =
-    direction === "compra" ? ownPurchasesBefore(period, month => sourceOf(month, direction).source === "rcv") : [];
+  const own = direction === "compra" ? ownPurchasesBefore(period) : [];
   const months = new Map<string, string>();
   for (const one of [...sorted(stored, one => one.period).map(({ doc, ...one }) => ({ ...doc, ...one })), ...own]) {
     const key = keyOf(one.sii_type, one.folio, one.rut);
@@ -321,7 +333,7 @@ function dropRegister(period: string, direction: string) {
   taxes.documents = taxes.documents.filter(
     one => one.period !== period || one.doc.direction !== direction || one.doc.origin !== "rcv",
   );
-  taxes.registers = taxes.registers.filter(one => one.period !== period || one.source.direction !== direction);
+  f29Months.registers = f29Months.registers.filter(one => one.period !== period || one.source.direction !== direction);
 }
 
 function readRegister(content: string) {
@@ -376,7 +388,8 @@ export const f29Operations = {
       reopened.declared_91 === declared91 &&
       (codes[77] !== declared77 || codes[91] !== declared91);
     const drafted = unchanged ? reopened : { at: now(), codes };
-    const declared = { ...drafted, declared_77: declared77, declared_91: declared91, folio: text(folio) };
+    const filed = { declared_77: declared77, declared_91: declared91, folio: text(folio) };
+    const declared = { ...drafted, ...filed, payment: null };
     f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared };
     return f29Of(period);
   }),
@@ -443,7 +456,7 @@ export const f29Operations = {
           `revisa que sea el registro de ${formatMonth(period)}.`,
       );
     const source: F29Source = { direction, source: "rcv", file_name: fileName, imported_at: now(), rows: rows.length };
-    taxes.registers.push({ period, source });
+    f29Months.registers.push({ period, source });
     for (const { counterpart_name, counterpart_rut, doc_count: count, purchase_kind, total_minor: _, ...row } of rows) {
       const counterpart = counterpart_name ?? counterpart_rut;
       const classed = direction === "compra" && { kind: purchase_kind, not_of_business: false };

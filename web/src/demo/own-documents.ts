@@ -2,7 +2,7 @@
 import { siiTypeOf } from "../areas/documents/kinds";
 import { costAmountClp } from "../areas/imports/landed-cost";
 import { addMonths, formatMonth, formatPesos, groupBy, sumOf } from "../base";
-import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
+import type { DocTotals, F29DocView, F29View, PurchaseDetail, TaxDirection } from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { business } from "./business";
 import { customerOf, supplierOf } from "./customers";
@@ -20,7 +20,7 @@ export interface Line extends F29DocView {
 }
 export type TypedDocument = { period: string; doc: Line };
 
-type Month = Pick<F29View, "period" | "checks" | "declared"> & { docs: Line[] };
+export type Month = Pick<F29View, "period" | "checks" | "declared"> & { docs: Line[] };
 type Amounts = Pick<DocTotals, "exempt_minor" | "net_minor" | "tax_minor">;
 
 export const taxDocument = (direction: TaxDirection, sii_type: number, given: Partial<Line>): Line => ({
@@ -49,7 +49,7 @@ export const taxDocument = (direction: TaxDirection, sii_type: number, given: Pa
 export const plainCode = (text: string | null) => (text ?? "").toUpperCase().replace(/[^\dK]/g, "");
 
 const baseOf = (doc: F29DocView) => doc.exempt_minor + doc.net_minor;
-const isCreditNote = ({ sii_type }: F29DocView) => F29_FORM.credit_notes.includes(sii_type);
+export const isCreditNote = ({ sii_type }: F29DocView) => F29_FORM.credit_notes.includes(sii_type);
 
 /** After its own, a purchase may still stand in the F29 of these. */
 export const MONTHS_OF_CREDIT = 2;
@@ -80,8 +80,11 @@ function add(month: Month, direction: TaxDirection, kind: string | null, amounts
   if (type) month.docs.push(taxDocument(direction, type, { exempt_minor, net_minor, tax_minor, ...more }));
 }
 
-const inMonth = <T extends { number: string }>({ period }: Month, list: T[], dateOf: (one: T) => string) =>
-  sorted(list, one => dateOf(one) + one.number).filter(one => dateOf(one).startsWith(period));
+const inMonth = <T extends { number: string }>(
+  { period }: Pick<Month, "period">,
+  list: T[],
+  dateOf: (one: T) => string,
+) => sorted(list, one => dateOf(one) + one.number).filter(one => dateOf(one).startsWith(period));
 
 /** One warning for all of them, which begins with their count. */
 function warnOf(month: Month, list: unknown[], text: string) {
@@ -91,7 +94,7 @@ function warnOf(month: Month, list: unknown[], text: string) {
 /** A sale belongs to the day of its tax document, and while that has none, to its own. */
 export const taxDateOf = (sale: Sale) => sale.external_ref?.issue_date ?? sale.issue_date;
 
-const salesBeing = (month: Month, state: Sale["documentation_state"], sales = liveSales()) =>
+const salesBeing = (month: Pick<Month, "period">, state: Sale["documentation_state"], sales = liveSales()) =>
   inMonth(month, sales, taxDateOf).filter(sale => sale.documentation_state === state);
 
 const worth = (sales: Sale[]) => formatPesos(sumOf(sales, sale => sale.totals.total_minor));
@@ -104,7 +107,25 @@ function checkUndocumented(month: Month, advice: string) {
 /** Of a dispatch guide alone it has none. */
 const hasType = (sale: Sale) => siiTypeOf(sale.external_ref?.doc_kind ?? null, sale.totals) !== null;
 
-const isVoided = (sale: Sale) => sale.commercial_state === "anulada";
+/** The sales that have the document of a voided one today. Noted anew with it, that document stands. */
+export const notedAnew = ({ external_ref, ...voided }: Sale) =>
+  salesBeing({ period: "" }, "documentada").filter(
+    ({ external_ref: own }) =>
+      own?.external_number &&
+      own.external_number === external_ref?.external_number &&
+      own.doc_kind === external_ref.doc_kind &&
+      own.marked_at >= changedAt(voided),
+  );
+
+/** Those whose document needs a credit note. */
+const voidedSales = () =>
+  sorted(selling.sales, sale => taxDateOf(sale) + sale.number).filter(
+    sale =>
+      sale.commercial_state === "anulada" &&
+      sale.documentation_state === "documentada" &&
+      hasType(sale) &&
+      notedAnew(sale).length === 0,
+  );
 
 /** Takes the document of these amounts out of those typed in, if it is there. */
 function take(typed: TypedDocument[], { totals }: Sale, fits: (one: TypedDocument) => boolean) {
@@ -115,17 +136,14 @@ function take(typed: TypedDocument[], { totals }: Sale, fits: (one: TypedDocumen
   return place >= 0 && typed.splice(place, 1).length > 0;
 }
 
-const changedAt = (sale: Sale) => sale.timeline.at(-1)?.at ?? "";
+export const changedAt = (sale: Pick<Sale, "timeline">) => sale.timeline.at(-1)?.at ?? "";
 
 /**
  * The voided sales whose credit note the user typed in. It lowers the VAT of its month, so the sale counts in its own.
  */
 function creditedSales(typed: readonly TypedDocument[]) {
   const notes = typed.filter(({ doc }) => doc.direction === "venta" && isCreditNote(doc));
-  const voided = selling.sales.filter(
-    sale => isVoided(sale) && sale.documentation_state === "documentada" && hasType(sale),
-  );
-  return sorted(voided, sale => taxDateOf(sale) + sale.number).filter(sale => {
+  return voidedSales().filter(sale => {
     const month = taxDateOf(sale).slice(0, 7);
     return take(
       notes,
@@ -160,10 +178,10 @@ export function addOwnSales(month: Month, typed: readonly TypedDocument[]) {
   const credited = creditedSales(typed);
   const documents = typed.filter(({ doc }) => doc.direction === "venta" && !isCreditNote(doc));
   const [voided, lacksCreditNote]: Sale[][] = [[], []];
-  for (const sale of inMonth(month, [...liveSales(), ...selling.sales.filter(isVoided)], taxDateOf)) {
+  const undone = voidedSales();
+  for (const sale of inMonth(month, [...liveSales(), ...undone], taxDateOf)) {
     if (sale.documentation_state !== "documentada") continue;
-    if (isVoided(sale)) {
-      if (!hasType(sale)) continue;
+    if (undone.includes(sale)) {
       const isTyped = take(documents, sale, one => one.period === month.period);
       const hasCreditNote = credited.includes(sale);
       if (!hasCreditNote) (isTyped ? lacksCreditNote : voided)!.push(sale);
@@ -193,13 +211,12 @@ export function addOwnSales(month: Month, typed: readonly TypedDocument[]) {
     `venta(s) del mes por ${worth(onlyGuide)} tienen solo guía de despacho: ` +
       "no entran al borrador hasta que anotes su factura o boleta.",
   );
-  for (const sale of sorted(selling.sales, sale => taxDateOf(sale) + sale.number)) {
+  for (const sale of undone) {
     const period = taxDateOf(sale).slice(0, 7);
     const declaredAt = f29Months.byPeriod[period]?.declared?.at;
     const declared =
       period < month.period && declaredAt && declaredAt <= changedAt(sale) && changedAt(sale).startsWith(month.period);
-    if (!declared || !isVoided(sale) || sale.documentation_state !== "documentada" || !hasType(sale)) continue;
-    if (credited.includes(sale)) continue;
+    if (!declared || credited.includes(sale)) continue;
     const text =
       `Anulaste ${sale.number}, que ya declaraste en el F29 de ${formatMonth(period)}: agrega a mano su nota de ` +
       `crédito (tipo 61, con ${formatPesos(sale.totals.tax_minor)} de IVA) en el F29 del mes en que la emitas.`;
@@ -328,12 +345,15 @@ function addImportVat(month: Month) {
   );
 }
 
+/** A voided purchase has given its folio free, and is known by it all the same. */
+export const folioOf = ({ doc_number, number }: Pick<PurchaseDetail, "doc_number" | "number">) =>
+  doc_number?.replace(` (anulado ${number})`, "") ?? null;
+
 function addPurchases(month: Month, all = livePurchases()) {
   const purchases = inMonth(month, all, one => one.issue_date);
   for (const purchase of purchases)
     add(month, "compra", purchase.doc_kind, purchase.totals, {
-      // A voided one has given its folio free, and is known by it all the same.
-      folio: purchase.doc_number?.replace(` (anulado ${purchase.number})`, "") ?? null,
+      folio: folioOf(purchase),
       issue_date: purchase.issue_date,
       counterpart: supplierOf(purchase.supplier_uid).name,
       reference: purchase.number,
@@ -412,12 +432,3 @@ export function checkPurchaseRegister(month: Month, typedIn: F29DocView[]) {
     month.checks.push({ ...warning(text), code: 535 });
   }
 }
-
-/** What tells the purchases that earlier months without a register count; a declared one, those of its declaration. */
-export const ownPurchasesBefore = (period: string, hasRegister: (period: string) => boolean) =>
-  livePurchases().flatMap(({ issue_date, timeline, doc_kind, doc_number: folio, supplier_uid, totals }) => {
-    const [month, sii_type] = [issue_date.slice(0, 7), siiTypeOf(doc_kind, totals)];
-    const declared = f29Months.byPeriod[month]?.declared?.at;
-    const counts = month < period && !hasRegister(month) && !(declared && timeline[0]!.at > declared);
-    return counts && sii_type ? [{ period: month, sii_type, folio, rut: supplierOf(supplier_uid).rut }] : [];
-  });

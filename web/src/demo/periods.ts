@@ -1,6 +1,6 @@
 // Months as payroll and taxes count them, and those whose F29 is declared.
 import { addDays, addMonths, lastDayOf } from "../base";
-import type { F29Declared, F29Inputs } from "../base/api";
+import type { F29Declared, F29Inputs, F29Source, TaxDirection } from "../base/api";
 import { refuse } from "./operation";
 import { part } from "./state";
 
@@ -11,7 +11,14 @@ interface F29Month {
   reopened?: F29Declared | null;
 }
 
-export const f29Months = part(() => ({ byPeriod: {} as Record<string, F29Month> }));
+export const f29Months = part(() => ({
+  byPeriod: {} as Record<string, F29Month>,
+  registers: [] as { period: string; source: F29Source }[],
+}));
+
+/** The authority's, which stands for the business's own records. */
+export const registerOf = (period: string, direction: TaxDirection) =>
+  f29Months.registers.find(one => one.period === period && one.source.direction === direction)?.source;
 
 export const checkedPeriod = (given: string) =>
   /^2[01]\d\d-(0[1-9]|1[0-2])$/.test(given) ? given : refuse("El período debe tener el formato AAAA-MM.");

@@ -82,13 +82,13 @@ test("a month is drafted from own records and from a register, declared, and car
     const note = { direction: "venta", sii_type: 61, net_minor: -1000, tax_minor: -190 };
     await refused(call("add_tax_document", { period, input: note }));
 
-    /** What January has is taken from the next month's register too. */
-    const takeAgain = async (line: string) => {
-      const next = { period: "2026-02", direction: "compra" };
+    /** What a month has is taken from the next one's register too. */
+    const takeAgain = async (line: string, counted = period, later = "2026-02") => {
+      const next = { period: later, direction: "compra" };
       const text = `Tipo Doc;RUT Proveedor;Folio;Fecha Docto;Monto Neto;Monto IVA\n${line}`;
       await refused(call("import_rcv", { ...next, text }));
       const { elsewhere } = await call("import_rcv", { ...next, text: `${text}\n33;2-7;13;28/01/2026;100;19` });
-      expect(elsewhere).toEqual([{ period, documents: 1 }]);
+      expect(elsewhere).toEqual([{ period: counted, documents: 1 }]);
       await call("clear_rcv", next);
     };
     await takeAgain("33;76.123.456-0;88;09/01/2026;300000;57000");
@@ -114,9 +114,9 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("mark_f29_declared", { period, declared77: result.codes[77]!, declared91: 1259, folio: "7001" });
     await refused(call("clear_rcv", { period, direction: "compra" }));
     const days = [`${period}-05`, "2026-03-05"];
-    const settled = { closed: [], declared: [period], late: [] };
+    const settled = { closed: [], declared: [period], late: [], imported: [period] };
     expect(await call("settled_months", { booked: days, taxed: days })).toEqual(settled);
-    const late = { closed: [], declared: [], late: [period] };
+    const late = { closed: [], declared: [], late: [period], imported: [period] };
     expect(await call("settled_months", { booked: days, taxed: days, notedAt: "2999-01-01" })).toEqual(late);
     await refused(call("mark_f29_declared", { period: "2026-03", declared77: 0, declared91: 0 }));
     await call("void_sale", { uid: declared, reason: "Devuelta" });
@@ -155,4 +155,37 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("void_purchase", { uid: bought.uid, reason: "Otro folio" });
     const { checks: left } = await call("f29", { period: "2026-03" });
     expect(left.some(({ text }) => text.startsWith(`Anulaste ${bought.number}, pero su documento 4588`))).toBe(true);
+
+    /** Declared in February, voided since, and noted anew for as much as is given: one, with its number, in March. */
+    const correct = async (doc_number: string | null, prices: number[], issue_date = "2026-02-20") => {
+      const document = { ...invoice, doc_number, receive_stock: false };
+      const { uid } = await call("register_purchase", { input: { ...document, lines } });
+      await call("void_purchase", { uid, reason: "Mal anotada" });
+      for (const unit_cost_minor of prices)
+        await call("register_purchase", { input: { ...document, issue_date, lines: [{ ...line, unit_cost_minor }] } });
+    };
+    await correct("91", [500]);
+    await correct("92", [700]);
+    await correct("93", []);
+    await correct("94", [700], "2026-03-02");
+    const spent = { date: "2026-02-06", description: "Luz", total_minor: 1190, paid_method: "Efectivo" };
+    const expense = await call("register_expense", { input: { ...spent, category_id: 1, tax_included: true } });
+    await call("void_expense", { uid: expense.uid, reason: "Repetido" });
+    for (const day of ["2026-02-21", "2026-02-22"]) {
+      await call("void_sale", { uid: await sell(call, day, "Factura"), reason: "Otro cliente" });
+      if (day === "2026-02-21") await sell(call, day, "Factura");
+    }
+    const { checks: corrected } = await call("f29", { period: "2026-03" });
+    for (const told of ["y su IVA bajó", "de IVA que ya usaste en el F29 de febrero", "cuenta solo allá"])
+      expect(
+        corrected.filter(({ text }) => text.includes(told)),
+        told,
+      ).toHaveLength(1);
+    await call("f29", { period: "2026-02" });
+    await takeAgain("33;76.123.456-0;93;20/02/2026;2100;399", "2026-02", "2026-03");
+
+    const { uid: from_uid } = (await call("money_accounts", {}))[0]!;
+    const paid = { from_uid, to_uid: "Sueldos e impuestos", date: "2026-02-20", amount_minor: 1259 };
+    await call("transfer_money", { input: paid });
+    expect((await call("f29", { period })).declared!.payment).toEqual({ date: "2026-02-20", amount_minor: 1259 });
   }));

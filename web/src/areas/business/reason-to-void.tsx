@@ -18,17 +18,30 @@ export async function closedNote(booked: Some<string>) {
 const declaredText = (periods: string[], remedy: string) =>
   `El F29 de ${months(periods)} ya está declarado y no cambia con esto: ${remedy}`;
 
+interface SettledNoticeProps {
+  day: string | null;
+  taxed?: boolean;
+  direction?: TaxDirection;
+}
+
 /** What follows from the day of a document that is being written. Of the current month nothing does. */
-export function SettledNotice({ day, taxed = true }: { day: string | null; taxed?: boolean }) {
+export function SettledNotice({ day, taxed = true, direction = "compra" }: SettledNoticeProps) {
   const days = day && day < currentMonth() ? [day] : [];
-  const asked = { booked: days, taxed: taxed ? days : [] };
+  const asked = { booked: days, taxed: taxed ? days : [], direction };
   const { data } = useLoad(async () => (days.length > 0 ? call("settled_months", asked) : null), [day, taxed]);
   if (!data || days.length === 0) return null;
   return (
     <>
       {data.closed.length > 0 && <Notice tone="warning">{closedBooks(data.closed)}</Notice>}
       {data.declared.length > 0 && (
-        <Notice tone="warning">{declaredText(data.declared, "ahí verás después qué hacer con su IVA.")}</Notice>
+        <Notice tone="warning">
+          {declaredText(
+            data.declared,
+            data.imported.length > 0
+              ? "su IVA es el del registro del SII que importaste."
+              : "si hay algo que hacer con su IVA, ahí lo verás después.",
+          )}
+        </Notice>
       )}
     </>
   );
@@ -36,11 +49,12 @@ export function SettledNotice({ day, taxed = true }: { day: string | null; taxed
 
 const REMEDIES: Record<TaxDirection, string> = {
   venta:
-    "emite en el SII una nota de crédito con fecha de hoy, que rebaja el IVA de este mes, " +
-    "y agrégala a mano a su F29 (tipo 61) si no importas el registro de ventas.",
+    "si la venta se deshizo, emite en el SII una nota de crédito con fecha de hoy, que rebaja el IVA de este mes, " +
+    "y agrégala a mano a su F29 (tipo 61) si no importas el registro de ventas; " +
+    "si solo estaba mal anotada, regístrala de nuevo con el mismo documento.",
   compra:
     "si el proveedor anuló su factura, agrega su nota de crédito (tipo 61) al F29 del mes en que la recibas; " +
-    "si solo estaba mal anotada, revisa si debes rectificarlo.",
+    "si solo estaba mal anotada, regístrala de nuevo y ahí verás si debes rectificarlo.",
 };
 
 interface ReasonToVoidProps extends ComponentProps<typeof ReasonDialog> {

@@ -33,7 +33,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
   const archived = accounts.length - active.length;
   const shown = withArchived ? accounts : active;
   const open = accounts.find(account => account.uid === query.cuenta);
-  const close = () => setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null, monto: null });
+  const close = () => setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null, monto: null, nota: null });
   const add = can("dinero.registrar") && (
     <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>
       Nueva cuenta
@@ -87,6 +87,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
           accounts={active}
           outside={query.traspaso}
           amount={Number(query.monto) || null}
+          note={query.nota ?? ""}
           onSaved={onChange}
           onClose={close}
         />

@@ -25,6 +25,7 @@ interface TransferDialogProps {
   outside: string;
   /** What it begins with. */
   amount: number | null;
+  note: string;
   onSaved(accounts: MoneyAccount[]): void;
   onClose(): void;
 }
@@ -42,7 +43,7 @@ function NeedsAccount({ onClose }: { onClose(): void }) {
   );
 }
 
-function Transfer({ accounts, outside, amount: proposed, onSaved, onClose }: TransferDialogProps) {
+function Transfer({ accounts, outside, amount: proposed, note, onSaved, onClose }: TransferDialogProps) {
   const toast = useToast();
   const all = allAccounts(accounts);
   const leaves = accountOutside(all, outside);
@@ -58,11 +59,11 @@ function Transfer({ accounts, outside, amount: proposed, onSaved, onClose }: Tra
   const to = others.find(account => account.uid === chosen?.uid) ?? others[0]!;
   const [amount, setAmount] = useState(proposed);
   const [date, setDate] = useState<string | null>(todayIso());
-  const [notes, setNotes] = useState("");
+  const [notes, setNotes] = useState(note);
   const byUid = (uid: string) => all.find(account => account.uid === uid)!;
 
   const save = async () => {
-    const note = await closedNote([date]);
+    const closed = await closedNote([date]);
     onSaved(
       await call("transfer_money", {
         input: {
@@ -75,7 +76,7 @@ function Transfer({ accounts, outside, amount: proposed, onSaved, onClose }: Tra
         },
       }),
     );
-    toast("success", joined(" ", `Traspaso de ${formatMoney(amount!)} registrado.`, note));
+    toast("success", joined(" ", `Traspaso de ${formatMoney(amount!)} registrado.`, closed));
     onClose();
   };
   return (

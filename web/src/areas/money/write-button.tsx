@@ -19,15 +19,19 @@ export const TransferButton = () => (
 interface NotePaymentProps {
   to: "Sueldos e impuestos" | "Proveedores del exterior";
   amount?: number;
+  /** By which its payment is known later. */
+  note?: string;
 }
 
 /** Leads to a transfer out of the business, to the account of this name. */
-export const NotePayment = ({ to, amount }: NotePaymentProps) =>
-  useSession().can("dinero.registrar") && (
-    <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${amount ? `&monto=${amount}` : ""}`}>
-      Anotar el pago
-    </Link>
+export function NotePayment({ to, amount, note }: NotePaymentProps) {
+  const more = `${amount ? `&monto=${amount}` : ""}${note ? `&nota=${encodeURIComponent(note)}` : ""}`;
+  return (
+    useSession().can("dinero.registrar") && (
+      <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${more}`}>Anotar el pago</Link>
+    )
   );
+}
 
 export const NewRecurringButton = () => (
   <WriteButton variant="secondary" icon={Repeat} to="/dinero?tab=recurrentes&nuevo=1">

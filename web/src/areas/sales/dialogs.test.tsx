@@ -94,7 +94,7 @@ test.each([
     const sales = [was, is];
     const fake = fakeBackend({
       sale: () => sales.shift()!,
-      settled_months: () => ({ closed: [], declared: [], late: [] }),
+      settled_months: () => ({ closed: [], declared: [], late: [], imported: [] }),
       [name]: outdated,
     });
     function Page() {
@@ -179,14 +179,14 @@ test("whoever voids something of a settled month learns what follows", async () 
     ...{ uid: "v1", number: "VEN-000001", issue_date: "2025-03-10", payments: [{ date: "2025-04-02" }] },
     ...{ commercial_state: "efectuada", documentation_state: "documentada", external_ref: null },
   } as unknown as SaleDetail;
-  const settled = { closed: ["2025-03", "2025-04"], declared: ["2025-03"], late: [] };
+  const settled = { closed: ["2025-03", "2025-04"], declared: ["2025-03"], late: [], imported: [] };
   const { calls } = fakeBackend({ settled_months: () => settled });
   await draw(<VoidSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
   expect(calls).toEqual([["settled_months", { booked: ["2025-03-10", "2025-04-02"], taxed: ["2025-03-10"] }]]);
   expect(document.body.textContent).toContain("Los libros de marzo 2025, abril 2025 están cerrados");
   expect(document.body.textContent).toMatch(/F29 de marzo 2025 ya está declarado.*nota de crédito con fecha de hoy/);
 
-  fakeBackend({ settled_months: () => ({ closed: [], declared: [], late: ["2025-03"] }) });
+  fakeBackend({ settled_months: () => ({ closed: [], declared: [], late: ["2025-03"], imported: [] }) });
   const late = { title: "Anular", action: "Anular", onSave: async () => {}, onClose: () => {} };
   await draw(<ReasonToVoid {...late} booked={[]} taxed={["2025-03-10"]} notedAt="2025-05-01T12:00:00Z" />);
   expect(document.body.textContent).toMatch(/después de declarar el F29 de marzo 2025.*quítalo allá/);
@@ -195,11 +195,22 @@ test("whoever voids something of a settled month learns what follows", async () 
 
 test("whoever writes something for a settled month learns it before saving", async () => {
   const { calls } = fakeBackend({
-    settled_months: ({ taxed }) => ({ closed: ["2025-03"], declared: taxed, late: [] }),
+    settled_months: ({ taxed }) => ({ closed: ["2025-03"], declared: taxed, late: [], imported: [] }),
   });
   await draw(<SettledNotice day={todayIso()} />);
   expect(calls).toEqual([]);
   await draw(<SettledNotice day="2025-03-10" taxed={false} />);
   expect(document.body.textContent).toContain("Los libros de marzo 2025 están cerrados");
   expect(document.body.textContent).not.toContain("F29");
+
+  // What a register declared, no record of the business changes.
+  const settled = { closed: [], declared: ["2025-03"], late: [] };
+  for (const [day, imported] of [
+    ["2025-03-11", []],
+    ["2025-03-12", ["2025-03"]],
+  ] as const) {
+    fakeBackend({ settled_months: () => ({ ...settled, imported: [...imported] }) });
+    await draw(<SettledNotice day={day} />);
+    expect(document.body.textContent?.includes("ahí lo verás después")).toBe(imported.length === 0);
+  }
 });

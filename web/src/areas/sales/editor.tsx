@@ -201,7 +201,7 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
             products={products}
             onChange={lines => change({ lines })}
           />
-          {!quote && <SettledNotice day={draft.issue_date} />}
+          {!quote && <SettledNotice day={draft.issue_date} direction="venta" />}
         </>
       }
     >

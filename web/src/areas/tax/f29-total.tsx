@@ -1,6 +1,6 @@
 import { CheckCircle2, LockOpen } from "lucide-react";
 import { useState } from "react";
-import { currentMonth, formatDate, formatMoney, todayIso } from "../../base";
+import { currentMonth, formatDate, formatMoney, formatMonth, todayIso } from "../../base";
 import type { F29Declared } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -99,11 +99,22 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
         <p className="muted">
           Remanente declarado: {formatMoney(declared.declared_77)}. Se propone en el F29 del mes siguiente.
         </p>
-        {declared.declared_91 > 0 && (
-          <p>
-            Al pagarlo, anótalo como traspaso hacia «Sueldos e impuestos», no como gasto.{" "}
-            <NotePayment to="Sueldos e impuestos" amount={declared.declared_91} />
+        {declared.payment ? (
+          <p className="text-success">
+            Pagado el {formatDate(declared.payment.date)}: {formatMoney(declared.payment.amount_minor)}, según tu
+            traspaso hacia «Sueldos e impuestos».
           </p>
+        ) : (
+          declared.declared_91 > 0 && (
+            <p>
+              Al pagarlo, anótalo como traspaso hacia «Sueldos e impuestos», no como gasto.{" "}
+              <NotePayment
+                to="Sueldos e impuestos"
+                amount={declared.declared_91}
+                note={`F29 ${formatMonth(view.period)}`}
+              />
+            </p>
+          )
         )}
         {differences.map(
           ({ of, amount }) =>

@@ -57,7 +57,14 @@ async function open(query: string, rights: Right[] = ["contabilidad.editar"]) {
 const shown = (selector: string) => document.querySelector(selector)?.textContent;
 
 test("a declared month is only read and copied, and reopened by who may", async () => {
-  const declared = { declared_77: 7, declared_91: 5, folio: null, at: null, codes: { 89: 0, 91: 5, 115: 2500 } };
+  const declared = {
+    declared_77: 7,
+    declared_91: 5,
+    folio: null,
+    at: null,
+    payment: null,
+    codes: { 89: 0, 91: 5, 115: 2500 },
+  };
   fakeBackend({ f29: ({ period }) => month(period, { status: "declarado", declared }) });
   const copy = vi.spyOn(backend, "copy");
   await open("periodo=2025-03", []);
@@ -71,6 +78,16 @@ test("a declared month is only read and copied, and reopened by who may", async 
   );
   await open("periodo=2025-03");
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual(["Reabrir"]);
+  const payer: Right[] = ["contabilidad.ver", "dinero.registrar"];
+  const payLink = () => document.querySelector("a[href*='traspaso=Sueldos']")?.getAttribute("href");
+  await open("periodo=2025-03", payer);
+  expect(payLink()).toContain("&monto=5&nota=F29%20marzo%202025");
+
+  const payment = { date: "2025-04-20", amount_minor: 5 };
+  fakeBackend({ f29: ({ period }) => month(period, { status: "declarado", declared: { ...declared, payment } }) });
+  await open("periodo=2025-04", payer);
+  expect(document.body.textContent).toContain("Pagado el 20-04-2025: $5");
+  expect(payLink()).toBeUndefined();
 });
 
 test("a total that misses something is none, and a draft tells that it is late and what was filed before", async () => {
@@ -153,7 +170,7 @@ test("a cleared override gives the line back to the records, and the PPM to the 
 
 test("declaring keeps the month's profile, and that is no unsaved change", async () => {
   const { profile, inputs } = month("");
-  const declared = { declared_77: 0, declared_91: 0, folio: null, at: null, codes: {} };
+  const declared = { declared_77: 0, declared_91: 0, folio: null, at: null, payment: null, codes: {} };
   const kept = { ...inputs, kept_profile: { ...profile, ppm_rate_ppm: 2500 } };
   const { calls } = fakeBackend({
     f29: ({ period }) => month(period, period === "2025-04" ? { inputs: kept } : {}),

@@ -3,7 +3,7 @@ import { reversible, sideTotal } from "../../areas/accounting/entries";
 import { addDays, formatPesos, groupBy, sumOf } from "../../base";
 import type { AccountChange, AccountingPeriod, JournalEntry, JournalLine, ManualLineInput } from "../../base/api";
 import { change, found, type Operations, refuse, required, text } from "../operation";
-import { f29Months } from "../periods";
+import { f29Months, registerOf } from "../periods";
 import { clock, newUid, now, part } from "../state";
 import { me } from "../users";
 import { addSubAccount, appliedMap, chart, chooseAccounts, ledgerAccountOf, postable } from "./chart";
@@ -155,7 +155,7 @@ export const accountingOperations = {
     });
   }),
 
-  settled_months: ({ booked, taxed, notedAt }) => {
+  settled_months: ({ booked, taxed, notedAt, direction }) => {
     const among = (days: string[], settled: (month: string) => unknown) =>
       [...new Set(days.map(monthOf))].filter(settled).sort();
     const declaredAt = (month: string) => f29Months.byPeriod[month]?.declared?.at;
@@ -164,6 +164,10 @@ export const accountingOperations = {
       closed: among(booked, closingOf),
       declared: among(taxed, month => f29Months.byPeriod[month]?.declared && !isLate(month)),
       late: among(taxed, isLate),
+      imported: among(
+        taxed,
+        month => f29Months.byPeriod[month]?.declared && registerOf(month, direction === "venta" ? direction : "compra"),
+      ),
     };
   },
   accounting_periods: periods,

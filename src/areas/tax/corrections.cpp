@@ -1,0 +1,196 @@
+// What was voided after the F29 of its month had been declared with it. The declared F29 keeps its document, so it
+// counts there also when another record has it today, and only what changed in its VAT matters.
+#include "areas/tax/tax.hpp"
+#include "base/month.hpp"
+#include "base/text.hpp"
+#include "store/words.hpp"
+
+#include <array>
+
+namespace orvane {
+namespace {
+
+using enum TaxDirection;
+
+struct CorrectionRow {
+    TaxDirection direction;
+    string period, document, kind, voided_on, was;
+    int64_t was_minor;
+    optional<string> now;
+    int64_t now_minor;
+    RECORD(direction, period, document, kind, voided_on, was, was_minor, now, now_minor)
+};
+
+struct OwnPurchase {
+    string period, kind, folio, rut;
+    int64_t exempt_minor, tax_minor;
+    RECORD(period, kind, folio, rut, exempt_minor, tax_minor)
+};
+
+// A voided purchase has given its folio free, and is known by it all the same.
+constexpr const char* purchases =
+    "(SELECT *, substr(issue_date, 1, 7) AS period,"
+    "  replace(supplier_doc_number, ' (anulado ' || number || ')', '') AS folio,"
+    "  (SELECT min(ts_utc) FROM audit_log"
+    "    WHERE entity = 'compra' AND entity_id = purchases.uid AND action = 'compra.anular') AS voided_at"
+    " FROM purchases WHERE currency_code = 'CLP')";
+
+// The same document has the same party, kind and number. What has no number is known by its day: an expense by its
+// amounts too. One sale's document may stand for another, so only what was documented after the sale was voided counts.
+constexpr const char* select_corrections =
+    R"sql(WITH declared AS (SELECT period, declared_at FROM f29_periods f WHERE status = 'declarado')
+SELECT 'compra', v.period, v.supplier_id || ' ' || coalesce(v.folio, v.issue_date), ifnull(v.supplier_doc_kind, ''),
+ date(v.voided_at, 'localtime'), v.number, v.tax_minor, n.number, ifnull(n.tax_minor, 0)
+ FROM {} v JOIN declared f ON f.period = v.period AND f.declared_at BETWEEN v.created_at AND v.voided_at
+ LEFT JOIN purchases n ON n.supplier_id = v.supplier_id AND n.supplier_doc_kind IS v.supplier_doc_kind
+  AND n.status = 'registrada' AND (n.supplier_doc_number = v.folio OR v.folio IS NULL
+   AND n.supplier_doc_number IS NULL AND n.issue_date = v.issue_date AND n.created_at > f.declared_at)
+ WHERE v.status = 'anulada' AND v.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')
+UNION ALL
+SELECT 'compra', f.period, concat_ws(' ', v.expense_date, v.supplier_id, v.tax_minor, v.total_minor), 'factura',
+ date(a.ts_utc, 'localtime'), v.number, v.tax_minor, n.number, ifnull(n.tax_minor, 0)
+ FROM expenses v JOIN audit_log a ON a.entity = 'gasto' AND a.entity_id = v.uid AND a.action = 'gasto.anular'
+ JOIN declared f ON f.period = substr(v.expense_date, 1, 7) AND f.declared_at BETWEEN v.created_at AND a.ts_utc
+ LEFT JOIN expenses n ON n.status = 'registrado' AND n.expense_date = v.expense_date
+  AND n.supplier_id IS v.supplier_id AND n.tax_minor = v.tax_minor AND n.total_minor = v.total_minor
+  AND n.created_at > f.declared_at
+ WHERE v.status = 'anulado' AND v.tax_minor > 0 AND v.currency_code = 'CLP'
+  AND f.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')
+UNION ALL
+SELECT 'venta', f.period, y.external_number, ifnull(y.doc_kind, ''), date(v.updated_at, 'localtime'), v.number,
+ v.tax_minor, n.number, n.tax_minor
+ FROM sales v JOIN external_doc_refs y ON y.sale_id = v.id
+ JOIN declared f ON f.period = substr(coalesce(y.issue_date, v.issue_date), 1, 7)
+  AND f.declared_at BETWEEN y.marked_at AND v.updated_at
+ JOIN external_doc_refs x ON x.external_number = y.external_number AND x.doc_kind IS y.doc_kind
+  AND x.marked_at >= v.updated_at
+ JOIN counted_sales n ON n.id = x.sale_id AND n.documentation_state = 'documentada'
+ WHERE v.commercial_state = 'anulada' AND v.documentation_state = 'documentada'
+  AND f.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'venta'))sql";
+
+// A document whose records were voided since, and those that have it today, with their VAT by number.
+struct Correction {
+    TaxDirection direction;
+    string period, voided_on;
+    map<string, int64_t> was, now;
+
+    bool is_gone() const { return now.empty(); }
+    Wide change() const {
+        Wide tax = 0;
+        for (auto& [number, tax_minor] : now) tax += tax_minor;
+        for (auto& [number, tax_minor] : was) tax -= tax_minor;
+        return tax;
+    }
+};
+
+vector<Correction> corrections_of(const View& view) {
+    map<std::array<string, 4>, Correction> documents;
+    for (auto& row : view.rows<CorrectionRow>(fmt::format(select_corrections, purchases))) {
+        auto type = sii_type_of(row.kind, 1, 0);
+        bool bears_vat = type && !std::ranges::count(f29_form().credit_notes, *type) &&
+                         (row.direction == venta || !is_boleta(row.kind));
+        if (!bears_vat) continue;
+        auto& one = documents[{row.period, string(text_of(row.direction)), row.kind, row.document}];
+        one.direction = row.direction, one.period = row.period;
+        one.voided_on = std::max(one.voided_on, row.voided_on);
+        one.was[row.was] = row.was_minor;
+        if (row.now) one.now[*row.now] = row.now_minor;
+    }
+    vector<Correction> all;
+    for (auto& [document, one] : documents) all.push_back(std::move(one));
+    return all;
+}
+
+// Typed into an F29, in a register, or noted as a purchase.
+bool has_credit_note(const View& view, const Correction& voided) {
+    return view
+        .row<int64_t>(
+            "SELECT 1 FROM tax_documents WHERE direction = 'compra' AND sii_type = 61 AND tax_minor = ?1"
+            " AND period >= ?2 UNION ALL"
+            " SELECT 1 FROM counted_purchases WHERE tax_minor = ?1 AND substr(issue_date, 1, 7) >= ?2"
+            " AND finds('credito', supplier_doc_kind)"
+            " AND supplier_id = (SELECT supplier_id FROM purchases WHERE number = ?3)",
+            capped(-voided.change()), voided.period, voided.was.begin()->first)
+        .has_value();
+}
+
+string_view what_changed(TaxDirection direction, bool rose) {
+    if (direction == compra) return rose ? "es crédito que aún no usas" : "es crédito que usaste de más";
+    return rose ? "falta declararlo" : "lo declaraste de más";
+}
+
+}  // namespace
+
+void count_corrected_once(const View& view, F29View& month) {
+    map<string, vector<string>> elsewhere;
+    for (auto& one : corrections_of(view))
+        for (auto& [number, tax_minor] : one.now) {
+            auto line = std::ranges::find(month.docs, optional(number), &F29DocView::reference);
+            if (line == month.docs.end()) continue;
+            if (one.period == month.period) {
+                line->noted_at.reset();
+                continue;
+            }
+            month.docs.erase(line);
+            elsewhere[one.period].push_back(number);
+        }
+    for (auto& [period, numbers] : elsewhere) {
+        std::ranges::sort(numbers);
+        month.checks.push_back({nullopt, NoteSeverity::aviso,
+                                fmt::format("El F29 de {} ya tiene el documento de {}: cuenta solo allá.",
+                                            month_name(period), some_of(numbers))});
+    }
+}
+
+void check_corrections(const View& view, F29View& month) {
+    struct Sum {
+        vector<string> numbers;
+        Wide change = 0;
+    };
+    map<std::tuple<string, TaxDirection, bool>, Sum> sums;
+    for (auto& one : corrections_of(view)) {
+        bool told_here = month.declared
+                             ? one.period == month.period
+                             : one.period < month.period && one.voided_on >= period_bounds(month.period).first;
+        if (!told_here || one.change() == 0 || (one.is_gone() && has_credit_note(view, one))) continue;
+        auto& sum = sums[{one.period, one.direction, one.is_gone()}];
+        for (auto& [number, tax_minor] : one.is_gone() ? one.was : one.now) sum.numbers.push_back(number);
+        sum.change += one.change();
+    }
+    for (auto& [which, sum] : sums) {
+        auto& [period, direction, is_gone] = which;
+        if (sum.change == 0) continue;
+        std::ranges::sort(sum.numbers);
+        string numbers = some_of(sum.numbers), name = month_name(period),
+               pesos = format_pesos(capped(sum.change < 0 ? -sum.change : sum.change));
+        month.checks.push_back(
+            {nullopt, NoteSeverity::aviso,
+             is_gone ? fmt::format("Anulaste {}, con {} de IVA que ya usaste en el F29 de {}. Si el proveedor anuló su"
+                                   " documento, su nota de crédito (tipo 61) va en el F29 del mes en que la recibas;"
+                                   " si estaba mal anotado, rectifica el de {} en sii.cl y reábrelo aquí.",
+                                   numbers, pesos, name, name)
+                     : fmt::format("Corregiste {} después de declarar {}, y su IVA {} {}: {}. Rectifica ese F29 en"
+                                   " sii.cl y reábrelo aquí.",
+                                   numbers, name, sum.change > 0 ? "subió" : "bajó", pesos,
+                                   what_changed(direction, sum.change > 0))});
+    }
+}
+
+vector<KnownDocument> own_purchases_before(const View& view, const string& period) {
+    vector<KnownDocument> known;
+    for (auto& own : view.rows<OwnPurchase>(
+             fmt::format("SELECT p.period, ifnull(p.supplier_doc_kind, ''), p.folio, s.rut, p.exempt_minor, p.tax_minor"
+                         " FROM {} p JOIN suppliers s ON s.id = p.supplier_id"
+                         " LEFT JOIN f29_periods f ON f.period = p.period AND f.status = 'declarado'"
+                         " WHERE p.issue_date < ?1 AND p.folio IS NOT NULL AND s.rut IS NOT NULL"
+                         " AND p.created_at <= ifnull(f.declared_at, p.created_at)"
+                         " AND (p.status = 'registrada' OR p.status = 'anulada' AND p.voided_at >= f.declared_at)"
+                         " AND p.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')",
+                         purchases),
+             period_bounds(period).first))
+        if (auto type = sii_type_of(own.kind, own.tax_minor, own.exempt_minor))
+            known.emplace_back(own.period, *type, own.folio, own.rut);
+    return known;
+}
+
+}  // namespace orvane
