@@ -43,18 +43,19 @@ optional<F29Declared> declaration_of(const View& view, const string& period) {
     return declared;
 }
 
-// A transfer to «Sueldos e impuestos» that says so in its note, as the page proposes it, or is of that amount in the
-// month when it is due. One that was taken back by its opposite paid nothing.
+// The transfers to «Sueldos e impuestos» that say so in their note, as the page proposes it, or are of that amount in
+// the month when it is due, less those that took one of them back.
 optional<F29Payment> payment_of(const View& view, const string& period, int64_t declared_91) {
     auto [first, last] = period_bounds(add_months(period, 1));
     for (auto& account : view.rows<NamedAccount>("SELECT id, name FROM money_accounts"))
         if (outside_account(account.name) == outside_account("Sueldos e impuestos"))
             return view.row<F29Payment>(
-                "SELECT transfer_date, amount_minor FROM money_transfers t WHERE to_account_id = ?1"
-                " AND (notes = ?2 OR amount_minor = ?3 AND transfer_date BETWEEN ?4 AND ?5"
-                "  AND ifnull(notes, '') NOT LIKE 'F29 %') AND NOT EXISTS"
-                " (SELECT 1 FROM money_transfers WHERE from_account_id = t.to_account_id AND id > t.id"
-                "  AND to_account_id = t.from_account_id AND amount_minor = t.amount_minor) ORDER BY id DESC",
+                "WITH paid AS (SELECT * FROM money_transfers WHERE to_account_id = ?1 AND (notes = ?2 OR amount_minor ="
+                "  ?3 AND transfer_date BETWEEN ?4 AND ?5 AND ifnull(notes, '') NOT LIKE 'F29 %')),"
+                " back AS (SELECT * FROM money_transfers b WHERE from_account_id = ?1 AND EXISTS (SELECT 1 FROM paid"
+                "  WHERE from_account_id = b.to_account_id AND amount_minor = b.amount_minor AND id < b.id))"
+                " SELECT max(transfer_date), sum(amount_minor) - (SELECT ifnull(sum(amount_minor), 0) FROM back) AS sum"
+                " FROM paid HAVING sum > 0",
                 account.id, "F29 " + month_name(period), declared_91, first, last);
     return nullopt;
 }

@@ -61,7 +61,7 @@ struct F29DocView {
 };
 
 struct F29Payment {
-    string date;
+    string date;  // the last one's
     int64_t amount_minor;
     RECORD(date, amount_minor)
 };

@@ -204,18 +204,37 @@ function f29Of(period: string): F29View {
   return { ...month, remnant_waits_in, docs: month.docs.map(({ rut: _, noted_at: __, ...doc }) => doc) };
 }
 
-/** A transfer to «Sueldos e impuestos» that says so, or is of that amount in the month when it is due. */
+/**
+ * The transfers to «Sueldos e impuestos» that say so, or are of that amount in the month when it is due, less those that
+ * took one of them back.
+ */
 function paymentOf(period: string, declared_91: number) {
-  const to_uid = accountOutside(money.accounts, "Sueldos e impuestos")?.uid;
-  const isOf = ({ notes, amount_minor, date }: Transfer) =>
-    notes === `F29 ${formatMonth(period)}` ||
-    (amount_minor === declared_91 && date.startsWith(addMonths(period, 1)) && !notes?.startsWith("F29 "));
-  const isTakenBack = (paid: Transfer) =>
-    money.transfers
-      .slice(money.transfers.indexOf(paid))
-      .some(one => one.from_uid === to_uid && one.to_uid === paid.from_uid && one.amount_minor === paid.amount_minor);
-  const paid = [...money.transfers].reverse().find(one => one.to_uid === to_uid && isOf(one) && !isTakenBack(one));
-  return paid ? { date: paid.date, amount_minor: paid.amount_minor } : null;
+  const taxes_uid = accountOutside(money.accounts, "Sueldos e impuestos")?.uid;
+  const isDue = ({ notes, amount_minor, date }: Transfer) =>
+    amount_minor === declared_91 && date.startsWith(addMonths(period, 1)) && !notes?.startsWith("F29 ");
+  const paid = money.transfers.filter(
+    one => one.to_uid === taxes_uid && (one.notes === `F29 ${formatMonth(period)}` || isDue(one)),
+  );
+  const back = money.transfers.filter(
+    (one, place) =>
+      one.from_uid === taxes_uid &&
+      paid.some(
+        ({ from_uid, amount_minor, uid }) =>
+          from_uid === one.to_uid &&
+          amount_minor === one.amount_minor &&
+          money.transfers.findIndex(other => other.uid === uid) < place,
+      ),
+  );
+  const amount_minor = sumOf(paid, one => one.amount_minor) - sumOf(back, one => one.amount_minor);
+  return amount_minor > 0
+    ? {
+        date: paid
+          .map(one => one.date)
+          .sort()
+          .at(-1)!,
+        amount_minor,
+      }
+    : null;
 }
 
 type Draft = Omit<F29View, "docs"> & { docs: Line[] };

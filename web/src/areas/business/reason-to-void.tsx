@@ -18,6 +18,8 @@ export async function closedNote(booked: Some<string>) {
 const declaredText = (periods: string[], remedy: string) =>
   `El F29 de ${months(periods)} ya está declarado y no cambia con esto: ${remedy}`;
 
+const FROM_REGISTER = "su IVA es el del registro del SII que importaste.";
+
 interface SettledNoticeProps {
   day: string | null;
   taxed?: boolean;
@@ -37,9 +39,7 @@ export function SettledNotice({ day, taxed = true, direction = "compra" }: Settl
         <Notice tone="warning">
           {declaredText(
             data.declared,
-            data.imported.length > 0
-              ? "su IVA es el del registro del SII que importaste."
-              : "si hay algo que hacer con su IVA, ahí lo verás después.",
+            data.imported.length > 0 ? FROM_REGISTER : "si hay algo que hacer con su IVA, ahí lo verás después.",
           )}
         </Notice>
       )}
@@ -47,15 +47,24 @@ export function SettledNotice({ day, taxed = true, direction = "compra" }: Settl
   );
 }
 
-const REMEDIES: Record<TaxDirection, string> = {
-  venta:
+/** When it was undone, and when it was only noted wrongly. */
+const REMEDIES: Record<TaxDirection, [undone: string, misnoted: string]> = {
+  venta: [
     "si la venta se deshizo, emite en el SII una nota de crédito con fecha de hoy, que rebaja el IVA de este mes, " +
-    "y agrégala a mano a su F29 (tipo 61) si no importas el registro de ventas; " +
-    "si solo estaba mal anotada, regístrala de nuevo con el mismo documento.",
-  compra:
-    "si el proveedor anuló su factura, agrega su nota de crédito (tipo 61) al F29 del mes en que la recibas; " +
-    "si solo estaba mal anotada, regístrala de nuevo y ahí verás si debes rectificarlo.",
+      "y agrégala a mano a su F29 (tipo 61) si no importas el registro de ventas",
+    "regístrala de nuevo con el mismo documento",
+  ],
+  compra: [
+    "si el proveedor anuló su factura, agrega su nota de crédito (tipo 61) al F29 del mes en que la recibas",
+    "regístrala de nuevo",
+  ],
 };
+
+function remedyOf(direction: TaxDirection, imported: boolean) {
+  const [undone, misnoted] = REMEDIES[direction];
+  const then = imported ? FROM_REGISTER : "ese F29 te dirá si debes rectificarlo.";
+  return `${undone}; si solo estaba mal anotada, ${misnoted}: ${then}`;
+}
 
 interface ReasonToVoidProps extends ComponentProps<typeof ReasonDialog> {
   /** The days on which it and its payments stand in the books. */
@@ -76,14 +85,21 @@ export function ReasonToVoid({
   children,
   ...dialog
 }: ReasonToVoidProps) {
-  const days = { booked: present(booked), taxed: present(taxed), notedAt };
-  const { closed = [], declared = [], late = [] } = useLoad(() => call("settled_months", days), []).data ?? {};
+  const days = { booked: present(booked), taxed: present(taxed), notedAt, direction };
+  const {
+    closed = [],
+    declared = [],
+    late = [],
+    imported = [],
+  } = useLoad(() => call("settled_months", days), []).data ?? {};
   return (
     <ReasonDialog {...dialog}>
       <div className="stack">
         <p>{children}</p>
         {closed.length > 0 && <Notice tone="warning">{closedBooks(closed)}</Notice>}
-        {declared.length > 0 && <Notice tone="warning">{declaredText(declared, REMEDIES[direction])}</Notice>}
+        {declared.length > 0 && (
+          <Notice tone="warning">{declaredText(declared, remedyOf(direction, imported.length > 0))}</Notice>
+        )}
         {late.length > 0 && (
           <Notice tone="warning">
             Lo anotaste después de declarar el F29 de {months(late)}, así que no está en él. Si lo agregaste a mano al

@@ -182,7 +182,9 @@ test("whoever voids something of a settled month learns what follows", async () 
   const settled = { closed: ["2025-03", "2025-04"], declared: ["2025-03"], late: [], imported: [] };
   const { calls } = fakeBackend({ settled_months: () => settled });
   await draw(<VoidSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
-  expect(calls).toEqual([["settled_months", { booked: ["2025-03-10", "2025-04-02"], taxed: ["2025-03-10"] }]]);
+  expect(calls).toEqual([
+    ["settled_months", { booked: ["2025-03-10", "2025-04-02"], taxed: ["2025-03-10"], direction: "venta" }],
+  ]);
   expect(document.body.textContent).toContain("Los libros de marzo 2025, abril 2025 están cerrados");
   expect(document.body.textContent).toMatch(/F29 de marzo 2025 ya está declarado.*nota de crédito con fecha de hoy/);
 

@@ -85,6 +85,8 @@ export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | fal
 function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   const { can } = useSession();
   const [reopening, setReopening] = useState(false);
+  const { payment } = declared;
+  const unpaid = declared.declared_91 - (payment?.amount_minor ?? 0);
   const differences = [
     { of: "Difiere", amount: declared.declared_91 - (view.result.codes[91] ?? 0) },
     { of: "El remanente difiere", amount: declared.declared_77 - (view.result.codes[77] ?? 0) },
@@ -99,22 +101,18 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
         <p className="muted">
           Remanente declarado: {formatMoney(declared.declared_77)}. Se propone en el F29 del mes siguiente.
         </p>
-        {declared.payment ? (
+        {payment && (
           <p className="text-success">
-            Pagado el {formatDate(declared.payment.date)}: {formatMoney(declared.payment.amount_minor)}, según tu
-            traspaso hacia «Sueldos e impuestos».
+            Pagado el {formatDate(payment.date)}: {formatMoney(payment.amount_minor)}, según lo que traspasaste a
+            «Sueldos e impuestos».
           </p>
-        ) : (
-          declared.declared_91 > 0 && (
-            <p>
-              Al pagarlo, anótalo como traspaso hacia «Sueldos e impuestos», no como gasto.{" "}
-              <NotePayment
-                to="Sueldos e impuestos"
-                amount={declared.declared_91}
-                note={`F29 ${formatMonth(view.period)}`}
-              />
-            </p>
-          )
+        )}
+        {unpaid > 0 && (
+          <p>
+            {payment ? `Al pagar los ${formatMoney(unpaid)} que faltan, anótalos` : "Al pagarlo, anótalo"} como traspaso
+            hacia «Sueldos e impuestos», no como gasto.{" "}
+            <NotePayment to="Sueldos e impuestos" amount={unpaid} note={`F29 ${formatMonth(view.period)}`} />
+          </p>
         )}
         {differences.map(
           ({ of, amount }) =>

@@ -88,6 +88,9 @@ test("a declared month is only read and copied, and reopened by who may", async 
   await open("periodo=2025-04", payer);
   expect(document.body.textContent).toContain("Pagado el 20-04-2025: $5");
   expect(payLink()).toBeUndefined();
+  payment.amount_minor = 2; // it was rectified, and costs more
+  await open("periodo=2025-05", payer);
+  expect(payLink()).toContain("&monto=3&");
 });
 
 test("a total that misses something is none, and a draft tells that it is late and what was filed before", async () => {
