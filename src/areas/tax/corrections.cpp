@@ -48,9 +48,10 @@ SELECT 'compra', v.period, v.supplier_id || ' ' || coalesce(v.folio, v.issue_dat
  WHERE v.status = 'anulada' AND v.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')
 UNION ALL
 SELECT 'compra', f.period, concat_ws(' ', v.expense_date, v.supplier_id, v.tax_minor, v.total_minor), 'factura',
- date(a.ts_utc, 'localtime'), v.number, v.tax_minor, n.number, ifnull(n.tax_minor, 0)
- FROM expenses v JOIN audit_log a ON a.entity = 'gasto' AND a.entity_id = v.uid AND a.action = 'gasto.anular'
- JOIN declared f ON f.period = substr(v.expense_date, 1, 7) AND f.declared_at BETWEEN v.created_at AND a.ts_utc
+ date(v.voided_at, 'localtime'), v.number, v.tax_minor, n.number, ifnull(n.tax_minor, 0)
+ FROM (SELECT *, (SELECT min(ts_utc) FROM audit_log
+   WHERE entity = 'gasto' AND entity_id = expenses.uid AND action = 'gasto.anular') AS voided_at FROM expenses) v
+ JOIN declared f ON f.period = substr(v.expense_date, 1, 7) AND f.declared_at BETWEEN v.created_at AND v.voided_at
  LEFT JOIN expenses n ON n.status = 'registrado' AND n.expense_date = v.expense_date
   AND n.supplier_id IS v.supplier_id AND n.tax_minor = v.tax_minor AND n.total_minor = v.total_minor
   AND n.created_at > f.declared_at

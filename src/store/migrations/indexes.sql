@@ -19,6 +19,7 @@ CREATE INDEX IF NOT EXISTS ix_sales_of_customer ON sales (customer_id, issue_dat
 CREATE INDEX IF NOT EXISTS ix_audit_search ON audit_log (id, user_name, action, entity, entity_id);
 CREATE INDEX IF NOT EXISTS idx_transfers_amount ON money_transfers (amount_minor, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_expenses_list ON expenses (expense_date);
+CREATE INDEX IF NOT EXISTS idx_expenses_voided ON expenses (expense_date, status) WHERE status = 'anulado';
 CREATE INDEX IF NOT EXISTS idx_expenses_recurring ON expenses (recurring_schedule_id, status, expense_date) WHERE recurring_schedule_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_bank_lines_statement ON bank_statement_lines (statement_id);
 CREATE INDEX IF NOT EXISTS idx_bank_lines_status ON bank_statement_lines (money_account_id, line_date, id, status);

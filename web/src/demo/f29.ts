@@ -205,8 +205,8 @@ function f29Of(period: string): F29View {
 }
 
 /**
- * The transfers to «Sueldos e impuestos» that say so, or are of that amount in the month when it is due, less those that
- * took one of them back.
+ * The transfers to «Sueldos e impuestos» that say so, or are of that amount in the month when it is due, less those
+ * that took one of them back.
  */
 function paymentOf(period: string, declared_91: number) {
   const taxes_uid = accountOutside(money.accounts, "Sueldos e impuestos")?.uid;
