@@ -127,7 +127,7 @@ TEST(Imports, AreListedByArrivalAndFoundHoweverTyped) {
               "EXW otros Franco a bordo DDP");
 }
 
-TEST(Imports, GoodsArriveInPartsAtTheCostOfTheirDay) {
+TEST(Imports, GoodsArriveInPartsAndCostWhatTheirFolderSaysInTheEnd) {
     Importer shop;
     EXPECT_EQ(shop.refused("receive_import", shop.arrival("")),
               "Confirma la importación (pásala a Ordenada) antes de recibir");
@@ -171,11 +171,11 @@ TEST(Imports, GoodsArriveInPartsAtTheCostOfTheirDay) {
     EXPECT_EQ(last_note(closed), "Cerrada: costo final $299.880 · estimado $302.940 · diferencia −$3.060");
     EXPECT_EQ(figures(closed, {"/landed_total_clp", "/fob_minor", "/items/0/landed_unit_cost_e4",
                                "/items/0/stock_unit_cost_e4"}),
-              "299880 30000 103880000 105576000");  // the stock keeps what it entered at
+              "299880 30000 103880000 103880000");
     EXPECT_EQ(shop.column("SELECT qty_milli || ' a ' || unit_cost_e4 FROM stock_movements"),
               "4000 a 104940000, 6000 a 106000000, 5000 a 400000000");
     EXPECT_EQ(shop.column("SELECT on_hand_milli || ' a ' || avg_cost_e4 FROM stock_balances"),
-              "10000 a 105576000, 5000 a 400000000");
+              "10000 a 103880000, 5000 a 392000000");
     EXPECT_THAT(json::serialize(shop.call("product_inventory", R"({"uid":"sierra"})")),
                 HasSubstr(shop.import));  // the kardex leads here
     EXPECT_EQ(shop.refused("add_import_cost", shop.cost()), "La importación está cerrada");

@@ -23,11 +23,11 @@ struct Parts : Shop {
                       "/uid");
         if (step == "sell") effect(sale_uid = draft(line(part, units, 5034), "", "2025-03-14"));
         if (step == "unsell") annul(sale_uid);
-        if (step == "buy")
+        if (step == "buy" || step == "rebuy")
             purchase =
                 at(call("register_purchase", fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-14",)"
-                                                         R"("receive_stock":true,{}}}}})",
-                                                         supplier,
+                                                         R"("receive_stock":true,"replaces_uid":{},{}}}}})",
+                                                         supplier, step == "buy" ? "null" : '"' + purchase + '"',
                                                          of_part(fmt::format(R"(,"description":"x","taxable":true,)"
                                                                              R"("unit_cost_minor":{})",
                                                                              cost)))),
@@ -88,6 +88,10 @@ TEST(UnknownCost, IsTheFirstThatSomebodyTells) {
         {"open 0, buy 20 300, buy 10 5000, sell 25, sell 2, unbuy, buy 10 500", "500 1500", 6000 + 7 * 500},
         {"open 0, buy 2 300, sell 5, buy 10 500", "500 3500", 600 + 1500},
         {"open 25, sell 1, tell 0 2745", "2745 65880", 2745},
+        // The corrected one stands where the mistake did: what was sold since is made of both.
+        {"open 0, buy 10 10000, buy 30 20000, sell 8, unbuy, rebuy 30 21000", "18250 584000", 146000},
+        {"open 0, buy 10 10000, buy 30 20000, sell 8, unbuy, rebuy 30 2, unbuy, rebuy 30 21000", "18250 584000",
+         146000},
         // What was typed wrong can be corrected, until a purchase tells another cost.
         {"open 8, tell 0 62300, sell 3, tell 0 6230", "6230 31150", 18690},
         {"open 8, tell 0 62300, sell 3, buy 5 100, unbuy, tell 0 6230, buy 5 100", "3165 31650", 18690},

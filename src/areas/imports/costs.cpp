@@ -92,6 +92,7 @@ ImportDetail add_import_cost(Change& change, const string& uid, const ImportCost
                               cost.description.value_or(label));
     if (to_money) text += take_to_money(change, cost, input, due);
     change.note("importacion.costo", "importacion", uid, text);
+    follow_import_costs(change, import.id);
     return import_within_range(change, uid);
 }
 
@@ -104,12 +105,14 @@ ImportDetail update_import_cost(Change& change, const string& uid, int64_t cost_
     change.note("importacion.costo", "importacion", uid,
                 import_cost_label(cost.kind) + " actualizado" +
                     (stored.is_estimate && !cost.is_estimate ? ": ahora es el monto real" : ""));
+    follow_import_costs(change, import.header.id);
     return import_within_range(change, uid);
 }
 
 ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_id,
                                 const optional<string>& typed_reason, const optional<int64_t>& seen_minor) {
-    ImportCost cost = find_cost(load_open_import(change, uid), cost_id);
+    ImportDetail import = load_open_import(change, uid);
+    ImportCost cost = find_cost(import, cost_id);
     require_seen("el saldo", cost.owed_minor(), seen_minor, format_pesos);
     const string& label = import_cost_label(cost.kind);
     if (cost.is_estimate) {
@@ -124,6 +127,7 @@ ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_
                                 payments ? " · sus pagos se anularon y el dinero vuelve a la cuenta" : ""),
                     reason);
     }
+    follow_import_costs(change, import.header.id);
     return import_within_range(change, uid);  // without a declared duty or VAT the rates count again, and may give more
 }
 

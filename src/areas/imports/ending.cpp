@@ -36,7 +36,26 @@ void save_landed_costs(Change& change, const ImportDetail& import) {
                    import.calc.items[i++].unit_cost_e4);
 }
 
+struct ArrivedGoods {
+    int64_t product_id, first_movement;
+    RECORD(product_id, first_movement)
+};
+
 }  // namespace
+
+void follow_import_costs(Change& change, int64_t import_id) {
+    ImportDetail import =
+        import_within_range(change, change.value<string>("SELECT uid FROM imports WHERE id = ?1", import_id));
+    if (!import.has_received()) return;
+    save_landed_costs(change, import);
+    auto recosted = change.rows<ArrivedGoods>(
+        "SELECT m.product_id, min(m.id) FROM receipts r"
+        " JOIN costed_movements m ON m.source_type = 'REC' AND m.source_id = r.id"
+        " JOIN import_items i ON i.id = m.source_line_id"
+        " WHERE r.import_id = ?1 AND m.cost_e4 <> i.landed_unit_cost_e4 GROUP BY 1",
+        import_id);
+    for (auto& [product, movement] : recosted) follow_costs(change, product, movement);
+}
 
 ImportDetail receive_import(Change& change, const string& uid, const vector<ImportReceiveLine>& lines,
                             const string& typed_date) {
@@ -57,9 +76,10 @@ ImportDetail receive_import(Change& change, const string& uid, const vector<Impo
     }
     if (!anything) refuse("indica qué cantidades llegaron");
 
+    save_landed_costs(change, import);
     Receipt receipt = receive_goods(change, {*import.header.supplier_id, nullopt, id}, date, goods);
     link_documents(change, {"REC", receipt.id}, {"IMP", id}, "recibe");
-    save_landed_costs(change, import);
+    follow_import_costs(change, id);
     if (complete) {
         set_stage(change, id, recibida, receipt.number);
         change.run("UPDATE imports SET reception_date = ?2 WHERE id = ?1", id, date);
@@ -72,12 +92,11 @@ ImportDetail receive_import(Change& change, const string& uid, const vector<Impo
     return import_detail(change, uid);
 }
 
-// The stock keeps the cost at which it entered.
 ImportDetail close_import(Change& change, const string& uid) {
     ImportDetail import = load_import(change, uid);
     if (import.header.stage != recibida) refuse("solo se cierra una importación recibida completa");
     if (import.has_estimates) refuse("quedan costos estimados: quítalos y agrega los reales antes de cerrar");
-    save_landed_costs(change, import);
+    follow_import_costs(change, import.header.id);
     set_stage(change, import.header.id, cerrada);
     string text = "Cerrada: costo final " + format_pesos(import.calc.landed_clp);
     if (auto estimate = import.header.estimated_landed_clp) {

@@ -37,6 +37,9 @@ ImportDetail load_import(const View& view, const string& uid);  // with its line
 // The answer of a command that changed the figures. It refuses those that stock, the books or the page could not hold.
 ImportDetail import_within_range(View& view, const string& uid);
 
+// What has arrived costs what its folder says now, and so does what was sold of it.
+void follow_import_costs(Change& change, int64_t import_id);
+
 AllocationBasis read_allocation_basis(string_view text);
 void set_stage(Change& change, int64_t import_id, ImportStage stage, const optional<string>& note = {});
 // Whether it is a new one.

@@ -107,13 +107,28 @@ void void_receipt(Change& change, int64_t id) {
     change.run("UPDATE receipts SET status = 'anulada' WHERE id = ?1", id);
 }
 
+// The voided purchase that this one corrects: the user made it anew from there, or it has the same document.
+optional<int64_t> find_replaced(const View& view, const PurchaseInput& input, const CheckedPurchase& document) {
+    return view.row<int64_t>(
+        "SELECT id FROM purchases WHERE status = 'anulada' AND (uid = ?1 OR (supplier_id = ?2 AND"
+        " supplier_doc_kind = ?3 AND supplier_doc_number = ?4 || ' (anulado ' || number || ')'))"
+        " ORDER BY uid IS ?1 DESC, id DESC LIMIT 1",
+        input.replaces_uid, document.supplier.id, document.doc_kind, document.doc_number);
+}
+
 // When none of the goods keeps stock, the receipt stands voided and there is none to tell.
-optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64_t purchase_id) {
+optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64_t purchase_id,
+                          const optional<int64_t>& replaced) {
     vector<ReceivedLine> goods;
     for (auto& [line, product, amounts] : document.priced.lines)
         if (product && product->track_stock)
             goods.push_back({product->id, line.qty_milli, multiply(line.unit_price_minor, 10'000)});
-    Receipt receipt = receive_goods(change, {document.supplier.id}, document.issue_date, goods);
+    auto in_place_of = change.row<int64_t>(
+        "SELECT ifnull(in_place_of, m.id) FROM document_links l JOIN stock_movements m ON m.source_id = l.target_id"
+        " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC' AND m.source_type = 'REC'"
+        " ORDER BY m.id LIMIT 1",
+        replaced);
+    Receipt receipt = receive_goods(change, {document.supplier.id, {}, {}, in_place_of}, document.issue_date, goods);
     if (goods.empty()) {
         void_receipt(change, receipt.id);
         return nullopt;
@@ -173,8 +188,10 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
         Sales recosted = follow_charged_costs(change, document.order->id);
         note("Asociado a la orden " + document.order->summary.number + recosted_text(recosted));
     }
+    auto replaced = find_replaced(change, input, document);
+    if (replaced) link_documents(change, {"COM", id}, {"COM", *replaced}, "referencia");
     if (input.receive_stock)
-        if (auto receipt = receive(change, document, id))
+        if (auto receipt = receive(change, document, id, replaced))
             note(fmt::format("Mercadería ingresada a bodega ({}): stock y costo promedio actualizados{}",
                              receipt->number, recosted_text(receipt->recosted)));
     if (total > 0) {

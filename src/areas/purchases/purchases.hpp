@@ -56,6 +56,7 @@ int64_t record_purchase_payment(Change& change, const string& uid, int64_t amoun
 struct ReceiptOrigin {
     int64_t supplier_id;
     optional<int64_t> order_id = {}, import_id = {};
+    optional<int64_t> in_place_of = {};  // the first movement of a receipt that was a mistake
 };
 
 struct ReceivedLine {

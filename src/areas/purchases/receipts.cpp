@@ -28,9 +28,17 @@ Receipt receive_goods(Change& change, const ReceiptOrigin& origin, const string&
             "INSERT INTO receipt_items (receipt_id, purchase_order_item_id, product_id, qty_milli, unit_cost_e4)"
             " VALUES (?1, ?2, ?3, ?4, ?5)",
             id, origin.order_id ? line.line_id : nullopt, line.product_id, line.qty_milli, line.unit_cost_e4);
-        recosted.merge(
-            move_stock_at(change, line.unit_cost_e4,
-                          {line.product_id, warehouse, line.qty_milli, date, "entrada", "REC", id, line.line_id}));
+        recosted.merge(move_stock_at(change, line.unit_cost_e4,
+                                     {line.product_id,
+                                      warehouse,
+                                      line.qty_milli,
+                                      date,
+                                      "entrada",
+                                      "REC",
+                                      id,
+                                      line.line_id,
+                                      {},
+                                      origin.in_place_of}));
     }
     if (origin.order_id) recosted.merge(follow_charged_costs(change, *origin.order_id));
     return {id, number, recosted};

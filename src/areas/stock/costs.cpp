@@ -19,10 +19,10 @@ enum class Origin : int64_t {
 constexpr int most_rounds = 100;
 
 struct Moved {
-    int64_t id, warehouse_id, qty_milli, line_id, order_id;
+    int64_t id, place, warehouse_id, qty_milli, line_id, order_id;
     bool sold;
     int64_t origin, said_e4, cost_e4, average_e4;  // what its document says, and what holds until now
-    RECORD(id, warehouse_id, qty_milli, line_id, order_id, sold, origin, said_e4, cost_e4, average_e4)
+    RECORD(id, place, warehouse_id, qty_milli, line_id, order_id, sold, origin, said_e4, cost_e4, average_e4)
 
     bool given = false;  // it had a price, and was not charged
     Wide value_e7 = 0;
@@ -34,16 +34,19 @@ struct Moved {
 };
 using Ledger = vector<Moved>;
 
+// A purchase that is registered again stands where the mistaken one did. What is imported costs what its folder says.
 constexpr string_view ledger_sql =
-    "SELECT id, warehouse_id, qty_milli, ifnull(source_line_id, 0),"
-    " iif(source_type = 'REC', (SELECT ifnull(purchase_order_id, 0) FROM receipts WHERE id = source_id), 0),"
-    " kind = 'salida',"
-    " CASE WHEN source_type = 'REC' THEN iif((SELECT status FROM receipts WHERE id = source_id) = 'anulada', 4, 1)"
+    "SELECT m.id, ifnull(in_place_of, m.id), m.warehouse_id, qty_milli, ifnull(source_line_id, 0),"
+    " ifnull(r.purchase_order_id, 0), kind = 'salida',"
+    " CASE WHEN r.id IS NOT NULL THEN iif(r.status = 'anulada', 4, 1)"
     "  WHEN kind = 'entrada' THEN NOT ifnull(at_average, m.unit_cost_e4 = 0)"
     "  WHEN kind = 'transferencia_entrada' THEN 2"
     "  WHEN kind = 'ajuste' AND source_type <> 'AJU' AND qty_milli > 0 THEN 3 ELSE 0 END,"
-    " m.unit_cost_e4, ifnull(k.unit_cost_e4, m.unit_cost_e4), ifnull(k.avg_cost_after_e4, m.avg_cost_after_e4)"
-    " FROM stock_movements m LEFT JOIN movement_costs k ON k.movement_id = m.id WHERE product_id = ?1";
+    " ifnull(iif(r.import_id IS NOT NULL,"
+    "  (SELECT landed_unit_cost_e4 FROM import_items WHERE id = source_line_id), NULL), m.unit_cost_e4),"
+    " ifnull(k.unit_cost_e4, m.unit_cost_e4), ifnull(k.avg_cost_after_e4, m.avg_cost_after_e4)"
+    " FROM stock_movements m LEFT JOIN receipts r ON source_type = 'REC' AND r.id = source_id"
+    " LEFT JOIN movement_costs k ON k.movement_id = m.id WHERE product_id = ?1";
 
 // What an order's goods cost is what was charged for them, as soon as they are.
 struct Charged {
@@ -98,8 +101,8 @@ FirstCost first_cost(const Ledger& ledger, const optional<TypedCost>& typed) {
     int64_t on_hand_milli = 0;
     for (size_t i = 0; i < ledger.size(); ++i) {
         auto& one = ledger[i];
-        if (typed && typed->movement_id < one.id) return {typed->cost_e4, i};
-        if (i == 0 && one.is(Origin::average) && one.said_e4 > 0) return {one.said_e4};
+        if (typed && typed->movement_id < one.place) return {typed->cost_e4, i};
+        if (i == 0 && !typed && one.is(Origin::average) && one.said_e4 > 0) return {one.said_e4};
         if (one.is(Origin::mistake)) continue;
         if (one.is(Origin::told) && one.said_e4 > 0)
             return free_since ? FirstCost{0, *free_since} : FirstCost{one.said_e4, i};
@@ -216,7 +219,7 @@ size_t first_open(const Ledger& ledger, size_t from, int64_t followed_since) {
         milli += ledger[i].qty_milli;
         missing += milli < 0;
         // What earlier versions recorded keeps its cost.
-        if (missing == 0 || ledger[i].id <= followed_since) first = i + 1;
+        if (missing == 0 || ledger[i].place <= followed_since) first = i + 1;
     }
     return first;
 }
@@ -319,11 +322,11 @@ string recosted_text(const Sales& sales) {
 
 Sales follow_costs(Change& change, int64_t product_id, int64_t from_movement) {
     auto ledger = change.rows<Moved>(ledger_sql, product_id);
-    std::ranges::sort(ledger, {}, &Moved::id);  // quicker than the engine
+    std::ranges::sort(ledger, {}, [](auto& one) { return std::pair(one.place, one.id); });  // quicker than the engine
     take_charged_costs(change, product_id, ledger);
     auto typed = change.row<TypedCost>(
         "SELECT movement_id, unit_cost_e4 FROM typed_costs WHERE product_id = ?1 AND unit_cost_e4 > 0", product_id);
-    size_t from = std::ranges::lower_bound(ledger, from_movement, {}, &Moved::id) - ledger.begin();
+    size_t from = std::ranges::lower_bound(ledger, from_movement, {}, &Moved::place) - ledger.begin();
     FirstCost first = first_cost(ledger, typed);
     bool untold = first.unknown || first.movements >= from;
     size_t begin = 0;

@@ -11,11 +11,11 @@ int64_t write_movement(Change& change, const StockMovement& movement, int64_t un
     reopen_warehouse(change, movement.warehouse_id);
     int64_t id = change.insert(
         "INSERT INTO stock_movements (product_id, warehouse_id, movement_date, kind, qty_milli, unit_cost_e4,"
-        " avg_cost_after_e4, source_type, source_id, source_line_id, reason, created_by, created_at, at_average)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14)",
+        " avg_cost_after_e4, source_type, source_id, source_line_id, reason, created_by, created_at, at_average,"
+        " in_place_of) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15)",
         movement.product_id, movement.warehouse_id, movement.date, movement.kind, movement.qty_milli, unit_cost_e4,
         avg_cost_after_e4, movement.source_type, movement.source_id, movement.source_line_id, movement.reason,
-        change.user().id, change.now, at_average);
+        change.user().id, change.now, at_average, movement.in_place_of);
     set_product_cost(change, movement.product_id, avg_cost_after_e4);
     return id;
 }
@@ -61,13 +61,15 @@ Sales move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& m
     bool told = is_cost_unknown(change, movement.product_id);
     int64_t id =
         write_movement(change, movement, unit_cost_e4, average_unit_cost(balance, movement.qty_milli, unit_cost_e4));
-    return told || balance.on_hand_milli < 0 ? follow_costs(change, movement.product_id, id) : Sales();
+    if (!told && !movement.in_place_of && balance.on_hand_milli >= 0) return {};
+    return follow_costs(change, movement.product_id, movement.in_place_of.value_or(id));
 }
 
 Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason) {
     map<int64_t, int64_t> first_of;  // its first movement of each product
     for (auto& goods : change.rows<Goods>(
-             "SELECT id, ifnull(source_line_id, 0), product_id, warehouse_id, qty_milli, unit_cost_e4"
+             "SELECT ifnull(in_place_of, id), ifnull(source_line_id, 0), product_id, warehouse_id, qty_milli,"
+             " unit_cost_e4"
              " FROM stock_movements WHERE source_type = 'REC' AND source_id = ?1 AND kind = 'entrada' ORDER BY id",
              receipt_id)) {
         write_movement(change,

@@ -13,6 +13,7 @@ struct StockMovement {
     int64_t source_id;
     optional<int64_t> source_line_id = {};
     optional<string> reason = {};
+    optional<int64_t> in_place_of = {};  // a movement that was a mistake
 };
 
 // Without a balance yet, nothing is on hand and the product's own cost stands.

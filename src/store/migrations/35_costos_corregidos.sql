@@ -1,4 +1,5 @@
 ALTER TABLE stock_movements ADD COLUMN at_average INTEGER CHECK (at_average IN (0, 1));
+ALTER TABLE stock_movements ADD COLUMN in_place_of INTEGER REFERENCES stock_movements(id);
 CREATE TABLE movement_costs (movement_id INTEGER PRIMARY KEY REFERENCES stock_movements(id), unit_cost_e4 INTEGER NOT NULL CHECK (unit_cost_e4 >= 0), avg_cost_after_e4 INTEGER NOT NULL CHECK (avg_cost_after_e4 >= 0)) STRICT;
 CREATE TABLE typed_costs (product_id INTEGER PRIMARY KEY REFERENCES products(id), movement_id INTEGER NOT NULL, unit_cost_e4 INTEGER NOT NULL CHECK (unit_cost_e4 >= 0)) STRICT;
 DROP TRIGGER sales_lock_amounts;

@@ -17,9 +17,15 @@ interface Shelf extends Goods {
   early: Early[];
 }
 
-/** A cost that holds for all that had moved at none, up to this movement. */
-export interface FirstCost {
+/** What somebody typed, after this movement. */
+export interface TypedCost {
   movement_id: number;
+  unit_cost_e4: number;
+}
+
+/** A cost that holds for so many movements, which had none until then. */
+interface FirstCost {
+  movements: number;
   unit_cost_e4: number;
 }
 
@@ -47,18 +53,22 @@ function averageOfAll(shelves: Map<string, Shelf>) {
 
 const toldCost = ({ origin }: Movement) => origin.charged_e4 ?? origin.told_e4;
 
+export const placeOf = ({ id, origin }: Movement) => origin.place ?? id;
+
 /** The first that anybody told, by a purchase or by hand. None when nobody knows what the goods cost. */
-export function firstCost(ledger: Movement[], typed: FirstCost | undefined): FirstCost | null {
+export function firstCost(ledger: Movement[], typed: TypedCost | undefined): FirstCost | null {
   let [held_milli, free] = [0, false];
-  for (const one of ledger.filter(({ origin }) => !origin.undone)) {
+  for (const [movements, one] of ledger.entries()) {
+    if (typed && typed.movement_id < placeOf(one)) return { ...typed, movements };
+    if (one.origin.undone) continue;
     const told_e4 = toldCost(one);
-    if (typed && typed.movement_id < one.id) break;
-    if (told_e4) return { movement_id: one.id, unit_cost_e4: free ? 0 : told_e4 };
+    if (told_e4) return { movements, unit_cost_e4: free ? 0 : told_e4 };
     // What comes for nothing says nothing of the goods that it joins.
     free ||= told_e4 === 0 && held_milli <= 0;
     held_milli += one.qty_milli;
   }
-  return typed ?? (free ? { movement_id: 0, unit_cost_e4: 0 } : null);
+  if (typed) return { ...typed, movements: ledger.length };
+  return free ? { movements: 0, unit_cost_e4: 0 } : null;
 }
 
 function leave(shelf: Shelf, qty_milli: number) {
@@ -105,7 +115,7 @@ function ownCost(ledger: Movement[], place: number, first: FirstCost) {
   const one = ledger[place]!;
   if (one.kind === "transferencia_entrada") return ledger[place - 1]!.unit_cost_e4;
   const told_e4 = toldCost(one);
-  return told_e4 === 0 && one.origin.told_e4 === 0 && one.id <= first.movement_id ? undefined : told_e4;
+  return told_e4 === 0 && one.origin.told_e4 === 0 && place < first.movements ? undefined : told_e4;
 }
 
 /** Writes into the movements what they cost, and answers the average of each warehouse and of all. */
@@ -145,13 +155,13 @@ function costSales(ledger: Movement[], unknown: boolean) {
 }
 
 /** Works out what everything in a product's ledger cost, and with it what the sales of these goods cost. */
-export function followCosts(ledger: Movement[], typed: FirstCost | undefined) {
+export function followCosts(ledger: Movement[], typed: TypedCost | undefined) {
   const first = firstCost(ledger, typed);
   // What went to another warehouse before it was there has its cost only in the end, and so has what is sold there.
   const carried = ledger.filter(one => one.kind === "transferencia_salida");
   for (let round = 1; ; round++) {
     const before = carried.map(one => one.unit_cost_e4);
-    const answer = follow(ledger, first ?? { movement_id: 0, unit_cost_e4: 0 });
+    const answer = follow(ledger, first ?? { movements: 0, unit_cost_e4: 0 });
     if (round === MOST_ROUNDS || carried.every((one, place) => one.unit_cost_e4 === before[place])) {
       costSales(ledger, !first);
       return answer;

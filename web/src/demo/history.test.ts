@@ -99,7 +99,8 @@ function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boug
     const { uid, lines } = await call("purchase", { uid: pick(purchases) });
     await call("void_purchase", { uid, reason: "Costo mal digitado" });
     const right = lines.map(line => ({ ...line, unit_cost_minor: cost() }));
-    const input = { supplier_uid, issue_date: date(), lines: right, receive_stock: true };
+    const replaces_uid = pick([uid, uid, null]);
+    const input = { supplier_uid, issue_date: date(), lines: right, receive_stock: true, replaces_uid };
     purchases.push((await call("register_purchase", { input })).uid);
   }
   async function invoice() {

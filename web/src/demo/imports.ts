@@ -35,7 +35,7 @@ import {
   voidReason,
 } from "./operation";
 import { clock, newUid, nextNumber, now, part } from "./state";
-import { goodOf, moveStock, productOf, stock } from "./stock";
+import { chargeFor, goodOf, moveStock, productOf, stock } from "./stock";
 import { me } from "./users";
 
 type Cost = Omit<ImportCost, "supplier_name" | "payable_paid_minor" | "amount_clp" | "payments">;
@@ -148,6 +148,18 @@ function keepLandedCosts(folder: Import) {
   Object.assign(folder, { fob_minor: sheet.fob_minor, landed_total_clp: sheet.landed_clp });
   for (const [place, item] of folder.items.entries()) item.landed_unit_cost_e4 = sheet.items[place]!.unit_cost_e4;
   return sheet;
+}
+
+/** What has arrived costs what its folder says now, and so does what was sold of it. */
+function followLanded(folder: Import) {
+  if (!hasReceived(folder)) return;
+  keepLandedCosts(folder);
+  for (const good of new Set(folder.items.map(item => goodOf(item.product_uid)).filter(good => good !== undefined)))
+    chargeFor(
+      good,
+      folder.uid,
+      ({ imported }) => folder.items.find(item => item.id === imported)?.landed_unit_cost_e4 ?? undefined,
+    );
 }
 
 function checkItem(item: ImportItemInput, place: number, before: Line[]): Line {
@@ -401,6 +413,7 @@ export const importOperations = {
       if (good && arrived > 0)
         moveStock(good, "entrada", arrived, { ...source, imported: item.id, told_e4: item.landed_unit_cost_e4! });
     }
+    followLanded(folder);
     folder.receipts.push({ number, date });
     const complete = folder.items.every(item => pendingOf(item) === 0);
     if (complete) moveTo(Object.assign(folder, { reception_date: date }), "recibida", number);
@@ -413,6 +426,7 @@ export const importOperations = {
     if (importDetail(folder).has_estimates)
       refuse("Quedan costos estimados: quítalos y agrega los reales antes de cerrar.", "estado");
     const [landed, estimate] = [keepLandedCosts(folder).landed_clp, folder.estimated_landed_clp];
+    followLanded(folder);
     moveTo(folder, "cerrada");
     const compared =
       estimate === null
@@ -443,6 +457,7 @@ export const importOperations = {
     };
     folder.costs.push(cost);
     const toMoney = !cost.is_estimate && (input.payment === "pagado" || input.payment === "por_pagar");
+    followLanded(folder);
     const news =
       `Costo ${cost.is_estimate ? "estimado" : "real"} ${costName(cost.kind)}: ` +
       `${cost.description ?? COST_KINDS[cost.kind].label}`;
@@ -454,6 +469,7 @@ export const importOperations = {
     if (cost.payable_amount_minor !== null)
       refuse("Este costo ya está en Dinero: anúlalo y regístralo de nuevo.", "bloqueada");
     Object.assign(cost, checkCost(folder, input));
+    followLanded(folder);
     return told(folder, `${COST_KINDS[cost.kind].label} actualizado`);
   }),
   remove_import_cost: change("importacion.costo", ({ uid, costId, reason }) => {
@@ -462,10 +478,12 @@ export const importOperations = {
     const { label } = COST_KINDS[cost.kind];
     if (cost.is_estimate) {
       folder.costs = folder.costs.filter(one => one !== cost);
+      followLanded(folder);
       return told(folder, `Estimado quitado: ${label}`);
     }
     const why = required(reason, "Escribe el motivo: los costos reales se anulan, no se borran.", "motivo");
     voidCost(cost);
+    followLanded(folder);
     return told(folder, `Costo anulado: ${label} · ${why}`);
   }),
   pay_import_cost: change("importacion.pagar", ({ uid, costId, amountMinor, method, date, accountUid }) => {

@@ -11,7 +11,7 @@ import type {
   PurchaseOrderSummary,
   PurchaseSummary,
 } from "../base/api";
-import { averageOf } from "./costs";
+import { averageOf, placeOf } from "./costs";
 import { supplierOf } from "./customers";
 import { priceBuyLines } from "./lines";
 import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
@@ -30,7 +30,7 @@ import {
   voidReason,
 } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
-import { chargeFor, goodOf, goods, moveStock, takeBack } from "./stock";
+import { chargeFor, goodOf, goods, moveStock, stock, takeBack } from "./stock";
 
 type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases" | "lines"> & {
   lines: Omit<PurchaseOrderLine, "invoiced_milli">[];
@@ -90,7 +90,7 @@ function followCharged({ uid, lines }: Order) {
     .map(line => ({ ...line, unit_cost_e4: line.unit_cost_minor * 10_000 }));
   for (const good of goods().filter(({ uid }) => lines.some(line => line.product_uid === uid))) {
     const ofGood = charged.filter(line => line.product_uid === good.uid);
-    chargeFor(good, uid, ofGood.length > 0 ? averageOf(ofGood) : undefined);
+    chargeFor(good, uid, () => (ofGood.length > 0 ? averageOf(ofGood) : undefined));
   }
 }
 
@@ -206,8 +206,20 @@ function checkPurchase(input: PurchaseInput) {
   };
 }
 
-function receivePurchase(purchase: Purchase) {
-  const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), date: purchase.issue_date };
+/** The voided one that this one corrects: the user made it anew from there, or it has the same document. */
+function replacedBy(purchase: Purchase, uid: string | null | undefined) {
+  const isSame = ({ number, supplier_uid, doc_kind, doc_number }: Purchase) =>
+    supplier_uid === purchase.supplier_uid &&
+    doc_kind === purchase.doc_kind &&
+    doc_number === `${purchase.doc_number} (anulado ${number})`;
+  const voided = buying.purchases.filter(one => one.status === "anulada");
+  return byUid(voided, uid) ?? voided.filter(one => purchase.doc_kind && purchase.doc_number && isSame(one)).at(-1);
+}
+
+function receivePurchase(purchase: Purchase, replaced: Purchase | undefined) {
+  const mistaken = stock.movements.find(one => replaced && one.source_uid === replaced.uid);
+  const place = mistaken && placeOf(mistaken);
+  const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), date: purchase.issue_date, place };
   for (const { product_uid, qty_milli, unit_cost_minor } of purchase.lines) {
     const good = goodOf(product_uid);
     if (good) moveStock(good, "entrada", qty_milli, { ...source, told_e4: unit_cost_minor * 10_000 });
@@ -360,7 +372,7 @@ export const purchaseOperations = {
       tell(order, `Documento de compra ${purchase.number} registrado`);
       followCharged(order);
     }
-    if (input.receive_stock) receivePurchase(purchase);
+    if (input.receive_stock) receivePurchase(purchase, replacedBy(purchase, input.replaces_uid));
     const { total_minor } = purchase.totals;
     if (total_minor > 0 && input.paid_method) {
       const { number, method } = pay(

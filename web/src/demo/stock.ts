@@ -1,7 +1,7 @@
 // The ledger of stock. What is on hand is always the sum of its movements.
 import { sumOf } from "../base";
 import type { DocLine, KardexEntry, ProductSummary } from "../base/api";
-import { divideEven, type FirstCost, firstCost, followCosts } from "./costs";
+import { divideEven, firstCost, followCosts, placeOf, type TypedCost } from "./costs";
 import { byUid, found, sorted } from "./operation";
 import { part } from "./state";
 
@@ -14,8 +14,10 @@ export type Product = Omit<
 interface Origin {
   /** What somebody said that they cost. Otherwise they have their warehouse's average. */
   told_e4?: number;
-  /** What the supplier charged in the end for what came with his order. */
+  /** What was charged in the end for what came with an order or an import. */
   charged_e4?: number;
+  /** The first movement of a voided purchase that this one corrects. */
+  place?: number;
   /** The sale's line with which they leave or come back. */
   sold?: DocLine;
   /** The import's line with which they come. */
@@ -51,7 +53,7 @@ export const stock = part(() => ({
   /** By product and warehouse. */
   averages: {} as Record<string, Record<string, number>>,
   /** By product, what somebody typed. */
-  typed: {} as Record<string, FirstCost | undefined>,
+  typed: {} as Record<string, TypedCost | undefined>,
   reservations: [] as Reservation[],
   allow_negative: true,
 }));
@@ -68,6 +70,10 @@ export const goodOf = (uid: string | null | undefined) => byUid(goods(), uid);
 export const movementsOf = (product: Product, warehouse?: string | null) =>
   stock.movements.filter(one => one.product_uid === product.uid && (!warehouse || one.warehouse_uid === warehouse));
 
+/** As its costs are followed: what corrects a mistake stands in its place. */
+const ledgerOf = (product: Product) =>
+  movementsOf(product).sort((one, other) => placeOf(one) - placeOf(other) || one.id - other.id);
+
 export const onHand = (product: Product, warehouse?: string) =>
   sumOf(movementsOf(product, warehouse), one => one.qty_milli);
 
@@ -76,10 +82,10 @@ export const averageCost = (product: Product, warehouse: string) =>
 
 /** Whether nobody has told yet what it costs. Then its 0 is no cost. */
 export const isCostUnknown = (product: Product) =>
-  product.kind === "producto" && !firstCost(movementsOf(product), stock.typed[product.uid]);
+  product.kind === "producto" && !firstCost(ledgerOf(product), stock.typed[product.uid]);
 
 function follow(product: Product) {
-  const { averages, cost_e4 } = followCosts(movementsOf(product), stock.typed[product.uid]);
+  const { averages, cost_e4 } = followCosts(ledgerOf(product), stock.typed[product.uid]);
   stock.averages[product.uid] = averages;
   product.cost_e4 = cost_e4;
 }
@@ -122,9 +128,9 @@ export const stockValueAt = (place: number, product: Product) =>
   stockValue(product) > 0 ? valueInFirst(place + 1, product) - valueInFirst(place, product) : 0;
 
 /** What came with this document costs what was charged for it, if it was. */
-export function chargeFor(product: Product, source_uid: string, charged_e4: number | undefined) {
+export function chargeFor(product: Product, source_uid: string, chargedFor: (origin: Origin) => number | undefined) {
   for (const { origin } of movementsOf(product).filter(one => one.source_uid === source_uid))
-    origin.charged_e4 = charged_e4;
+    origin.charged_e4 = chargedFor(origin);
   follow(product);
 }
 
@@ -169,7 +175,8 @@ export function takeBack(source: Source) {
   for (const { product_uid, warehouse_uid, document: number, qty_milli, origin } of came) {
     origin.undone = true;
     const reason = `Anulación de ${source.number}`;
-    moveStock(productOf(product_uid), "ajuste", -qty_milli, { ...source, ...origin, warehouse_uid, number, reason });
+    const back = { ...source, ...origin, place: undefined, warehouse_uid, number, reason };
+    moveStock(productOf(product_uid), "ajuste", -qty_milli, back);
   }
   return came.length > 0;
 }

@@ -129,8 +129,8 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
       )}
       {hasArrived(folder) && (
         <Notice>
-          La mercadería que ya recibiste entró a stock con el costo de ese día: este costo no lo cambia. Después de
-          guardarlo, revisa tus precios.
+          La mercadería que ya recibiste costará más, también la que ya vendiste. Después de guardar, revisa tus
+          precios.
         </Notice>
       )}
       <Amount form={form} set={set} folder={folder} />

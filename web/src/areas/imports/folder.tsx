@@ -106,7 +106,7 @@ function Folder({ folder, onChange }: FolderProps) {
         subtitle={
           "Cuánto te cuesta cada unidad puesta en tu bodega. " +
           (hasArrived(folder)
-            ? "Lo recibido ya está en stock con el costo de ese día."
+            ? "Lo que ya recibiste cuesta lo mismo, también lo vendido."
             : "Al recibir, entra a stock con este costo.")
         }
       >

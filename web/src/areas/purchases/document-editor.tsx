@@ -141,6 +141,7 @@ function DocumentEditor(opened: Opened) {
       notes: form.notes,
       paid_method: atOnce.pays ? atOnce.paid.method : null,
       paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
+      replaces_uid: voided?.uid ?? null,
     };
     const saved = await charging.run(beyond_order => call("register_purchase", { input: { ...input, beyond_order } }));
     toast("success", `${saved.number} registrado.${saved.received_stock ? " La mercadería ya está en bodega." : ""}`);
