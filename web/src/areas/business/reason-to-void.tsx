@@ -102,8 +102,8 @@ export function ReasonToVoid({
         )}
         {late.length > 0 && (
           <Notice tone="warning">
-            Lo anotaste después de declarar el F29 de {months(late)}, así que no está en él. Si lo agregaste a mano al
-            de otro mes, quítalo allá.
+            Lo anotaste después de declarar el F29 de {months(late)}. Si lo agregaste a mano al de otro mes, quítalo
+            allá; si corregía uno que ya declaraste, ese F29 te dirá qué hacer con su IVA.
           </Notice>
         )}
       </div>
