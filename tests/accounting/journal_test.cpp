@@ -36,9 +36,12 @@ struct AccountingJournal : testing::Test, Books {
                                                  kind, name, opening, day));
         return value<string>("SELECT uid FROM money_accounts ORDER BY id DESC");
     }
-    void transfer(string_view from, string_view to, int64_t amount, string_view day = "2025-01-02") {
+    void transfer(string_view from, string_view to, int64_t amount, string_view day = "2025-01-02",
+                  string_view notes = "") {
         give("transfer_money",
-             fmt::format(R"("from_uid":"{}","to_uid":"{}","date":"{}","amount_minor":{})", from, to, day, amount), "");
+             fmt::format(R"("from_uid":"{}","to_uid":"{}","date":"{}","amount_minor":{},"notes":"{}")", from, to, day,
+                         amount, notes),
+             "");
     }
     json::value period(string_view month) {
         for (auto all = call("accounting_periods"); auto& row : all.as_array())
@@ -54,7 +57,7 @@ TEST_F(AccountingJournal, EveryDocumentOfTheTradeHasItsEntry) {
     transfer(wallet, account("banco", "retiros del DUEÑO"), 10, "2025-01-03");
     transfer(wallet, account("caja", "Sueldos e impuestos"), 20, "2025-01-04");
     transfer(wallet, account("banco", "Proveedores del exterior"), 30, "2025-01-05");
-    transfer("Préstamos recibidos", wallet, 40, "2025-01-06");
+    transfer("Préstamos recibidos", wallet, 40, "2025-01-06", "BancoEstado");
     // Its opening stock has the source of the first adjustment.
     string nail = give("add_product", R"("name":"Clavo","kind":"producto","price_minor":900,"cost_minor":333,)"
                                       R"("initial_stock_milli":2500)");
@@ -72,7 +75,7 @@ TEST_F(AccountingJournal, EveryDocumentOfTheTradeHasItsEntry) {
                             "Traspaso Traspaso de Móvil a retiros del DUEÑO: 3.1.04 +10, 1.1.02 -10",
                             "Traspaso Traspaso de Móvil a Sueldos e impuestos: 2.1.04 +20, 1.1.02 -20",
                             "Traspaso Traspaso de Móvil a Proveedores del exterior: 1.1.06 +30, 1.1.02 -30",
-                            "Traspaso Traspaso de Préstamos recibidos a Móvil: 1.1.02 +40, 2.1.06 -40",
+                            "Traspaso Traspaso de Préstamos recibidos a Móvil · BancoEstado: 1.1.02 +40, 2.1.06 -40",
                             "Saldo inicial Saldo inicial de Banco: 1.1.02 +900, 3.1.01 -900",
                             "EGR-000001 Pago a Sur: 2.1.01 +1190, 1.1.02 -1190",
                             "Factura A|7 Compra a Sur: 1.1.05 +333, 5.2.99 +667, 1.1.04 +190, 2.1.01 -1190",

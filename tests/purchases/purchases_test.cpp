@@ -106,8 +106,9 @@ TEST(Purchases, VoidingUndoesStockAndPaymentsAndFreesTheNumber) {
     shop.call("register_purchase", shop.purchase(shop.line(3000, 1000)));
     string wrong = shop.purchase(
         shop.line(5000, 1200), R"("receive_stock":true,"doc_kind":"Factura","doc_number":"7","due_date":"2025-03-20",)"
-                               R"("paid_method":"efectivo")");
+                               R"("paid_method":"efectivo","paid_on":"2025-03-12")");
     auto purchase = shop.call("register_purchase", wrong);
+    EXPECT_EQ(at(purchase, "/payments/0/date"), "2025-03-12");
     EXPECT_EQ(at(purchase, "/due_date") + " " + at(purchase, "/payment_state"), "2025-03-20 pagada");
     EXPECT_EQ(shop.refused("void_purchase", with_uid(purchase, R"(,"reason":"  ")")),
               "Escribe el motivo de la anulación");

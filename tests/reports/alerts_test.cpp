@@ -64,7 +64,7 @@ TEST(Alerts, WhatIsOwedEitherWay) {
     shop.product("mesa", 0, 0, 0);
     for (int late : {1, 0, -7, -8}) shop.buy("2025-01-02", "mesa", 10'000, ago(late));
     EXPECT_EQ(shop.alert("pagos_vencidos"),
-              (Lines{"alta|1 pago atrasado|1|11900", "Debes $11.900 que ya vencieron a proveedores o en gastos.",
+              (Lines{"alta|1 pago atrasado|1|11900", "Debes $11.900 que ya vencieron. Si algo ya está pagado, anótalo.",
                      "Sur · COM-000001|$11.900 · 13-03-2025"}));
     EXPECT_EQ(shop.alert("pagos_proximos").front(), "media|2 pagos vencen en los próximos 7 días|2|23800");
     EXPECT_THAT(shop.alert("caja_negativa").at(1), HasSubstr("la semana del 21-03-2025 quedarías en −$38.000."));

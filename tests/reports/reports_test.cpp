@@ -147,9 +147,21 @@ TEST(Reports, ProfitAndBreakEven) {
                                  "Venta necesaria al mes (media)|225002|success", "Venta necesaria al día|7397|-",
                                  "Margen sobre la venta|400000|-"}));
 
+    // Who still lacks his payslip, and what else is dated in the rest of the month.
+    shop.make_up(
+        "INSERT INTO workers (rut, name, start_date, created_at, updated_at)"
+        " VALUES ('27', 'Leo', '2025-01-01', '', '')");
+    for (auto id : {"utilidad", "punto_equilibrio"})
+        EXPECT_THAT(json::serialize(shop.report(id, "2025-02-01").at("notes")),
+                    HasSubstr("Sin 1 liquidación por emitir (marzo 2025): su costo todavía no está descontado."));
+    shop.call("register_expense", R"({"input":{"category_id":1,"date":"2025-03-20","description":"Luz",)"
+                                  R"("total_minor":5000,"tax_included":false}})");
+    EXPECT_EQ(at(shop.report("estado_resultados"), "/notes/2"),
+              "No incluye lo demás que este mes tiene fecha posterior al 14-03-2025: cambia el resultado en −$5.000.");
+
     shop.forbid("remuneraciones.ver");
     profit = shop.report("utilidad");
-    EXPECT_EQ(kpis(profit).back(), "Utilidad|380000|success");
+    EXPECT_EQ(kpis(profit).back(), "Utilidad|380000|-");
     EXPECT_EQ(profit.at("notes").as_array().back(), "Sin permiso para ver remuneraciones: no se incluyen.");
 
     shop.sell("2025-01-05", shop.line("mesa", 1, 500'000));

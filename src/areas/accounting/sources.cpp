@@ -306,7 +306,8 @@ const Source transfers{
     },
     .key = "'TRF:' || d.id",
     .reference = "'Traspaso'",
-    .description = "'Traspaso de ' || " ACCOUNT("from", "name") " || ' a ' || " ACCOUNT("to", "name"),
+    .description = "'Traspaso de ' || " ACCOUNT("from", "name") " || ' a ' || " ACCOUNT("to", "name")
+                   " || ifnull(' · ' || d.notes, '')",
     .link = "'/dinero?tab=cuentas'",
 };
 

@@ -91,8 +91,9 @@ RecordedExpense record_expense(Change& change, const ExpenseInput& input) {
     if (input.paid_method) {
         int64_t paid = input.paid_minor.value_or(total);
         if (!within(paid, 1, total)) refuse("lo pagado debe ser mayor que cero y no superar el total del gasto");
+        string paid_on = optional_date("la fecha del pago", input.paid_on).value_or(expense.date);
         return {uid, pay(change, uid, paid == total ? "Pagado" : "Abono",
-                         {NewPayment::payable, payable, expense.supplier_id, paid, *input.paid_method, expense.date,
+                         {NewPayment::payable, payable, expense.supplier_id, paid, *input.paid_method, paid_on,
                           input.paid_account_uid})};
     }
     change.note("gasto.registrar", "gasto", uid, fmt::format("Queda en Dinero que debes (vence {})", expense.due_date));

@@ -54,7 +54,7 @@ ExpenseInsights expense_insights(View& view, int64_t months) {
     if (view.can("remuneraciones.ver")) facts.payroll = payroll_cost_by_month(view, from, view.today);
     facts.recurring = list_recurring(view);
     facts.cash_minor = cash_in(money_accounts(view));
-    for (auto& item : money_calendar(view, days_ahead))
+    for (auto& item : calendar_ahead(view, days_ahead))
         if (item.kind == CalendarKind::pago) facts.payables_30d_minor += item.amount_minor;
     facts.tax_ppm = vat_rate_ppm(view);
     return expense_analysis(facts);

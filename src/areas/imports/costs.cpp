@@ -22,8 +22,7 @@ ImportCost find_cost(const ImportDetail& import, int64_t id, bool voided_too = f
     return *cost;
 }
 
-ImportCost checked_cost(const View& view, const ImportHeader& import, const ImportCostInput& input,
-                        optional<int64_t> rate_before = {}) {
+ImportCost checked_cost(const View& view, const ImportHeader& import, const ImportCostInput& input) {
     ImportCost cost{.kind = require_choice<ImportCostKind>(input.kind, "tipo de costo no válido"),
                     .currency_code = trim(input.currency_code),
                     .amount_minor = input.amount_minor,
@@ -42,8 +41,6 @@ ImportCost checked_cost(const View& view, const ImportHeader& import, const Impo
                                  "el proveedor del costo");
     cost.cost_date = optional_date("la fecha del costo", trimmed(input.cost_date));
     cost.description = optional_text(input.description, 200, "la descripción");
-    if (cost.rate_e6 && cost.currency_code != "CLP" && cost.rate_e6 != rate_before && !input.rate_confirmed)
-        require_likely_rate(view, cost.currency_code, cost.cost_date.value_or(view.today), *cost.rate_e6);
     return cost;
 }
 
@@ -67,8 +64,9 @@ string take_to_money(Change& change, const ImportCost& cost, const ImportCostInp
     int64_t payable = open_payable(change, {"IMP", cost.id, cost.supplier_id, due, pesos});
     if (input.payment == "por_pagar") return fmt::format(" · queda en Dinero que debes (vence {})", due);
     if (!input.paid_method) refuse("indica el medio de pago");
+    string paid_on = optional_date("la fecha del pago", input.paid_on).value_or(cost.cost_date.value_or(change.today));
     auto paid = record_payment(change, {NewPayment::payable, payable, cost.supplier_id, pesos, *input.paid_method,
-                                        cost.cost_date.value_or(change.today), input.paid_account_uid});
+                                        paid_on, input.paid_account_uid});
     return fmt::format(" · pagado ({}) · {}", payment_method_label(paid.method), paid.number);
 }
 
@@ -103,7 +101,7 @@ ImportDetail update_import_cost(Change& change, const string& uid, int64_t cost_
     ImportDetail import = load_open_import(change, uid);
     ImportCost stored = find_cost(import, cost_id, true);
     if (!stored.counts() || stored.payable_id) refuse("este costo ya está en Dinero: anúlalo y regístralo de nuevo");
-    ImportCost cost = checked_cost(change, import.header, input, stored.rate_e6);
+    ImportCost cost = checked_cost(change, import.header, input);
     write_cost(change, import.header.id, cost_id, cost);
     change.note("importacion.costo", "importacion", uid,
                 import_cost_label(cost.kind) + " actualizado" +
@@ -142,12 +140,7 @@ ImportDetail pay_import_cost(Change& change, const string& uid, int64_t cost_id,
     int64_t owed = cost.owed_minor();
     require_seen("el saldo", owed, seen_minor, format_pesos);
     if (owed < 1) refuse("este costo no tiene saldo por pagar");
-    if (amount_minor < 1) refuse("el monto debe ser mayor que cero");
-    if (amount_minor > owed)
-        refuse(
-            "el saldo es {}. Si pagaste más porque subió el tipo de cambio o por una comisión, paga ese saldo y"
-            " registra la diferencia ({}) en Gastos",
-            format_pesos(owed), format_pesos(amount_minor - owed));
+    if (amount_minor < 1 || amount_minor > owed) refuse("el monto debe ser mayor que cero y no superar el saldo");
     string date = require_date("la fecha del pago", typed_date);
     auto paid = record_payment(
         change, {NewPayment::payable, *cost.payable_id, cost.supplier_id, amount_minor, method, date, account_uid});

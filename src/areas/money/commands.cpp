@@ -1,6 +1,5 @@
 #include "areas/commands.hpp"
 #include "areas/money/accounts.hpp"
-#include "areas/money/overview.hpp"
 #include "areas/money/recurring.hpp"
 
 namespace orvane {
@@ -14,8 +13,6 @@ vector<Command> money_commands() {
         command("account_ledger", "dinero.ver", account_ledger, "uid"),
         command("transfer_money", "dinero.registrar", transfer_money, "input"),
 
-        command("money_overview", "dinero.ver", cash_overview),
-        command("money_calendar", "dinero.ver", money_calendar, "days"),
         command("recurring", "dinero.ver", list_recurring),
         command("recurring_due", "dinero.ver", recurring_due, "id", "date"),
         command("save_recurring", "dinero.registrar", save_recurring, "input"),

@@ -21,7 +21,7 @@ vector<CalendarItem> dated_later(const View& view, const string& last) {
         " FROM valid_payments p LEFT JOIN sales s ON s.id = p.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
         " LEFT JOIN debts d ON d.id = p.debt_id"
         " WHERE p.payment_date > ?1 AND p.payment_date <= ?2 AND p.money_account_id NOT IN outside"
-        " UNION ALL SELECT t.transfer_date, iif(a.id IN outside, 'cobro', 'pago'), 'Traspaso',"
+        " UNION ALL SELECT t.transfer_date, iif(a.id IN outside, 'cobro', 'pago'), ifnull(t.notes, 'Traspaso'),"
         " iif(a.id IN outside, a.name, b.name) || ' · ya registrado', t.amount_minor, NULL, 0 FROM money_transfers t"
         " JOIN money_accounts a ON a.id = t.from_account_id JOIN money_accounts b ON b.id = t.to_account_id"
         " WHERE t.transfer_date > ?1 AND t.transfer_date <= ?2 AND (a.id IN outside) <> (b.id IN outside)",
@@ -29,14 +29,15 @@ vector<CalendarItem> dated_later(const View& view, const string& last) {
 }
 
 vector<CalendarItem> calendar_of(View& view, const vector<DueRow>& receivables, const vector<DueRow>& payables,
-                                 int days) {
+                                 const vector<CalendarItem>& more, int days) {
     string last = add_days(view.today, days);
     vector<CalendarItem> items = dated_later(view, last);
     for (auto* rows : {&receivables, &payables})
         for (auto& row : *rows)
-            if (row.due_date <= last)
+            if (row.due_date <= last && !row.paid_with_f29)
                 items.push_back({row.due_date, row.kind == DueKind::cobro ? CalendarKind::cobro : CalendarKind::pago,
                                  row.document, row.party, row.pending_minor, row.link, row.due_date < view.today});
+    std::ranges::copy_if(more, std::back_inserter(items), [&](auto& item) { return item.date <= last; });
     for (auto& schedule : list_recurring(view)) {
         if (!schedule.active) continue;
         bool out = schedule.direction == RecurringDirection::egreso;
@@ -94,7 +95,7 @@ int64_t cash_in(const vector<MoneyAccount>& accounts, int64_t MoneyAccount::*amo
     return cash;
 }
 
-MoneyOverview cash_overview(View& view) {
+MoneyOverview cash_overview(View& view, const vector<CalendarItem>& more) {
     MoneyOverview overview{.today = view.today, .accounts = money_accounts(view)};
     overview.cash_minor = cash_in(overview.accounts);
     overview.later_minor = cash_in(overview.accounts, &MoneyAccount::later_minor);
@@ -107,13 +108,13 @@ MoneyOverview cash_overview(View& view) {
     overview.payable_minor = overview.payable_aging.total_minor();
     overview.payable_overdue_minor = overview.payable_aging.overdue_minor();
     overview.loans_minor = loans_in(overview.accounts);
-    overview.calendar = calendar_of(view, overview.receivables, overview.payables, 7 * projected_weeks - 1);
+    overview.calendar = calendar_of(view, overview.receivables, overview.payables, more, 7 * projected_weeks - 1);
     project(overview);
     return overview;
 }
 
-vector<CalendarItem> money_calendar(View& view, int64_t days) {
-    return calendar_of(view, receivables_due(view), payables_due(view), int(std::clamp<int64_t>(days, 1, 366)));
+vector<CalendarItem> calendar_ahead(View& view, int64_t days, const vector<CalendarItem>& more) {
+    return calendar_of(view, receivables_due(view), payables_due(view), more, int(std::clamp<int64_t>(days, 1, 366)));
 }
 
 }  // namespace orvane

@@ -8,7 +8,7 @@ namespace orvane {
 
 constexpr int days_ahead = 30;  // the last one counts: what is sold today on 30 days' credit is due on it
 
-ENUM(CalendarKind, cobro, pago, ingreso_recurrente, egreso_recurrente)
+ENUM(CalendarKind, cobro, pago, sueldos_e_impuestos, ingreso_recurrente, egreso_recurrente)
 
 struct CalendarItem {
     string date;
@@ -58,7 +58,9 @@ struct MoneyOverview {
 // Of the accounts that are not archived, and in the business.
 int64_t cash_in(const vector<MoneyAccount>& accounts, int64_t MoneyAccount::*amount = &MoneyAccount::balance_minor);
 
-MoneyOverview cash_overview(View& view);
-vector<CalendarItem> money_calendar(View& view, int64_t days);  // so many ahead, after all that is overdue
+// Both take what is due besides the money's own documents: wages, contributions and taxes, which the areas above know.
+MoneyOverview cash_overview(View& view, const vector<CalendarItem>& more = {});
+// So many days ahead, after all that is overdue.
+vector<CalendarItem> calendar_ahead(View& view, int64_t days, const vector<CalendarItem>& more = {});
 
 }  // namespace orvane

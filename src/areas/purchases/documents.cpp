@@ -197,8 +197,9 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
     if (total > 0) {
         int64_t payable = open_payable(change, {"COM", id, document.supplier.id, document.due_date, total});
         if (input.paid_method) {
+            string paid_on = optional_date("la fecha del pago", input.paid_on).value_or(document.issue_date);
             auto payment = record_payment(change, {NewPayment::payable, payable, document.supplier.id, total,
-                                                   *input.paid_method, document.issue_date, input.paid_account_uid});
+                                                   *input.paid_method, paid_on, input.paid_account_uid});
             set_paid(change, id, total, total);
             note(fmt::format("Pagado al contado ({}) · {}", payment_method_label(payment.method), payment.number));
         } else {

@@ -60,10 +60,11 @@ struct PurchaseInput {
     bool receive_stock;
     vector<BuyLineInput> lines;
     optional<string> notes, paid_method, paid_account_uid;  // with a method, the whole total is paid at once
+    optional<string> paid_on;                               // left out, the document's day
     optional<string> replaces_uid;                          // a voided one that this one corrects
     bool beyond_order = false;  // the user knows that it charges more than its order has open
     RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes,
-           paid_method, paid_account_uid, replaces_uid, (may_miss, beyond_order))
+           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, beyond_order))
 };
 
 struct PoInput {

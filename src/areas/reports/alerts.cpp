@@ -17,7 +17,7 @@ const vector<AlertKind>& alert_kinds() {
          "Ventas a crédito que pasaron su fecha de pago.",
          {"dinero.ver", "ventas.ver"}, overdue_collections},
         {"pagos_vencidos", "Pagos atrasados",
-         "Compras, gastos o costos de importación que ya vencieron.",
+         "Compras, gastos, sueldos o impuestos que ya vencieron.",
          {"dinero.ver"}, overdue_payments},
         {"pagos_proximos", "Pagos por vencer",
          "Lo que vence en los próximos días (ajusta cuántos abajo).",

@@ -99,18 +99,32 @@ Heading heading_of(const string& code) {
     return Heading::none;
 }
 
-// What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
-// on which they are paid.
+struct PayslipsLater {
+    int64_t cost_minor, this_month_minor;
+    RECORD(cost_minor, this_month_minor)
+};
+
+// What the result lacks: goods that had no cost yet when they were sold, payslips, which reach the books on the day on
+// which they are paid, and until today whatever else is dated in the rest of the month.
 void tell_missing_costs(const ReportRequest& request, const string& first_day, ReportResult& report) {
     if (auto note = uncosted_note(request.view, first_day, request.to)) report.notes.push_back(*note);
-    auto later = request.view.value<int64_t>(
-        "SELECT ifnull(sum(employer_cost_minor), 0) FROM payslips"
-        " WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2 AND pay_date > ?3",
-        period_of(first_day), period_of(request.to), request.to);
-    if (later > 0)
+    const string month_end = period_bounds(period_of(request.to)).last, day = dmy_date_text(request.to);
+    auto payslips = request.view.value<PayslipsLater>(
+        "SELECT ifnull(sum(employer_cost_minor), 0), ifnull(sum(employer_cost_minor) FILTER (WHERE pay_date <= ?4), 0)"
+        " FROM payslips WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2 AND pay_date > ?3",
+        period_of(first_day), period_of(request.to), request.to, month_end);
+    if (payslips.cost_minor > 0)
         report.notes.push_back(
             fmt::format("No incluye {} de liquidaciones ya emitidas, porque su fecha de pago es posterior al {}.",
-                        format_pesos(later), dmy_date_text(request.to)));
+                        format_pesos(payslips.cost_minor), day));
+    if (request.to != request.view.today || request.to == month_end) return;
+    Wide others = payslips.this_month_minor;
+    for (auto& sum : journal_sums(request.view, add_days(request.to, 1), month_end).accounts)
+        if (of_result(sum)) others -= sum.balance_minor();
+    if (others != 0)
+        report.notes.push_back(
+            fmt::format("No incluye lo demás que este mes tiene fecha posterior al {}: cambia el resultado en {}.", day,
+                        format_pesos(capped(others))));
 }
 
 // What is dated in a closed month and came after its closing. The page tells the same, in `changesText`.

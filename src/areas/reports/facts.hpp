@@ -1,8 +1,8 @@
 // What several alerts and the dashboard ask about the business: each is read once, when the first one asks.
 #pragma once
 
-#include "areas/money/overview.hpp"
 #include "areas/reports/alerts.hpp"
+#include "areas/reports/outlook.hpp"
 #include "areas/reports/products.hpp"
 #include "areas/reports/sold.hpp"
 #include "base/date.hpp"
@@ -18,7 +18,7 @@ public:
 
     string day(int64_t from_today) const { return add_days(view.today, int(from_today)); }
 
-    const MoneyOverview& money() { return money_ ? *money_ : money_.emplace(cash_overview(view)); }
+    const MoneyOverview& money() { return money_ ? *money_ : money_.emplace(money_overview(view)); }
     const vector<ProductToday>& products() { return products_ ? *products_ : products_.emplace(products_today(view)); }
     // Of 30 days, 90, or those without a sale that make a product idle; today is one of them. The longest period is
     // read and gives the others too.

@@ -81,15 +81,15 @@ optional<Alert> overdue_collections(Facts& facts) {
 optional<Alert> overdue_payments(Facts& facts) {
     auto late = payables_between(facts, "", facts.day(-1));
     if (late.count == 0) return nullopt;
-    return Alert{
-        .severity = alta,
-        .title = counted(late.count, "pago atrasado", "pagos atrasados"),
-        .detail = fmt::format("Debes {} que ya vencieron a proveedores o en gastos.", format_pesos(late.pending_minor)),
-        .count = late.count,
-        .amount_minor = late.pending_minor,
-        .href = "/dinero?tab=por_pagar",
-        .action = "Ver qué debes",
-        .lines = late.lines};
+    return Alert{.severity = alta,
+                 .title = counted(late.count, "pago atrasado", "pagos atrasados"),
+                 .detail = fmt::format("Debes {} que ya vencieron. Si algo ya está pagado, anótalo.",
+                                       format_pesos(late.pending_minor)),
+                 .count = late.count,
+                 .amount_minor = late.pending_minor,
+                 .href = "/dinero?tab=calendario",
+                 .action = "Ver qué debes",
+                 .lines = late.lines};
 }
 
 optional<Alert> coming_payments(Facts& facts) {

@@ -1,7 +1,10 @@
 // Whether the business earns, and how much it must sell to: for an owner without accounting.
 #include "areas/expenses/insights.hpp"
+#include "areas/payroll/payroll.hpp"
 #include "areas/reports/catalogue.hpp"
 #include "areas/reports/sold.hpp"
+#include "base/month.hpp"
+#include "base/text.hpp"
 
 namespace orvane {
 namespace {
@@ -44,6 +47,21 @@ bool has_wages_as_expenses(const ReportRequest& request) {
         request.from, request.to);
 }
 
+// The running month's, as the home page tells, and those of months that have others.
+optional<string> unemitted_note(const ReportRequest& request) {
+    if (!request.view.can("remuneraciones.ver")) return payroll_hidden;
+    auto paid = by_month(payroll_cost_by_month(request.view, request.from, request.to));
+    paid.emplace(period_of(request.view.today), 0);
+    int64_t missing = 0;
+    vector<string> months;
+    for (auto& month : report_months(request.from, request.to))
+        if (auto people = paid.contains(month) ? still_to_emit(request.view, month) : vector<string>(); !people.empty())
+            missing += std::ssize(people), months.push_back(month_name(month));
+    if (missing == 0) return nullopt;
+    return fmt::format("Sin {} por emitir ({}): su costo todavía no está descontado.",
+                       counted(missing, "liquidación", "liquidaciones"), join(months, ", "));
+}
+
 vector<string> break_even_notes(bool has_sales, bool has_cost, bool has_margin) {
     vector<string> notes = {
         "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período"
@@ -84,13 +102,14 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
     }
     report.total("Total", {"ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad"});
     const int64_t profit = report.sum("utilidad");
+    const auto unemitted = unemitted_note(request);
     report.totals->back() = result_ppm(profit, report.sum("ventas"), all_costed, report.sum("costo"));
 
     report.kpis = {
         {"Ventas netas", report.sum("ventas")},
         {"Margen bruto", report.sum("bruto")},
         {"Materiales, gastos y remuneraciones", report.sum("materiales") + report.sum("gastos") + report.sum("rem")},
-        profit >= 0 ? ReportKpi{"Utilidad", profit, money, KpiTone::success}
+        profit >= 0 ? ReportKpi{"Utilidad", profit, money, unemitted ? nullopt : optional(KpiTone::success)}
                     : ReportKpi{"Pérdida", -profit, money, KpiTone::danger}};
     report.chart = {0, {1, 7}};
     report.notes = {
@@ -100,7 +119,7 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
         "«Materiales y servicios» es lo que compraste sin que entrara al stock."
         " De un servicio que vendes cuenta eso, no el costo de su ficha."};
     if (auto note = uncosted_note(request.view, request.from, request.to)) report.notes.push_back(*note);
-    if (!request.view.can("remuneraciones.ver")) report.notes.push_back(payroll_hidden);
+    if (unemitted) report.notes.push_back(*unemitted);
     if (report.sum("rem") > 0 && has_wages_as_expenses(request))
         report.notes.push_back(
             "Tienes gastos en la categoría «Remuneraciones» y también liquidaciones emitidas:"
@@ -139,7 +158,7 @@ void break_even_by_month(const ReportRequest& request, ReportResult& report) {
 
     report.notes = break_even_notes(sales > 0, margin.has_value(), needed.has_value());
     if (auto note = uncosted_note(request.view, request.from, request.to)) report.notes.push_back(*note);
-    if (!request.view.can("remuneraciones.ver")) report.notes.push_back(payroll_hidden);
+    if (auto note = unemitted_note(request)) report.notes.push_back(*note);
 }
 
 }  // namespace orvane

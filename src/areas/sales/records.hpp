@@ -25,7 +25,7 @@ struct SaleTerms {
     string payment;  // efectivo, tarjeta, transferencia, credito, cheque, otro; empty while nobody chose
     optional<string> card;
     optional<int64_t> credit_days;
-    optional<string> due_date, bank, transfer_date, operation;
+    optional<string> due_date, bank, transfer_date, operation;  // the date is the cheque's as well
     vector<SaleReference> references;
     optional<Receiver> receiver;
     RECORD((may_miss, payment), card, credit_days, due_date, bank, transfer_date, operation, (may_miss, references),
@@ -54,7 +54,7 @@ struct QuoteInput {
 struct EffectInput {
     string mode, method;  // contado or credito; the method only counts for contado
     optional<string> due_date, account_uid;
-    optional<string> paid_on;     // left out, the day that was agreed for the transfer, else today
+    optional<string> paid_on;     // left out, the day that was agreed for the transfer or the cheque, else today
     vector<int64_t> goods_lines;  // of free text, which are the goods of that name
     RECORD(mode, method, due_date, account_uid, paid_on, (may_miss, goods_lines))
 };

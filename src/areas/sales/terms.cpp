@@ -29,9 +29,10 @@ SaleTerms check_payment(const SaleTerms& terms, const string& issue_date) {
     if (!std::ranges::count(payment_forms, form)) refuse("forma de pago no válida");
     if (form == "tarjeta") checked.card = terms.card == "credito" ? "credito" : "debito";
     if (form == "credito") check_credit(checked, terms, issue_date);
-    if (form == "transferencia")
-        checked.transfer_date = optional_date("la fecha de la transferencia", terms.transfer_date);
-    if (form == "transferencia" || form == "cheque") checked.bank = optional_text(terms.bank, 80, "el banco");
+    if (form == "transferencia" || form == "cheque") {
+        checked.transfer_date = optional_date("la fecha de la transferencia o del cheque", terms.transfer_date);
+        checked.bank = optional_text(terms.bank, 80, "el banco");
+    }
     if (form != "efectivo" && form != "credito")
         checked.operation = optional_text(terms.operation, 60, "el número de operación");
     return checked;

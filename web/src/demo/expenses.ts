@@ -187,7 +187,9 @@ export const expenseOperations = {
     const paid_minor = input.paid_minor ?? total_minor;
     if (paid_minor <= 0 || paid_minor > total_minor)
       refuse("Lo pagado debe ser mayor que cero y no superar el total del gasto.", "monto");
-    const paid = input.paid_method && pay(expense, paid_minor, input.paid_method, date, input.paid_account_uid);
+    const paid =
+      input.paid_method &&
+      pay(expense, paid_minor, input.paid_method, text(input.paid_on) ?? date, input.paid_account_uid);
     tell(
       expense,
       paid

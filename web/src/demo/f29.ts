@@ -245,7 +245,7 @@ function utmOf(period: string, neighbour: string, typed: "utm_prev" | "utm_cur")
   return (saved && indicators.params.utm) || monthOf(neighbour).inputs[typed];
 }
 
-function draftOf(period: string): Draft {
+export function draftOf(period: string): Draft {
   const [{ inputs, reopened }, month] = [monthOf(period), documentsOf(period)];
   const profile = inputs.kept_profile ?? taxes.profile;
   const previous = addMonths(period, -1);

@@ -2,7 +2,7 @@
 import { expenseAnalysis } from "../areas/expenses/analysis";
 import { accountOutside, isOutside, ownAccounts } from "../areas/money/accounts";
 import { DAYS_AHEAD, FREQUENCIES } from "../areas/money/schedules";
-import { addDays, addMonths, daysBetween, sumOf } from "../base";
+import { addDays, addMonths, daysBetween, normalizeText, sumOf } from "../base";
 import type {
   AgingBuckets,
   CalendarItem,
@@ -14,12 +14,13 @@ import type {
   RecurringItem,
 } from "../base/api";
 import { vatRate } from "./business";
-import { allDues, dueRow, payables, receivables } from "./dues";
+import { allDues, type Due, dueRow, payables, receivables } from "./dues";
+import { wagesAndTaxes } from "./duties";
 import { expenseCategoryOf, liveExpenses, spending } from "./expenses";
 import { accountOf, accountRows, money } from "./money";
-import { change, found, type Operations, refuse, required, sorted, text } from "./operation";
+import { byUid, change, found, type Operations, refuse, required, sorted, text } from "./operation";
 import { payrollCosts } from "./payslips";
-import { dayOfMonth } from "./periods";
+import { dayOfMonth, f29Months } from "./periods";
 import { livePurchases, materialsOf } from "./purchases";
 import { sumSales } from "./reports/facts";
 import { liveSales } from "./sales";
@@ -118,21 +119,29 @@ function datedLater(last: string): CalendarItem[] {
       }),
     ...money.transfers
       .filter(one => ahead(one) && outside(one.from_uid) !== outside(one.to_uid))
-      .map(({ date, from_uid, to_uid, amount_minor }) => {
+      .map(({ date, from_uid, to_uid, amount_minor, notes }) => {
         const arrives = outside(from_uid);
         const kind = arrives ? ("cobro" as const) : ("pago" as const);
         const { name } = accountOf(arrives ? from_uid : to_uid);
-        return { ...item(name), date, kind, label: "Traspaso", amount_minor, link: null };
+        return { ...item(name), date, kind, label: notes ?? "Traspaso", amount_minor, link: null };
       }),
   ];
 }
 
+/** What is left of a fee note is its retention, always less than a fifth. Code 151 holds those of its month. */
+function paidWithF29({ origin, source_uid, pending_minor, amount_minor }: Due) {
+  if (origin !== "gasto" || pending_minor * 5 >= amount_minor) return false;
+  const { category_id, date } = byUid(spending.expenses, source_uid)!;
+  const typed = f29Months.byPeriod[date.slice(0, 7)]?.inputs.manual[151] ?? 0;
+  return normalizeText(expenseCategoryOf(category_id).name).includes("honorario") && typed >= pending_minor;
+}
+
 export const comesIn = ({ kind }: CalendarItem) => kind === "cobro" || kind === "ingreso_recurrente";
 
-export function calendar(days = 7 * PROJECTED_WEEKS - 1) {
+export function calendar(days = 7 * PROJECTED_WEEKS - 1, more = wagesAndTaxes()) {
   const last = addDays(clock.today, days);
   const dues = [...receivables(), ...payables()]
-    .filter(due => due.due_date <= last)
+    .filter(due => due.due_date <= last && !paidWithF29(due))
     .map(
       ({ due_date, kind, document, party, pending_minor, link }): CalendarItem => ({
         date: due_date,
@@ -145,7 +154,12 @@ export function calendar(days = 7 * PROJECTED_WEEKS - 1) {
       }),
     );
   return sorted(
-    [...datedLater(last), ...dues, ...recurring().flatMap(one => (one.active ? occurrences(one, last) : []))],
+    [
+      ...datedLater(last),
+      ...dues,
+      ...more.filter(item => item.date <= last),
+      ...recurring().flatMap(one => (one.active ? occurrences(one, last) : [])),
+    ],
     item => item.date,
   );
 }
@@ -262,7 +276,7 @@ export const moneyAheadOperations = {
       })),
       materials: livePurchases().map(one => ({ date: one.issue_date, net: materialsOf(one) })),
       payroll: payrollCosts(),
-      payables_30d_minor: sumOf(calendar(DAYS_AHEAD), item => (item.kind === "pago" ? item.amount_minor : 0)),
+      payables_30d_minor: sumOf(calendar(DAYS_AHEAD, []), item => (item.kind === "pago" ? item.amount_minor : 0)),
     };
     return expenseAnalysis(facts, spending.categories, recurring(), cash(), vatRate(), months, can);
   },

@@ -379,7 +379,7 @@ export const purchaseOperations = {
         purchase,
         total_minor,
         input.paid_method,
-        purchase.issue_date,
+        text(input.paid_on) ?? purchase.issue_date,
         input.paid_account_uid,
       );
       tell(purchase, `Pagado al contado (${method}) · ${number}`);

@@ -21,7 +21,7 @@ import {
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
 import { MissingRate } from "../business/vat";
-import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
+import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { countedHint, WagesNotice } from "../money/wages-notice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { feeDue, isFee, quantityText } from "./parts";
@@ -37,7 +37,7 @@ const blank = () => ({
   taxIncluded: false,
   supplier: null as SupplierSummary | null,
   paid: true,
-  ...USUAL_PAYMENT,
+  ...(USUAL_PAYMENT as PaidWith),
   /** Undefined until it is typed: 30 days after the expense. */
   due: undefined as string | null | undefined,
   notes: "",
@@ -56,6 +56,7 @@ interface ExpenseFormProps {
   onClose(): void;
 }
 
+const paidWith = ({ method, account, paidOn }: Draft): PaidWith => ({ method, account, paidOn });
 const dueOf = ({ due, date }: Draft, fee: boolean) =>
   fee && date && due === undefined ? feeDue(date) : proposedDate(due, date, 30);
 
@@ -85,7 +86,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
       recurring_due: due?.date,
       notes: draft.notes,
       ...(paid
-        ? { paid_method: method, paid_account_uid: account }
+        ? { paid_method: method, paid_account_uid: account, paid_on: paidOn(draft, date) }
         : { due_date: dueOf(draft, isFee(category?.name)) ?? addDays(date!, 30) }),
     };
     const { uid, number, payment_state } = await call("register_expense", { input });
@@ -112,7 +113,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
       title="Registrar gasto"
       subtitle="Queda en tu historial y en la auditoría. Si te equivocas, se anula con motivo."
       action="Registrar gasto"
-      disabled={!total || !draft.description.trim() || !category || !date}
+      disabled={!total || !draft.description.trim() || !category || !date || (paid && !paidOn(draft, date))}
       onSave={saveAndOpen}
       further={{ action: "Guardar y anotar otro", onSave: saveAndGoOn }}
       onClose={onClose}
@@ -243,7 +244,7 @@ const Payment = ({ draft, change, fee }: Fields & { fee: boolean }) => (
     )}
     {draft.paid ? (
       <div className="columns">
-        <PaymentFields value={{ method: draft.method, account: draft.account }} onChange={change} date={draft.date} />
+        <PaymentFields value={paidWith(draft)} onChange={change} date={draft.date} />
       </div>
     ) : (
       <DateField

@@ -1,10 +1,16 @@
-import { formatDate, formatMoney, joined, todayIso } from "../../base";
+import { formatDate, formatMoney, joined, neither, todayIso } from "../../base";
 import type { DocPayment } from "../../base/api";
+import { useSession } from "../../core/session";
 import { classes } from "../../ui";
 import "./money.css";
 
 /** Of every figure about the days to come. */
-export const LEFT_OUT = "No incluye sueldos, Previred, finiquitos, impuestos ni cuotas de préstamos.";
+export function useLeftOut() {
+  const { can } = useSession();
+  const wages = can("remuneraciones.ver") ? "liquidaciones por emitir" : "sueldos, Previred";
+  const taxes = !can("contabilidad.ver") && "el F29";
+  return `No incluye ${neither(wages, "finiquitos", taxes, "la renta", "cuotas de préstamos")}.`;
+}
 
 /** Beside what the business owes by its documents. */
 export const besidesLoans = (text: string, loans_minor: number) =>

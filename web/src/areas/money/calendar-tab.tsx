@@ -17,11 +17,13 @@ import {
   useFirst,
   useLoad,
 } from "../../ui";
-import { Flow, LEFT_OUT } from "./amounts";
+import { Flow, useLeftOut } from "./amounts";
+import { NotePayment } from "./write-button";
 
 const KINDS: Record<CalendarKind, { text: string; tone: Tone; sign: 1 | -1 }> = {
   cobro: { text: "Te pagan", tone: "success", sign: 1 },
   pago: { text: "Pagas", tone: "neutral", sign: -1 },
+  sueldos_e_impuestos: { text: "Pagas", tone: "neutral", sign: -1 },
   ingreso_recurrente: { text: "Ingreso recurrente", tone: "info", sign: 1 },
   egreso_recurrente: { text: "Pago recurrente", tone: "warning", sign: -1 },
 };
@@ -43,10 +45,13 @@ export default function CalendarTab() {
         )}
       </div>
       <p className="muted">
-        Lo que ya está anotado hasta el {formatDayOfMonth(addDays(todayIso(), Number(days)))}. {LEFT_OUT}
+        Lo que ya está anotado hasta el {formatDayOfMonth(addDays(todayIso(), Number(days)))}. {useLeftOut()}
       </p>
       <Loaded from={calendar}>{items => <Days items={items} />}</Loaded>
-      <p className="muted small">Los pagos recurrentes dejan de aparecer cuando registras el gasto de ese período.</p>
+      <p className="muted small">
+        Los pagos recurrentes dejan de aparecer cuando registras el gasto de ese período; los sueldos, Previred y el
+        F29, cuando anotas su traspaso hacia «Sueldos e impuestos».
+      </p>
     </>
   );
 }
@@ -90,6 +95,9 @@ function Day({ day, items }: { day: string; items: CalendarItem[] }) {
                 sub={overdue ? `${party} · venció ${formatDate(date)}` : party}
               />
             </span>
+            {kind === "sueldos_e_impuestos" && (
+              <NotePayment to="Sueldos e impuestos" amount={amount_minor} note={label} />
+            )}
             <Flow amount={KINDS[kind].sign * amount_minor} />
           </Row>
         ))}

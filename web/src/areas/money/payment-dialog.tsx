@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { formatMoney, joined, todayIso } from "../../base";
-import { DateField, FormDialog, MoneyField, useToast } from "../../ui";
+import { FormDialog, MoneyField, useToast } from "../../ui";
 import { closedNote } from "../business/reason-to-void";
-import { PaymentFields, USUAL_PAYMENT } from "./payment-fields";
+import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "./payment-fields";
 
 /** As every command that pays takes it. */
 export interface Payment {
@@ -31,8 +31,8 @@ export function PaymentDialog({ title, due, sale, from, onPay, onClose }: Paymen
   const toast = useToast();
   const [typed, setAmount] = useState<number | null>();
   const amount = typed === undefined ? due : typed;
-  const [paid, setPaid] = useState({ ...USUAL_PAYMENT, account: from?.account ?? null });
-  const [date, setDate] = useState<string | null>(todayIso());
+  const [paid, setPaid] = useState<PaidWith>({ ...USUAL_PAYMENT, account: from?.account ?? null });
+  const date = paidOn(paid, todayIso());
 
   return (
     <FormDialog
@@ -74,9 +74,7 @@ export function PaymentDialog({ title, due, sale, from, onPay, onClose }: Paymen
           onChange={setAmount}
           autoFocus
         />
-        <PaymentFields incoming={!!sale} value={paid} onChange={setPaid} date={date}>
-          <DateField label="Fecha" value={date} onChange={setDate} />
-        </PaymentFields>
+        <PaymentFields incoming={!!sale} value={paid} onChange={setPaid} date={date} />
       </div>
     </FormDialog>
   );

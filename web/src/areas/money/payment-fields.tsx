@@ -1,9 +1,8 @@
-import type { ReactNode } from "react";
 import { formatDate } from "../../base";
 import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { SelectField, useLoad } from "../../ui";
+import { DateField, SelectField, useLoad } from "../../ui";
 import {
   accountName,
   accountOption,
@@ -23,24 +22,29 @@ export interface PaidWith {
   method: string;
   /** The uid of the chosen account, or the name of one outside the business; null leaves the choice to the program. */
   account: string | null;
+  /** The day; undefined until it is typed, while the one that the form proposes counts. */
+  paidOn?: string | null;
 }
+
+export const paidOn = (paid: PaidWith, proposed: string | null) => (paid.paidOn === undefined ? proposed : paid.paidOn);
 
 export const USUAL_PAYMENT: PaidWith = { method: "Transferencia", account: null };
 
 interface PaymentFieldsProps {
   value: PaidWith;
   onChange(value: PaidWith): void;
-  /** The day of the payment. */
+  /** The proposed day. */
   date: string | null;
+  dateHint?: string | false;
   /** The money comes in. */
   incoming?: boolean;
-  /** Stands between the two fields. */
-  children?: ReactNode;
 }
 
-/** How a payment is made, and through which account. A method that was agreed and is not offered stays a choice. */
-export function PaymentFields({ children, ...props }: PaymentFieldsProps) {
+/** How, when and through which account a payment is made. A method that was agreed and is not offered stays one. */
+export function PaymentFields({ dateHint, ...props }: PaymentFieldsProps) {
   const { value, onChange } = props;
+  const date = paidOn(value, props.date);
+  const byCheque = value.method === "Cheque";
   return (
     <>
       <SelectField
@@ -49,8 +53,13 @@ export function PaymentFields({ children, ...props }: PaymentFieldsProps) {
         value={value.method}
         onChange={method => onChange({ ...value, method })}
       />
-      {children}
-      {useSession().can("dinero.ver") && <AccountField {...props} />}
+      <DateField
+        label={byCheque ? "Fecha del cheque" : "Fecha del pago"}
+        hint={byCheque ? "El dinero cuenta desde ese día." : dateHint}
+        value={date}
+        onChange={paidOn => onChange({ ...value, paidOn })}
+      />
+      {useSession().can("dinero.ver") && <AccountField {...props} date={date} />}
     </>
   );
 }
@@ -69,7 +78,8 @@ export function openingHint(account: MoneyAccount | undefined, date: string | nu
 const OWN_CARD = "¿Es tuya? Elige «Retiros del dueño».";
 
 /** Also names the only one, so that nobody takes it for another. */
-function AccountField({ value: { method, account }, onChange, date, incoming }: PaymentFieldsProps) {
+function AccountField({ value, onChange, date, incoming }: PaymentFieldsProps) {
+  const { method, account } = value;
   const all = useLoad(() => call("money_accounts", {}), []).data;
   if (!all) return null;
   const accounts = allAccounts(activeAccounts(all));
@@ -94,7 +104,7 @@ function AccountField({ value: { method, account }, onChange, date, incoming }: 
         (intoTill && "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas.")
       }
       value={chosen?.uid ?? ""}
-      onChange={uid => onChange({ method, account: uid || null })}
+      onChange={uid => onChange({ ...value, account: uid || null })}
       options={[
         { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
         ...accounts

@@ -15,7 +15,7 @@ import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
 import { accountName, ownAccounts } from "./accounts";
-import { Balance, besidesLoans, Flow, LEFT_OUT, laterText } from "./amounts";
+import { Balance, besidesLoans, Flow, laterText, useLeftOut } from "./amounts";
 import { DAYS_AHEAD } from "./schedules";
 import { WriteButton } from "./write-button";
 
@@ -46,6 +46,7 @@ export default function SummaryTab() {
 
 function Tiles(overview: MoneyOverview) {
   const { term } = usePrefs();
+  const leftOut = useLeftOut();
   const owed = (tab: "por_cobrar" | "por_pagar", total: number, overdue: number) => ({
     label: term(tab),
     value: formatMoney(total),
@@ -82,7 +83,7 @@ function Tiles(overview: MoneyOverview) {
           <>
             Hasta el {formatDayOfMonth(addDays(overview.today, DAYS_AHEAD))}:{" "}
             <span className="nowrap">+{formatMoney(overview.next30_in_minor)} entra</span> ·{" "}
-            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>. {LEFT_OUT}
+            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>. {leftOut}
           </>
         }
         onClick={toTab("calendario")}
@@ -137,8 +138,8 @@ const Projection = ({ weeks }: { weeks: ProjectionWeek[] }) => (
     title="Proyección de caja · 13 semanas"
     subtitle={
       `Parte de tu saldo de hoy y suma lo que ya sabes hasta el ${formatDayOfMonth(weeks.at(-1)!.end)}: ` +
-      "cobros y pagos por vencer (los atrasados cuentan esta semana) y movimientos recurrentes. " +
-      `No supone ventas nuevas. ${LEFT_OUT}`
+      "cobros y pagos por vencer (los atrasados cuentan esta semana), sueldos, F29 y movimientos recurrentes. " +
+      `No supone ventas nuevas. ${useLeftOut()}`
     }
   >
     <BarChart

@@ -25,7 +25,7 @@ import { SettledNotice } from "../business/reason-to-void";
 import { useVat } from "../business/vat";
 import { useFreeLines } from "../documents/free-lines";
 import { isBoleta, TAX_DOCUMENT_KINDS } from "../documents/kinds";
-import { type PaidWith, PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
+import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
 import { asInput, COST_HEADER, editable, type Line, LinesCard, SummaryCard, written } from "./lines";
@@ -121,6 +121,7 @@ function DocumentEditor(opened: Opened) {
   const mayReceive = !order && can("compras.recibir");
   const stocks = mayReceive && atOnce.receives;
   const boleta = isBoleta(form.kind);
+  const paymentDay = paidOn(atOnce.paid, form.date && form.date < todayIso() ? form.date : todayIso());
   const change = (next: Partial<Form>) => {
     if (next.kind) setLines(lines.map(line => written(line, isBoleta(next.kind!), rate_ppm ?? 0)));
     set(next);
@@ -141,6 +142,7 @@ function DocumentEditor(opened: Opened) {
       notes: form.notes,
       paid_method: atOnce.pays ? atOnce.paid.method : null,
       paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
+      paid_on: atOnce.pays ? paymentDay : null,
       replaces_uid: voided?.uid ?? null,
     };
     const saved = await charging.run(beyond_order => call("register_purchase", { input: { ...input, beyond_order } }));
@@ -155,12 +157,12 @@ function DocumentEditor(opened: Opened) {
       subtitle="La factura o boleta que te entregó el proveedor. Queda en “Dinero que debes” hasta que la pagues."
       action="Registrar documento"
       busyAction="Registrando…"
-      disabled={lines.length === 0}
+      disabled={lines.length === 0 || (atOnce.pays && !paymentDay)}
       onSave={save}
       side={
         <>
           <SummaryCard lines={lines} rate_ppm={boleta ? null : rate_ppm} />
-          <AtOnceCard mayReceive={mayReceive} date={form.date} value={atOnce} onChange={setAtOnce} />
+          <AtOnceCard mayReceive={mayReceive} date={paymentDay} value={atOnce} onChange={setAtOnce} />
           <SettledNotice day={form.date} taxed={!boleta} />
         </>
       }

@@ -30,6 +30,7 @@ import {
   TwoLines,
   useLoad,
 } from "../../ui";
+import { useLeftOut } from "../money/amounts";
 import { costOf } from "../sales/texts";
 import { AlertList } from "./alerts";
 import { MonthTiles, TodayTiles } from "./home-tiles";
@@ -221,5 +222,6 @@ const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
         <strong className="push upcoming-amount">{formatMoney(amount_minor)}</strong>
       </Row>
     ))}
+    <p className="quiet-line muted small">{useLeftOut()}</p>
   </Card>
 );

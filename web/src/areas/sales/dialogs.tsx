@@ -20,7 +20,7 @@ import { ReasonToVoid } from "../business/reason-to-void";
 import { goodsNamed, isBelowCost, productsOf } from "../catalog/document-lines";
 import { hidesVat, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { PaymentDialog } from "../money/payment-dialog";
-import { type PaidWith, PaymentFields } from "../money/payment-fields";
+import { type PaidWith, PaymentFields, paidOn } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
 import { useCreditWarning } from "./credit";
 import { usualCredit } from "./draft";
@@ -67,10 +67,9 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
   const [dueDate, setDueDate] = useState<string | null>(
     (agreedCredit && terms.due_date) || addDays(sale.issue_date, usualDays ?? 30),
   );
-  const [chosenDay, setDay] = useState<string | null>();
   const toast = useToast();
   const asAgreed = paid.method === paymentMethodLabel(terms);
-  const day = chosenDay === undefined ? (asAgreed && terms?.transfer_date) || usualPaymentDay(sale) : chosenDay;
+  const day = paidOn(paid, (asAgreed && terms?.transfer_date) || usualPaymentDay(sale));
   const onCredit = mode === "credito";
   const [freeText, setFreeText] = useState<number[]>([]);
   const goods = named.filter(({ line_no }) => !freeText.includes(line_no));
@@ -134,17 +133,16 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
         />
       ) : (
         <div className="columns">
-          <PaymentFields incoming value={paid} onChange={setPaid} date={day}>
-            <DateField
-              label="Fecha del pago"
-              hint={
-                day !== sale.issue_date &&
-                `La venta es del ${formatDate(sale.issue_date)}: si te pagaron ese día, cámbiala.`
-              }
-              value={day}
-              onChange={setDay}
-            />
-          </PaymentFields>
+          <PaymentFields
+            incoming
+            value={paid}
+            onChange={setPaid}
+            date={day}
+            dateHint={
+              day !== sale.issue_date &&
+              `La venta es del ${formatDate(sale.issue_date)}: si te pagaron ese día, cámbiala.`
+            }
+          />
         </div>
       )}
       {named.map(({ line_no, product }) => (

@@ -69,9 +69,12 @@ export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps
         {(payment === "transferencia" || payment === "cheque") && (
           <div className="columns">
             <SuggestionField label="Banco" optional suggestions={BANKS} {...field(terms, onChange, "bank")} />
-            {payment === "transferencia" && (
-              <DateField label="Fecha de la transferencia" optional {...field(terms, onChange, "transfer_date")} />
-            )}
+            <DateField
+              label={payment === "cheque" ? "Fecha del cheque" : "Fecha de la transferencia"}
+              hint={payment === "cheque" && "El dinero cuenta desde ese día."}
+              optional
+              {...field(terms, onChange, "transfer_date")}
+            />
             {operation(payment === "cheque" ? "N.º de cheque" : "N.º de operación")}
           </div>
         )}

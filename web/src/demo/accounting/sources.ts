@@ -1,7 +1,7 @@
 // The entry that each kind of document gives.
 import { COST_KINDS } from "../../areas/imports/terms";
 import { outsidePlace } from "../../areas/money/accounts";
-import { divRound, groupBy, sumOf } from "../../base";
+import { divRound, groupBy, joined, sumOf } from "../../base";
 import type { ImportCost, JournalEntry, JournalLine, LedgerAccount } from "../../base/api";
 import { OUTSIDE_CONCEPTS } from "../../base/tables";
 import { customerOf, supplierOf } from "../customers";
@@ -216,11 +216,11 @@ const imports = () =>
 const transfers = () =>
   money.transfers
     .filter(one => conceptAccount(placeOf(one.from_uid)) !== conceptAccount(placeOf(one.to_uid)))
-    .map<Posting>(({ uid, date, from_uid, to_uid, amount_minor }) => ({
+    .map<Posting>(({ uid, date, from_uid, to_uid, amount_minor, notes }) => ({
       key: `TRF:${uid}`,
       date,
       reference: "Traspaso",
-      description: `Traspaso de ${accountOf(from_uid).name} a ${accountOf(to_uid).name}`,
+      description: joined(" · ", `Traspaso de ${accountOf(from_uid).name} a ${accountOf(to_uid).name}`, notes),
       link: "/dinero?tab=cuentas",
       lines: move(amount_minor, placeOf(to_uid), placeOf(from_uid)),
     }));

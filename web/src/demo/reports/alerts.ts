@@ -119,9 +119,9 @@ const RULES: Record<string, () => Finding> = {
     return {
       severity: "alta",
       title: counted(payments.length, "pago atrasado", "pagos atrasados"),
-      detail: `Debes ${formatPesos(sum)} que ya vencieron a proveedores o en gastos.`,
+      detail: `Debes ${formatPesos(sum)} que ya vencieron. Si algo ya está pagado, anótalo.`,
       amount_minor: sum,
-      href: "/dinero?tab=por_pagar",
+      href: "/dinero?tab=calendario",
       action: "Ver qué debes",
       lines: payments.map(paymentLine),
     };

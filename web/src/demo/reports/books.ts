@@ -1,11 +1,12 @@
 // The five reports that are read from the books, not from the documents.
 import { changesText, sideTotal } from "../../areas/accounting/entries";
-import { addDays, formatDate, formatMoney, formatMonth, sumOf } from "../../base";
+import { addDays, formatDate, formatMoney, formatMonth, lastDayOf, sumOf } from "../../base";
 import type { AccountNature, JournalLine } from "../../base/api";
 import { chart } from "../accounting/chart";
 import { changedPeriods, journal } from "../accounting/journal";
 import { emittedPayslips } from "../payslips";
-import { resultPpm, salesIn, sumSales, uncostedNotes } from "./facts";
+import { clock } from "../state";
+import { FOR_EVER, resultPpm, salesIn, sumSales, uncostedNotes } from "./facts";
 import { type Builders, ratioPpm, type Table } from "./table";
 
 /** The accounts that moved in those days, by code. A balance is debit minus credit. */
@@ -36,17 +37,27 @@ const READ_FROM_TRANSFERS =
   "sociales por pagar» e «IVA débito fiscal», que no bajan con esos pagos.";
 
 /**
- * What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
- * on which they are paid.
+ * What the result lacks: goods that had no cost yet when they were sold, payslips, which reach the books on the day on
+ * which they are paid, and until today whatever else is dated in the rest of the month.
  */
 function missingCosts(from: string, to: string) {
-  const later = sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost } }) =>
-    period >= from.slice(0, 7) && period <= to.slice(0, 7) && pay_date > to ? employer_cost : 0,
-  );
+  const monthEnd = lastDayOf(to);
+  const costUntil = (last: string) =>
+    sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost } }) =>
+      period >= from.slice(0, 7) && period <= to.slice(0, 7) && pay_date > to && pay_date <= last ? employer_cost : 0,
+    );
+  const later = costUntil(FOR_EVER);
+  const others =
+    to === clock.today && to < monthEnd
+      ? creditBalance(accountSums(addDays(to, 1), monthEnd).filter(ofResult)) + costUntil(monthEnd)
+      : 0;
   const text =
     `No incluye ${formatMoney(later)} de liquidaciones ya emitidas, ` +
     `porque su fecha de pago es posterior al ${formatDate(to)}.`;
-  return [...uncostedNotes(from, to), ...(later > 0 ? [text] : [])];
+  const othersText =
+    `No incluye lo demás que este mes tiene fecha posterior al ${formatDate(to)}: ` +
+    `cambia el resultado en ${formatMoney(others)}.`;
+  return [...uncostedNotes(from, to), ...(later > 0 ? [text] : []), ...(others !== 0 ? [othersText] : [])];
 }
 
 /** What is dated in a closed month and came after its closing. */

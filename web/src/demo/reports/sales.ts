@@ -1,10 +1,11 @@
 // The reports of what was sold, and of what it left.
-import { addDays, counted, groupBy, mulDiv, sumOf } from "../../base";
+import { addDays, counted, formatMonth, groupBy, joined, mulDiv, sumOf } from "../../base";
 import { productView } from "../catalog";
 import { customerOf } from "../customers";
 import { expenseCategoryOf } from "../expenses";
-import { payrollCostIn } from "../payslips";
+import { payrollCostIn, stillToEmit } from "../payslips";
 import { customerName } from "../sales";
+import { clock } from "../state";
 import { productOf } from "../stock";
 import { can } from "../users";
 import {
@@ -23,6 +24,21 @@ import {
 import { type Builders, type Request, ratioPpm, type Table } from "./table";
 
 const PAYROLL_HIDDEN = "Sin permiso para ver remuneraciones: no se incluyen.";
+
+/** The running month's, as the home page tells, and those of months that have others. */
+function unemittedNotes({ from, to }: Request) {
+  if (!can("remuneraciones.ver")) return [PAYROLL_HIDDEN];
+  const months = monthsOf(from, to)
+    .map(({ month }) => ({ month, people: stillToEmit(month).length }))
+    .filter(({ month, people }) => people > 0 && (month === clock.today.slice(0, 7) || payrollCostIn(month) > 0));
+  const missing = counted(
+    sumOf(months, one => one.people),
+    "liquidación",
+    "liquidaciones",
+  );
+  const named = joined(", ", ...months.map(({ month }) => formatMonth(month)));
+  return months.length > 0 ? [`Sin ${missing} por emitir (${named}): su costo todavía no está descontado.`] : [];
+}
 
 const marginPpm = (costed: number, cost: number) => ratioPpm(costed - cost, costed);
 const gainOnCost = (costed: number, cost: number) => ratioPpm(costed - cost, cost);
@@ -178,7 +194,8 @@ export const salesReports: Builders = {
     table.figure("Margen bruto", table.sum("bruto"));
     const spent = table.sum("materiales") + table.sum("gastos") + table.sum("rem");
     table.figure("Materiales, gastos y remuneraciones", spent);
-    if (profit >= 0) table.figure("Utilidad", profit, "money", "success");
+    const unemitted = unemittedNotes(request);
+    if (profit >= 0) table.figure("Utilidad", profit, "money", unemitted.length > 0 ? null : "success");
     else table.figure("Pérdida", -profit, "money", "danger");
     table.plot("ventas", "utilidad");
     table.notes = [
@@ -189,7 +206,7 @@ export const salesReports: Builders = {
         "De un servicio que vendes cuenta eso, no el costo de su ficha.",
     ];
     table.notes.push(...uncostedNotes(request.from, request.to));
-    if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
+    table.notes.push(...unemitted);
     const spentOn = expensesIn(request.from, request.to).map(one => expenseCategoryOf(one.category_id).name);
     if (table.sum("rem") > 0 && spentOn.includes("Remuneraciones"))
       table.notes.push(
@@ -245,6 +262,6 @@ export const salesReports: Builders = {
           "Revisa precios y costos.",
       );
     table.notes.push(...uncostedNotes(request.from, request.to));
-    if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
+    table.notes.push(...unemittedNotes(request));
   },
 };
