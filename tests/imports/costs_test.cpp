@@ -52,9 +52,10 @@ TEST(ImportCosts, ADebtIsPaidInPartsAlsoAfterClosing) {
     shop.stage("ordenada");
     shop.call("receive_import", shop.arrival(""));
     EXPECT_THAT(last_note(shop.call("close_import", shop.args())), testing::EndsWith("diferencia +$0"));
-    for (int64_t amount : {0, 2})
-        EXPECT_EQ(shop.refused("pay_import_cost", shop.payment(1, amount)),
-                  "El monto debe ser mayor que cero y no superar el saldo");
+    EXPECT_EQ(shop.refused("pay_import_cost", shop.payment(1, 0)), "El monto debe ser mayor que cero");
+    EXPECT_THAT(shop.refused("pay_import_cost", shop.payment(1, 3)),
+                testing::AllOf(testing::StartsWith("El saldo es $1."),
+                               testing::EndsWith("registra la diferencia ($2) en Gastos")));
     auto paid = shop.call("pay_import_cost", shop.payment(1, 1));
     EXPECT_EQ(last_note(paid), "Pago final de iva de importación (Transferencia) · EGR-000002");
     EXPECT_EQ(figures(paid, {"/costs/0/payable_paid_minor", "/costs/0/payments/1/amount_minor",

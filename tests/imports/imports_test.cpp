@@ -183,6 +183,44 @@ TEST(Imports, GoodsArriveInPartsAndCostWhatTheirFolderSaysInTheEnd) {
               "La importación está cerrada: ya no cambia de etapa");
 }
 
+TEST(Imports, ARateFarFromTheLastOneIsAskedAboutAndCanBeCorrectedUntilTheClosing) {
+    Importer shop;  // the dollar at $900
+    string mistyped = shop.input(R"("rate_e6":9435000000,"purchase_date":"2025-03-10")");
+    auto asked = [&](string_view command, string_view args) {
+        json::value reply = shop.reply(command, args);
+        return reply.as_object().contains("ok") ? "" : at(reply, "/refused/code");
+    };
+    EXPECT_EQ(shop.refused("save_import", R"({"input":)" + mistyped + "}"),
+              "Escribiste 9435 pesos por 1 USD, y el 14-03-2025 anotaste 900");
+    EXPECT_EQ(asked("save_import", R"({"input":)" + mistyped + "}"), "por_confirmar");
+    EXPECT_EQ(asked("add_import_cost", shop.cost(R"("currency_code":"USD","rate_e6":9435000000)")), "por_confirmar");
+    string rate = R"({"currency":"USD","date":"2025-03-12","rateE6":90000000})";
+    EXPECT_EQ(asked("set_rate", rate), "por_confirmar");
+    EXPECT_EQ(asked("set_rate", patched(rate, R"("rateE6":1125000000)")), "");
+    EXPECT_EQ(asked("save_import", R"({"input":)" + shop.input(R"("currency_code":"EUR","rate_e6":1)") + "}"), "");
+
+    shop.import =
+        at(shop.call("save_import", R"({"input":)" + patched(mistyped, R"("rate_confirmed":true)") + "}"), "/uid");
+    shop.call("save_import", shop.args(R"("input":)" + mistyped));  // the same rate is not asked about again
+    shop.stage("ordenada");
+    shop.call("receive_import", shop.arrival(""));
+    EXPECT_EQ(asked("update_import_rate", shop.args(R"("rateE6":94350000)")), "por_confirmar");
+    auto corrected = shop.call("update_import_rate", shop.args(R"("rateE6":943500000)"));
+    EXPECT_EQ(last_note(corrected), "Tipo de cambio corregido de 9435 a 943,5");
+    EXPECT_EQ(figures(corrected, {"/rate_e6", "/calc/fob_clp", "/items/0/stock_unit_cost_e4"}),
+              "943500000 283050 100011000");  // 9.435 and 6 % of it
+    EXPECT_EQ(figures(shop.call("list_imports", R"({"view":"en_curso","query":""})"),
+                      {"/0/fob_minor", "/0/landed_clp", "/0/has_estimates"}),
+              "30000 288711 false");
+
+    shop.call("close_import", shop.args());
+    EXPECT_EQ(shop.refused("update_import_rate", shop.args(R"("rateE6":950000000)")),
+              "La importación está cerrada: su tipo de cambio ya no cambia");
+    EXPECT_EQ(figures(shop.call("mark_import_paid", shop.args(R"("note":"a 60 días")")),
+                      {"/stage", "/stage_history/3/from_stage", "/stage_history/3/to_stage", "/stage_history/3/note"}),
+              "cerrada null pagada a 60 días");
+}
+
 TEST(Imports, OnlyProductsThatKeepStockEnterIt) {
     Importer shop;
     shop.db().script("UPDATE products SET track_stock = 0 WHERE uid = 'sierra'");

@@ -17,7 +17,7 @@ vector<Command> business_commands() {
 
         command("currencies", signed_in, currencies),
         command("rates", signed_in, rates, "currency"),
-        command("set_rate", "config.editar", set_rate, "currency", "date", "rateE6", "note"),
+        command("set_rate", "config.editar", set_rate, "currency", "date", "rateE6", "note", "confirmed"),
 
         command("settled_months", signed_in, settled_months, "booked", "taxed", "notedAt", "direction"),
 

@@ -11,7 +11,9 @@ vector<Command> imports_commands() {
         command("incoterms", "comex.ver", incoterms),
 
         command("save_import", "comex.editar", save_import, "input", "uid"),
+        command("update_import_rate", "comex.editar", update_import_rate, "uid", "rateE6", "confirmed"),
         command("set_import_stage", "comex.editar", set_import_stage, "uid", "stage", "note"),
+        command("mark_import_paid", "dinero.registrar", mark_import_paid, "uid", "note"),
         command("change_import_eta", "comex.editar", change_import_eta, "uid", "eta", "reason"),
         command("receive_import", "comex.editar", receive_import, "uid", "lines", "date"),
         command("close_import", "comex.editar", close_import, "uid"),

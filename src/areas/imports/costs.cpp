@@ -22,7 +22,8 @@ ImportCost find_cost(const ImportDetail& import, int64_t id, bool voided_too = f
     return *cost;
 }
 
-ImportCost checked_cost(const View& view, const ImportHeader& import, const ImportCostInput& input) {
+ImportCost checked_cost(const View& view, const ImportHeader& import, const ImportCostInput& input,
+                        optional<int64_t> rate_before = {}) {
     ImportCost cost{.kind = require_choice<ImportCostKind>(input.kind, "tipo de costo no válido"),
                     .currency_code = trim(input.currency_code),
                     .amount_minor = input.amount_minor,
@@ -41,6 +42,8 @@ ImportCost checked_cost(const View& view, const ImportHeader& import, const Impo
                                  "el proveedor del costo");
     cost.cost_date = optional_date("la fecha del costo", trimmed(input.cost_date));
     cost.description = optional_text(input.description, 200, "la descripción");
+    if (cost.rate_e6 && cost.currency_code != "CLP" && cost.rate_e6 != rate_before && !input.rate_confirmed)
+        require_likely_rate(view, cost.currency_code, cost.cost_date.value_or(view.today), *cost.rate_e6);
     return cost;
 }
 
@@ -101,7 +104,7 @@ ImportDetail update_import_cost(Change& change, const string& uid, int64_t cost_
     ImportDetail import = load_open_import(change, uid);
     ImportCost stored = find_cost(import, cost_id, true);
     if (!stored.counts() || stored.payable_id) refuse("este costo ya está en Dinero: anúlalo y regístralo de nuevo");
-    ImportCost cost = checked_cost(change, import.header, input);
+    ImportCost cost = checked_cost(change, import.header, input, stored.rate_e6);
     write_cost(change, import.header.id, cost_id, cost);
     change.note("importacion.costo", "importacion", uid,
                 import_cost_label(cost.kind) + " actualizado" +
@@ -140,7 +143,12 @@ ImportDetail pay_import_cost(Change& change, const string& uid, int64_t cost_id,
     int64_t owed = cost.owed_minor();
     require_seen("el saldo", owed, seen_minor, format_pesos);
     if (owed < 1) refuse("este costo no tiene saldo por pagar");
-    if (amount_minor < 1 || amount_minor > owed) refuse("el monto debe ser mayor que cero y no superar el saldo");
+    if (amount_minor < 1) refuse("el monto debe ser mayor que cero");
+    if (amount_minor > owed)
+        refuse(
+            "el saldo es {}. Si pagaste más porque subió el tipo de cambio o por una comisión, paga ese saldo y"
+            " registra la diferencia ({}) en Gastos",
+            format_pesos(owed), format_pesos(amount_minor - owed));
     string date = require_date("la fecha del pago", typed_date);
     auto paid = record_payment(
         change, {NewPayment::payable, *cost.payable_id, cost.supplier_id, amount_minor, method, date, account_uid});

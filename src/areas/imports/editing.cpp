@@ -4,6 +4,7 @@
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
+#include "base/money.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -23,6 +24,10 @@ void check_dates(ImportInput& input) {
     input.arrival_date = optional_date("la fecha de arribo", trimmed(input.arrival_date));
 }
 
+void check_rate(optional<int64_t> rate_e6) {
+    if (!within(rate_e6, 1, 1'000'000'000'000)) refuse("el tipo de cambio no es válido");
+}
+
 void check_terms(const View& view, CheckedImport& checked) {
     ImportInput& input = checked.input;
     for (auto* text :
@@ -31,7 +36,7 @@ void check_terms(const View& view, CheckedImport& checked) {
     if (given(input.supplier_uid)) checked.supplier_id = find_supplier(view, *input.supplier_uid).id;
     input.currency_code = trim(input.currency_code);
     if (!is_currency(view, input.currency_code)) refuse("elige una moneda registrada en Configuración → Monedas");
-    if (!within(input.rate_e6, 1, 1'000'000'000'000)) refuse("el tipo de cambio no es válido");
+    check_rate(input.rate_e6);
     checked.incoterm_version =
         view.value<optional<string>>("SELECT max(version) FROM incoterm_definitions WHERE code = ?1", input.incoterm);
     if (input.incoterm && !checked.incoterm_version) refuse("el Incoterm {} no está en la guía", *input.incoterm);
@@ -120,6 +125,11 @@ ImportDetail save_import(Change& change, const ImportInput& typed, const optiona
     if (input.items.empty() || input.items.size() > 500) refuse("agrega al menos un producto a la importación");
     for (size_t number = 0; auto& item : input.items) checked.product_ids.push_back(check_item(change, ++number, item));
     auto eta = optional_date("la fecha estimada de llegada", trimmed(input.eta));
+    bool same_rate =
+        stored && stored->header.rate_e6 == input.rate_e6 && stored->header.currency_code == input.currency_code;
+    if (input.rate_e6 && input.currency_code != "CLP" && !same_rate && !input.rate_confirmed)
+        require_likely_rate(change, input.currency_code, input.purchase_date.value_or(change.today), *input.rate_e6,
+                            stored ? optional(stored->header.id) : nullopt);
 
     if (stored) {
         change.run("UPDATE imports SET updated_at = ?2 WHERE id = ?1", stored->header.id, change.now);
@@ -131,6 +141,25 @@ ImportDetail save_import(Change& change, const ImportInput& typed, const optiona
     write_terms(change, stored->header.id, checked);
     replace_items(change, stored->header.id, checked, stored->items);
     return import_within_range(change, stored->header.uid);
+}
+
+// The one thing of an import that can still be told once goods have arrived.
+ImportDetail update_import_rate(Change& change, const string& uid, int64_t rate_e6, const optional<bool>& confirmed) {
+    ImportHeader header = load_import(change, uid).header;
+    if (header.ended())
+        refuse("la importación está {}: su tipo de cambio ya no cambia", lower(import_stage_label(header.stage)));
+    if (header.currency_code == "CLP") refuse("una importación en pesos no lleva tipo de cambio");
+    check_rate(rate_e6);
+    if (rate_e6 == header.rate_e6) return import_detail(change, uid);
+    if (!confirmed.value_or(false))
+        require_likely_rate(change, header.currency_code, header.purchase_date.value_or(change.today), rate_e6,
+                            header.id);
+    change.run("UPDATE imports SET rate_e6 = ?2, updated_at = ?3 WHERE id = ?1", header.id, rate_e6, change.now);
+    string before = header.rate_e6 ? fmt::format("de {} ", decimal_text(*header.rate_e6, 6)) : "";
+    change.note("importacion.editar", "importacion", uid,
+                fmt::format("Tipo de cambio corregido {}a {}", before, decimal_text(rate_e6, 6)));
+    follow_import_costs(change, header.id);
+    return import_within_range(change, uid);
 }
 
 }  // namespace orvane

@@ -15,7 +15,9 @@ ImportDetail import_detail(View& view, const string& uid);
 vector<IncotermInfo> incoterms(View& view);
 
 ImportDetail save_import(Change& change, const ImportInput& input, const optional<string>& uid);
+ImportDetail update_import_rate(Change& change, const string& uid, int64_t rate_e6, const optional<bool>& confirmed);
 ImportDetail set_import_stage(Change& change, const string& uid, const string& stage, const optional<string>& note);
+ImportDetail mark_import_paid(Change& change, const string& uid, const optional<string>& note);
 ImportDetail change_import_eta(Change& change, const string& uid, const string& eta, const optional<string>& reason);
 ImportDetail receive_import(Change& change, const string& uid, const vector<ImportReceiveLine>& lines,
                             const string& date);

@@ -118,16 +118,22 @@ vector<IncotermInfo> find_incoterms(const View& view, const optional<string>& co
 vector<ImportSummary> list_imports(View& view, const string& which, const string& query,
                                    const optional<Stretch>& stretch) {
     auto [from, count] = stretch.value_or(Stretch{0, 500});
-    return view.rows<ImportSummary>(
-        "SELECT i.uid, i.number, s.name, i.stage, i.incoterm, i.transport_mode, i.currency_code, i.fob_minor,"
-        " i.eta, (SELECT count(old_eta) FROM eta_changes WHERE import_id = i.id),"
+    auto imports = view.rows<ImportSummary>(
+        "SELECT i.uid, i.number, s.name, i.stage, i.incoterm, i.transport_mode, i.currency_code, i.eta,"
+        " (SELECT count(old_eta) FROM eta_changes WHERE import_id = i.id),"
         " ifnull((SELECT CAST(julianday(i.eta) - julianday(ifnull(old_eta, new_eta)) AS INTEGER)"
         "  FROM eta_changes WHERE import_id = i.id ORDER BY id LIMIT 1), 0),"
-        " i.landed_total_clp, i.estimated_landed_clp,"
-        " (SELECT count(*) FROM import_items WHERE import_id = i.id), i.created_at" +
+        " (SELECT count(*) FROM import_items WHERE import_id = i.id), i.created_at, 0, 0, 0" +
             such_imports(which) +
             " ORDER BY i.stage IN ('cerrada', 'anulada'), i.eta NULLS LAST, i.id DESC LIMIT ?2 OFFSET ?3",
         query, count, from);
+    for (auto& row : imports) {
+        ImportDetail folder = load_import(view, row.uid);
+        row.fob_minor = folder.calc.fob_minor;
+        row.landed_clp = folder.calc.landed_clp;
+        row.has_estimates = folder.has_estimates;
+    }
+    return imports;
 }
 
 int64_t count_imports(View& view, const string& which, const string& query) {

@@ -30,9 +30,10 @@ struct ImportInput {
     optional<int64_t> notional_insurance_ppm, transport_freight_minor;
     optional<string> notes;
     vector<ImportItemInput> items;
+    bool rate_confirmed = false;  // the user knows that it lies far from the last one
     RECORD(supplier_uid, incoterm, transport_mode, origin_country, origin_port, destination_port, currency_code,
            rate_e6, purchase_date, production_eta, shipment_date, eta, arrival_date, allocation_basis, vat_ppm,
-           vat_recoverable, notional_insurance_ppm, transport_freight_minor, notes, items)
+           vat_recoverable, notional_insurance_ppm, transport_freight_minor, notes, items, (may_miss, rate_confirmed))
 };
 
 struct ImportCostInput {
@@ -46,9 +47,10 @@ struct ImportCostInput {
     // Only of a new real cost, whose `payment` is por_pagar, pagado or no_registrar.
     optional<string> payment, due_date, paid_method, paid_account_uid;
     optional<string> paid_on;  // left out, the cost's day
+    bool rate_confirmed = false;
     RECORD(kind, description, supplier_uid, currency_code, amount_minor, rate_e6, is_estimate,
            (may_miss, recoverable_tax), allocation_basis, document_ref, cost_date, payment, due_date, paid_method,
-           paid_account_uid, paid_on)
+           paid_account_uid, paid_on, (may_miss, rate_confirmed))
 };
 
 struct ImportReceiveLine {
@@ -66,14 +68,15 @@ struct ImportSummary {
     optional<string> incoterm;
     optional<TransportMode> transport_mode;
     string currency_code;
-    optional<int64_t> fob_minor;
     optional<string> eta;
     int64_t eta_changes, eta_shift_days;
-    optional<int64_t> landed_total_clp, estimated_landed_clp;
     int64_t items;
     string created_at;
-    RECORD(uid, number, supplier_name, stage, incoterm, transport_mode, currency_code, fob_minor, eta, eta_changes,
-           eta_shift_days, landed_total_clp, estimated_landed_clp, items, created_at)
+    // As its folder says now.
+    int64_t fob_minor, landed_clp;
+    bool has_estimates;
+    RECORD(uid, number, supplier_name, stage, incoterm, transport_mode, currency_code, eta, eta_changes, eta_shift_days,
+           items, created_at, fob_minor, landed_clp, has_estimates)
 };
 
 struct ImportLine {

@@ -1,3 +1,4 @@
+import { daysBetween, formatDate, plainDecimal } from "../base";
 import type { BusinessProfile, ExchangeRateRow } from "../base/api";
 import { change, found, type Operations, refuse, sorted, text } from "./operation";
 import { ruleValue } from "./rules";
@@ -45,6 +46,25 @@ const ratesOf = (currency: string) =>
     rate => rate.rate_date,
   ).reverse();
 
+type KnownRate = Pick<ExchangeRateRow, "currency_code" | "rate_date" | "rate_e6">;
+/** Where rates are noted. Imports add theirs. */
+export const rateSources: ((butImport?: string) => KnownRate[])[] = [() => business.rates];
+
+/** Asks about a rate that lies far from the one known for the nearest day. */
+export function requireLikelyRate(currency: string, date: string, rate_e6: number, butImport?: string) {
+  const away = (rate: KnownRate) => Math.abs(daysBetween(rate.rate_date, date));
+  const [known] = rateSources
+    .flatMap(rates => rates(butImport))
+    .filter(rate => rate.currency_code === currency)
+    .sort((one, other) => away(one) - away(other));
+  if (!known || Math.max(rate_e6, known.rate_e6) * 4 <= Math.min(rate_e6, known.rate_e6) * 5) return;
+  const [typed, noted] = [rate_e6, known.rate_e6].map(rate => plainDecimal(rate, 6));
+  refuse(
+    `Escribiste ${typed} pesos por 1 ${currency}, y el ${formatDate(known.rate_date)} anotaste ${noted}.`,
+    "por_confirmar",
+  );
+}
+
 function sequenceRow(format: (typeof numbering.formats)[number]) {
   const last_used = numbering.last[format.doc_type] ?? 0;
   return { ...format, last_used, next_number: last_used + 1 };
@@ -83,13 +103,14 @@ export const businessOperations = {
       return { ...currency, last_rate_e6: last?.rate_e6 ?? null, last_rate_date: last?.rate_date ?? null };
     }),
   rates: ({ currency }) => ratesOf(currency),
-  set_rate: change("moneda.tasa", ({ currency, date, rateE6, note }) => {
+  set_rate: change("moneda.tasa", ({ currency, date, rateE6, note, confirmed }) => {
     found(
       CURRENCIES.find(one => one.code === currency),
       "esa moneda",
     );
     if (currency === "CLP") refuse("El peso chileno es la moneda base: no lleva tipo de cambio.");
     if (rateE6 <= 0) refuse("El tipo de cambio debe ser mayor que cero.");
+    if (!confirmed) requireLikelyRate(currency, date, rateE6);
     business.rates = business.rates.filter(rate => rate.currency_code !== currency || rate.rate_date !== date);
     business.rates.push({
       currency_code: currency,

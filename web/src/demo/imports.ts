@@ -1,6 +1,6 @@
 import { costAmountClp, sheetOfImport } from "../areas/imports/landed-cost";
 import { COST_KINDS, costName, isOpen, SET_BY_HAND, STAGES } from "../areas/imports/terms";
-import { currencyDecimals, daysBetween, formatPesos, joined } from "../base";
+import { currencyDecimals, daysBetween, formatPesos, joined, localIso, plainDecimal } from "../base";
 import type {
   AllocationBasis,
   ImportCost,
@@ -15,6 +15,7 @@ import type {
   TransportMode,
 } from "../base/api";
 import { INCOTERMS } from "../base/tables";
+import { rateSources, requireLikelyRate } from "./business";
 import { averageOf } from "./costs";
 import { supplierOf } from "./customers";
 import { paidOf, paymentsOf, recordPayment, voidPayments } from "./money";
@@ -46,10 +47,21 @@ export type Import = Omit<ImportDetail, Derived> & { items: Line[]; costs: Cost[
 
 export const importing = part(() => ({ imports: [] as Import[], lastId: 0 }));
 
+rateSources.push(butImport =>
+  importing.imports
+    .filter(({ uid, stage, rate_e6 }) => rate_e6 && stage !== "anulada" && uid !== butImport)
+    .map(({ currency_code, purchase_date, created_at, rate_e6 }) => ({
+      currency_code,
+      rate_date: purchase_date ?? localIso(new Date(created_at)),
+      rate_e6: rate_e6!,
+    })),
+);
+
 const importOf = (uid: string) => found(byUid(importing.imports, uid), "esa importación");
 const supplierName = (uid: string | null) => uid && supplierOf(uid).name;
 const pendingOf = (item: Line) => (item.product_uid ? item.qty_milli - item.received_milli : 0);
 const hasReceived = (folder: Import) => folder.items.some(item => item.received_milli > 0);
+const hasEstimates = ({ costs }: Import) => costs.some(cost => cost.status === "vigente" && cost.is_estimate);
 const onItsWay = (folder: Import) => SET_BY_HAND.includes(folder.stage);
 
 /** Ordered, and not here yet. */
@@ -79,7 +91,7 @@ function importDetail(folder: Import): ImportDetail {
       payments: paymentsOf(costSource(cost)),
     })),
     calc: sheetOfImport(folder, folder.items, folder.costs),
-    has_estimates: folder.costs.some(cost => cost.status === "vigente" && cost.is_estimate),
+    has_estimates: hasEstimates(folder),
     editable: onItsWay(folder) && !hasReceived(folder),
     receivable: isUnderWay(folder) && folder.items.some(item => pendingOf(item) > 0),
     incoterm_info: INCOTERMS.find(term => term.code === folder.incoterm) ?? null,
@@ -87,19 +99,8 @@ function importDetail(folder: Import): ImportDetail {
 }
 
 function importRow(folder: Import): ImportSummary {
-  const {
-    uid,
-    number,
-    stage,
-    incoterm,
-    transport_mode,
-    currency_code,
-    fob_minor,
-    eta,
-    landed_total_clp,
-    estimated_landed_clp,
-    created_at,
-  } = folder;
+  const { uid, number, stage, incoterm, transport_mode, currency_code, eta, created_at } = folder;
+  const sheet = sheetOfImport(folder, folder.items, folder.costs);
   const moved = folder.eta_history.filter(change => change.old_eta);
   return {
     uid,
@@ -109,14 +110,14 @@ function importRow(folder: Import): ImportSummary {
     incoterm,
     transport_mode,
     currency_code,
-    fob_minor,
     eta,
     eta_changes: moved.length,
     eta_shift_days: moved[0] && eta ? daysBetween(moved[0].old_eta!, eta) : 0,
-    landed_total_clp,
-    estimated_landed_clp,
     items: folder.items.length,
     created_at,
+    fob_minor: sheet.fob_minor,
+    landed_clp: sheet.landed_clp,
+    has_estimates: hasEstimates(folder),
   };
 }
 
@@ -270,11 +271,13 @@ const costOf = (folder: Import, id: number) =>
     "ese costo",
   );
 
-function checkCost(folder: Import, input: ImportCostInput) {
+function checkCost(folder: Import, input: ImportCostInput, rateBefore: number | null = null) {
   const { currency_code, amount_minor, is_estimate, rate_e6 = null, recoverable_tax = false } = input;
   if (amount_minor <= 0) refuse("El monto debe ser mayor que cero.", "monto");
   if (!rate_e6 && currency_code !== "CLP" && currency_code !== folder.currency_code)
     refuse(`Indica el tipo de cambio de ${currency_code} para este costo.`);
+  if (rate_e6 && currency_code !== "CLP" && rate_e6 !== rateBefore && !input.rate_confirmed)
+    requireLikelyRate(currency_code, text(input.cost_date) ?? clock.today, rate_e6);
   return {
     ...texts(input, ["description", "supplier_uid", "document_ref", "cost_date"]),
     kind: input.kind as ImportCostKind,
@@ -358,10 +361,39 @@ export const importOperations = {
     if (before && !importDetail(before).editable)
       refuse("Esta importación ya tiene mercadería recibida o está cerrada: solo puedes cambiar costos.", "bloqueada");
     const fields = checkImport(input, before?.items ?? []);
+    const { currency_code, rate_e6, purchase_date } = fields;
+    const sameRate = before?.rate_e6 === rate_e6 && before.currency_code === currency_code;
+    if (rate_e6 && currency_code !== "CLP" && !sameRate && !input.rate_confirmed)
+      requireLikelyRate(currency_code, purchase_date ?? clock.today, rate_e6, before?.uid);
     const folder = before ? Object.assign(before, fields) : addImport(fields);
     if (!before) folder.eta = text(input.eta);
     else if (input.eta && input.eta !== folder.eta) setEta(folder, input.eta, null);
     return told(folder, before ? "Importación modificada" : `${folder.number} creada como cotización`);
+  }),
+  update_import_rate: change("importacion.editar", ({ uid, rateE6, confirmed }) => {
+    const folder = openImport(uid);
+    const { currency_code, purchase_date, rate_e6: before } = folder;
+    if (currency_code === "CLP") refuse("Una importación en pesos no lleva tipo de cambio.");
+    if (rateE6 <= 0) refuse("El tipo de cambio no es válido.");
+    if (rateE6 === before) return importDetail(folder);
+    if (!confirmed) requireLikelyRate(currency_code, purchase_date ?? clock.today, rateE6, uid);
+    folder.rate_e6 = rateE6;
+    followLanded(folder);
+    const from = !!before && `de ${plainDecimal(before, 6)}`;
+    return told(folder, joined(" ", "Tipo de cambio corregido", from, `a ${plainDecimal(rateE6, 6)}`));
+  }),
+  mark_import_paid: change("importacion.etapa", ({ uid, note }) => {
+    const folder = importOf(uid);
+    if (folder.stage === "cotizacion" || folder.stage === "anulada")
+      refuse(`La importación está ${STAGES[folder.stage].label.toLowerCase()}.`, "estado");
+    folder.stage_history.push({
+      from_stage: null,
+      to_stage: "pagada",
+      changed_at: now(),
+      changed_by: me().display_name,
+      note: text(note),
+    });
+    return told(folder, joined(" · ", STAGES.pagada.label, text(note)));
   }),
   set_import_stage: change("importacion.etapa", ({ uid, stage: wanted, note }) => {
     const stage =
@@ -468,7 +500,7 @@ export const importOperations = {
     const cost = costOf(folder, costId);
     if (cost.payable_amount_minor !== null)
       refuse("Este costo ya está en Dinero: anúlalo y regístralo de nuevo.", "bloqueada");
-    Object.assign(cost, checkCost(folder, input));
+    Object.assign(cost, checkCost(folder, input, cost.rate_e6));
     followLanded(folder);
     return told(folder, `${COST_KINDS[cost.kind].label} actualizado`);
   }),
@@ -491,8 +523,13 @@ export const importOperations = {
     const cost = costOf(folder, costId);
     const pending = (cost.payable_amount_minor ?? 0) - paidOf(costSource(cost));
     if (pending <= 0) refuse("Este costo no tiene saldo por pagar.", "estado");
-    if (amountMinor <= 0 || amountMinor > pending)
-      refuse("El monto debe ser mayor que cero y no superar el saldo.", "monto");
+    if (amountMinor <= 0) refuse("El monto debe ser mayor que cero.", "monto");
+    if (amountMinor > pending)
+      refuse(
+        `El saldo es ${formatPesos(pending)}. Si pagaste más porque subió el tipo de cambio o por una comisión, ` +
+          `paga ese saldo y registra la diferencia (${formatPesos(amountMinor - pending)}) en Gastos.`,
+        "monto",
+      );
     const { number } = pay(folder, cost, amountMinor, method, date, accountUid);
     return told(
       folder,

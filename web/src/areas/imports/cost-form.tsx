@@ -14,6 +14,7 @@ import {
   SelectField,
   TextField,
 } from "../../ui";
+import { useLikelyRate } from "../business/likely-rate";
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import type { Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
@@ -63,6 +64,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
     change(currency === form.currency_code ? part : { ...part, rate_e6: rateIn(form, currency) });
   };
   const { kind } = form;
+  const likely = useLikelyRate();
   const toMoney = useSession().can("dinero.registrar") && !form.is_estimate;
 
   const chooseKind = (kind: ImportCostKind) =>
@@ -87,64 +89,68 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
       paid_account_uid: paid.account,
       paid_on: paidOn(paid, cost_date),
     };
-    if (stored)
-      done(
-        await call("update_import_cost", { uid: folder.uid, costId: stored.id, input }, stored),
-        "Costo actualizado.",
-      );
-    else done(await call("add_import_cost", { uid: folder.uid, input }), "Costo agregado.");
+    const { uid } = folder;
+    const saved = await likely.run(rate_confirmed =>
+      stored
+        ? call("update_import_cost", { uid, costId: stored.id, input: { ...input, rate_confirmed } }, stored)
+        : call("add_import_cost", { uid, input: { ...input, rate_confirmed } }),
+    );
+    done(saved, stored ? "Costo actualizado." : "Costo agregado.");
   }
 
   const estimated = !stored && !form.is_estimate && folder.costs.find(cost => cost.is_estimate && cost.kind === kind);
 
   return (
-    <FormDialog
-      size="lg"
-      title={stored ? `Editar ${costName(stored.kind)}` : "Agregar costo"}
-      action={stored ? "Guardar" : "Agregar costo"}
-      disabled={!form.amount_minor}
-      onSave={save}
-      onClose={onClose}
-    >
-      <div className="columns">
-        <SelectField
-          label="Tipo de costo"
-          hint={COST_KINDS[kind].hint}
-          options={KINDS}
-          value={kind}
-          onChange={chooseKind}
-          autoFocus
-        />
-        <Segmented
-          label="¿Es el monto real?"
-          options={choices({ estimado: "Estimado", real: "Real (tengo la factura)" })}
-          value={form.is_estimate ? "estimado" : "real"}
-          onChange={value => set({ is_estimate: value === "estimado" })}
-        />
-      </div>
-      {estimated && (
-        <Notice tone="warning">
-          Ya hay un estimado de {costName(kind)} ({formatMoney(estimated.amount_clp)}). Si este costo lo reemplaza,
-          quita después el estimado: mientras tanto se suman los dos.
-        </Notice>
-      )}
-      {hasArrived(folder) && (
-        <Notice>
-          La mercadería que ya recibiste costará más, también la que ya vendiste. Después de guardar, revisa tus
-          precios.
-        </Notice>
-      )}
-      <Amount form={form} set={set} folder={folder} />
-      <Allocation form={form} set={set} folder={folder} stored={stored} />
-      {!form.is_estimate && <Invoice form={form} set={set} />}
-      {toMoney && !stored && <InMoney form={form} set={set} />}
-      {toMoney && stored && (
-        <p className="small muted">
-          Al editarlo no pasa a Dinero. Si quieres deberlo o pagarlo desde aquí, quítalo y agrégalo de nuevo como costo
-          real.
-        </p>
-      )}
-    </FormDialog>
+    <>
+      <FormDialog
+        size="lg"
+        title={stored ? `Editar ${costName(stored.kind)}` : "Agregar costo"}
+        action={stored ? "Guardar" : "Agregar costo"}
+        disabled={!form.amount_minor}
+        onSave={save}
+        onClose={onClose}
+      >
+        <div className="columns">
+          <SelectField
+            label="Tipo de costo"
+            hint={COST_KINDS[kind].hint}
+            options={KINDS}
+            value={kind}
+            onChange={chooseKind}
+            autoFocus
+          />
+          <Segmented
+            label="¿Es el monto real?"
+            options={choices({ estimado: "Estimado", real: "Real (tengo la factura)" })}
+            value={form.is_estimate ? "estimado" : "real"}
+            onChange={value => set({ is_estimate: value === "estimado" })}
+          />
+        </div>
+        {estimated && (
+          <Notice tone="warning">
+            Ya hay un estimado de {costName(kind)} ({formatMoney(estimated.amount_clp)}). Si este costo lo reemplaza,
+            quita después el estimado: mientras tanto se suman los dos.
+          </Notice>
+        )}
+        {hasArrived(folder) && (
+          <Notice>
+            La mercadería que ya recibiste costará más, también la que ya vendiste. Después de guardar, revisa tus
+            precios.
+          </Notice>
+        )}
+        <Amount form={form} set={set} folder={folder} />
+        <Allocation form={form} set={set} folder={folder} stored={stored} />
+        {!form.is_estimate && <Invoice form={form} set={set} />}
+        {toMoney && !stored && <InMoney form={form} set={set} />}
+        {toMoney && stored && (
+          <p className="small muted">
+            Al editarlo no pasa a Dinero. Si quieres deberlo o pagarlo desde aquí, quítalo y agrégalo de nuevo como
+            costo real.
+          </p>
+        )}
+      </FormDialog>
+      {likely.dialog}
+    </>
   );
 }
 

@@ -17,7 +17,7 @@ export function CostsCard({ folder, onChange }: FolderProps) {
   const { can } = useSession();
   const [dialog, setDialog] = useState<Dialog | null>(null);
   const edits = can("comex.editar") && isOpen(folder.stage);
-  const pays = can("comex.editar") && can("dinero.registrar"); // a debt outlives the closing of its import
+  const pays = can("dinero.registrar"); // also after the closing, which a debt outlives
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
   const current = (cost: ImportCost) => newest(folder.costs, cost, "id");
 

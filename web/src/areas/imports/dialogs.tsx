@@ -2,15 +2,22 @@ import { useState } from "react";
 import { addDays, daysBetween, formatDate, formatMoney, present, sumOf, todayIso } from "../../base";
 import type { ImportDetail, ImportStage } from "../../base/api";
 import { call } from "../../core/backend";
-import { DateField, FormDialog, Notice, TextArea, TextField } from "../../ui";
+import { DateField, FormDialog, Notice, RateField, TextArea, TextField, useStoredValue } from "../../ui";
+import { useLikelyRate } from "../business/likely-rate";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { pesosOf } from "../catalog/pricing";
 import { NotePayment } from "../money/write-button";
 import { ArrivalsDialog } from "../purchases/arrivals-dialog";
-import { type DialogProps, daysOf, owedOf, useDone } from "./shared";
+import { type DialogProps, daysOf, hasArrived, owedOf, useDone } from "./shared";
 import { COST_KINDS, costName, ROAD, STAGES, signed } from "./terms";
 
-export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportStage }) {
+interface StageDialogProps extends DialogProps {
+  stage: ImportStage;
+  /** The import has gone on without it, and stays where it stands. */
+  late?: boolean;
+}
+
+export function StageDialog({ stage, late, ...props }: StageDialogProps) {
   const { folder, onClose } = props;
   const done = useDone(props);
   const [note, setNote] = useState("");
@@ -18,9 +25,17 @@ export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportSt
   const confirms = folder.stage === "cotizacion";
   const title = confirms
     ? "Confirmar el pedido"
-    : `${ROAD.indexOf(stage) < ROAD.indexOf(folder.stage) ? "Volver" : "Pasar"} a “${label}”`;
+    : late
+      ? `Marcar “${label}”`
+      : `${ROAD.indexOf(stage) < ROAD.indexOf(folder.stage) ? "Volver" : "Pasar"} a “${label}”`;
+  const { uid } = folder;
   const save = async () =>
-    done(await call("set_import_stage", { uid: folder.uid, stage, note }, folder), `Etapa: ${label}.`);
+    done(
+      await (late
+        ? call("mark_import_paid", { uid, note }, folder)
+        : call("set_import_stage", { uid, stage, note }, folder)),
+      `Etapa: ${label}.`,
+    );
   return (
     <FormDialog title={title} action="Confirmar" onSave={save} onClose={onClose}>
       <p>
@@ -44,6 +59,49 @@ export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportSt
         autoFocus
       />
     </FormDialog>
+  );
+}
+
+export function RateDialog(props: DialogProps) {
+  const { folder, onClose } = props;
+  const { uid, currency_code, costs } = folder;
+  const done = useDone(props);
+  const likely = useLikelyRate();
+  const [rateE6, setRate] = useStoredValue(folder.rate_e6, folder);
+  const keeps = costs.some(
+    cost => cost.payable_amount_minor !== null && cost.currency_code === currency_code && !cost.rate_e6,
+  );
+  const save = async () =>
+    done(
+      await likely.run(confirmed => call("update_import_rate", { uid, rateE6: rateE6!, confirmed }, folder)),
+      "Tipo de cambio corregido.",
+    );
+  return (
+    <>
+      <FormDialog
+        size="sm"
+        title="Corregir el tipo de cambio"
+        action="Guardar"
+        disabled={!rateE6}
+        onSave={save}
+        onClose={onClose}
+      >
+        <RateField
+          label="Tipo de cambio"
+          hint={`Pesos chilenos por 1 ${currency_code}.`}
+          value={rateE6}
+          onChange={setRate}
+          autoFocus
+        />
+        <p className="small muted">
+          Cambia el costo de todos sus productos{hasArrived(folder) && ", también de los que ya recibiste"}.
+          {keeps &&
+            ` Sus costos en ${currency_code} que ya están en Dinero conservan su monto en pesos: si alguno está mal, ` +
+              "anúlalo y agrégalo de nuevo."}
+        </p>
+      </FormDialog>
+      {likely.dialog}
+    </>
   );
 }
 

@@ -40,6 +40,7 @@ import {
   useStoredValue,
   useToast,
 } from "../../ui";
+import { useLikelyRate } from "../business/likely-rate";
 import { lineName } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
 import { useFreeLines } from "../documents/free-lines";
@@ -72,7 +73,8 @@ export default function ImportEditorPage({ uid }: { uid?: string }) {
   }, [uid]);
   const tooLate = (
     <Notice tone="warning" title="Ya no se puede editar">
-      Esta importación tiene mercadería recibida o está cerrada. Puedes seguir registrando sus costos desde la carpeta.
+      Esta importación tiene mercadería recibida o está cerrada. Mientras no la cierres, en su carpeta puedes registrar
+      costos y corregir el tipo de cambio.
     </Notice>
   );
   return (
@@ -165,13 +167,16 @@ function ImportEditor(opened: Opened) {
   const sheet = sheetOfImport({ ...form, currency_decimals }, lines, stored?.costs ?? []);
   const columns = useMemo(() => lineColumns(currency), [currency]);
   const free = useFreeLines({ title: "¿Importar a $0?", price: PRICE_HEADER, meant: "Está bien si es una muestra." });
+  const likely = useLikelyRate();
 
   async function save() {
     const empty = lines.find(line => line.qty_milli <= 0);
     if (empty) throw new Error(`Revisa la cantidad de “${empty.description}”.`);
     await free.allow(lines.map(line => ({ ...line, discount_ppm: 0, taxable: true })));
     const input = { ...form, supplier_uid: supplier?.uid, items: lines };
-    const { uid, number } = await call("save_import", { input, uid: stored?.uid }, stored);
+    const { uid, number } = await likely.run(rate_confirmed =>
+      call("save_import", { input: { ...input, rate_confirmed }, uid: stored?.uid }, stored),
+    );
     toast(
       "success",
       stored ? `${number} actualizada.` : `${number} creada. Ahora agrega sus costos (flete, seguro, agente…).`,
@@ -232,6 +237,7 @@ function ImportEditor(opened: Opened) {
         <Dates form={form} set={set} />
       </div>
       {free.dialog}
+      {likely.dialog}
     </EditorPage>
   );
 }

@@ -35,23 +35,32 @@ import {
 import { pesosOf } from "../catalog/pricing";
 import { AttachmentsPanel } from "../documents/attach";
 import { CostsCard } from "./costs";
-import { CloseDialog, EtaDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
+import { CloseDialog, EtaDialog, RateDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
 import { type FolderProps, hasArrived, rateText, row, StageBadge, Warnings } from "./shared";
 import { Stepper } from "./stepper";
-import { BASES, isOpen, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
+import { BASES, isOpen, ROAD, reachedStages, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
 
 export default function FolderPage({ uid }: { uid: string }) {
   const folder = useLoad(() => call("import", { uid }), [uid]);
   return <Loaded from={folder}>{data => <Folder folder={data} onChange={folder.set} />}</Loaded>;
 }
 
-type Dialog = "eta" | "receive" | "close" | "void" | { stage: ImportStage };
+type Dialog = "eta" | "rate" | "receive" | "close" | "void" | { stage: ImportStage; late?: boolean };
 
 function Folder({ folder, onChange }: FolderProps) {
   const [dialog, setDialog] = useState<Dialog | null>(null);
   const { stage, has_estimates } = folder;
-  const edits = useSession().can("comex.editar");
+  const { can } = useSession();
+  const edits = can("comex.editar");
   const acts = edits && isOpen(stage);
+  const goesOn = hasArrived(folder) || ROAD.indexOf(stage) > ROAD.indexOf("pagada");
+  const unpaid = goesOn && !reachedStages(folder).has("pagada");
+  const marksPaid = unpaid && can("dinero.registrar");
+  const markPaid = () => setDialog({ stage: "pagada", late: true });
+  const pick = (stage: ImportStage) => {
+    if (stage === "pagada" && marksPaid) return markPaid;
+    return acts && folder.editable && SET_BY_HAND.includes(stage) ? () => setDialog({ stage }) : undefined;
+  };
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
   const editor: Path | false = acts && folder.editable && `/comex/importacion/${folder.uid}/editar`;
   const lines = folder.items.map((item, place) => ({ ...item, ...folder.calc.items[place]!, editor }));
@@ -73,7 +82,16 @@ function Folder({ folder, onChange }: FolderProps) {
           {has_estimates && isOpen(stage) && <Badge tone="warning">Con costos estimados</Badge>}
         </>
       }
-      actions={acts && <Actions folder={folder} open={setDialog} />}
+      actions={
+        <>
+          {marksPaid && (
+            <Button variant="secondary" onClick={markPaid}>
+              Pago al proveedor
+            </Button>
+          )}
+          {acts && <Actions folder={folder} open={setDialog} />}
+        </>
+      }
     >
       {stage === "anulada" && (
         <Notice tone="warning" title="Importación anulada">
@@ -89,9 +107,9 @@ function Folder({ folder, onChange }: FolderProps) {
           costo de la importación y se compara con lo estimado.
         </Notice>
       )}
-      <Stepper folder={folder} onPick={acts && folder.editable ? stage => setDialog({ stage }) : undefined} />
+      <Stepper folder={folder} pick={pick} />
       <div className="tiles">
-        <Figures {...folder} />
+        <Figures folder={folder} onCorrect={acts ? () => setDialog("rate") : undefined} />
         <ArrivalTile folder={folder} onEdit={acts && stage !== "recibida" ? () => setDialog("eta") : undefined} />
       </div>
       {lines.some(isStockedApart) && (
@@ -122,10 +140,11 @@ function Folder({ folder, onChange }: FolderProps) {
         <Aside {...folder} />
       </div>
       {dialog === "eta" && <EtaDialog {...inDialog} />}
+      {dialog === "rate" && <RateDialog {...inDialog} />}
       {dialog === "receive" && <ReceiveDialog {...inDialog} />}
       {dialog === "close" && <CloseDialog {...inDialog} />}
       {dialog === "void" && <VoidDialog {...inDialog} />}
-      {dialog && typeof dialog === "object" && <StageDialog {...inDialog} stage={dialog.stage} />}
+      {dialog && typeof dialog === "object" && <StageDialog {...inDialog} {...dialog} />}
     </RecordPage>
   );
 }
@@ -175,10 +194,25 @@ function Difference({ more }: { more: number }) {
   );
 }
 
-const Figures = ({ calc, stage, currency_code, rate_e6, estimated_landed_clp: estimate }: ImportDetail) => (
+const Figures = ({
+  folder: { calc, stage, currency_code, rate_e6, estimated_landed_clp: estimate },
+  onCorrect,
+}: {
+  folder: ImportDetail;
+  onCorrect?(): void;
+}) => (
   <>
     <StatTile
-      label="Mercadería"
+      label={
+        <>
+          Mercadería
+          {currency_code !== "CLP" && onCorrect && (
+            <button type="button" className="link-button push" onClick={onCorrect}>
+              Corregir cambio
+            </button>
+          )}
+        </>
+      }
       value={formatMoney(calc.fob_minor, currency_code)}
       hint={currency_code !== "CLP" && `${formatMoney(calc.fob_clp)} · cambio ${rateText(rate_e6)}`}
     />

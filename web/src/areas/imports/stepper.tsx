@@ -1,7 +1,7 @@
 import { Check } from "lucide-react";
 import { formatDayMonth, localIso } from "../../base";
 import type { ImportDetail, ImportStage } from "../../base/api";
-import { ROAD, SET_BY_HAND, STAGES } from "./terms";
+import { ROAD, reachedStages, STAGES } from "./terms";
 
 function centre(step: HTMLElement | null) {
   const road = step?.parentElement;
@@ -13,21 +13,27 @@ function centre(step: HTMLElement | null) {
   return () => resized.disconnect();
 }
 
-/** The road of an import, with the day on which it reached each stage. */
-export function Stepper({ folder, onPick }: { folder: ImportDetail; onPick?(stage: ImportStage): void }) {
-  const current = ROAD.indexOf(folder.stage);
-  const reached = new Map(
-    folder.stage_history.map(change => [change.to_stage, formatDayMonth(localIso(new Date(change.changed_at)))]),
-  );
+interface StepperProps {
+  folder: ImportDetail;
+  /** What a click on the stage does, if anything. */
+  pick(stage: ImportStage): (() => void) | undefined;
+}
+
+/** The road of an import, with the day on which it reached each stage. One that it left out is not ticked. */
+export function Stepper({ folder, pick }: StepperProps) {
+  const reached = reachedStages(folder);
   return (
     <ol className="card stepper" aria-label="Etapas">
       {ROAD.map((stage, place) => {
-        const here = place === current;
+        const here = stage === folder.stage;
+        const since = reached.get(stage);
+        const passed = !here && !!since;
+        const onPick = here ? undefined : pick(stage);
         const step = (
           <>
-            <span className="step-mark">{place < current ? <Check size={14} aria-hidden /> : place + 1}</span>
+            <span className="step-mark">{passed ? <Check size={14} aria-hidden /> : place + 1}</span>
             {STAGES[stage].label}
-            <small className="muted">{reached.get(stage) ?? (here && "Ahora")}</small>
+            <small className="muted">{since ? formatDayMonth(localIso(new Date(since))) : here && "Ahora"}</small>
           </>
         );
         return (
@@ -36,10 +42,10 @@ export function Stepper({ folder, onPick }: { folder: ImportDetail; onPick?(stag
             ref={here ? centre : undefined}
             title={STAGES[stage].description}
             aria-current={here ? "step" : undefined}
-            className={place < current ? "passed" : undefined}
+            className={passed ? "passed" : undefined}
           >
-            {onPick && !here && SET_BY_HAND.includes(stage) ? (
-              <button type="button" onClick={() => onPick(stage)}>
+            {onPick ? (
+              <button type="button" onClick={onPick}>
                 {step}
               </button>
             ) : (

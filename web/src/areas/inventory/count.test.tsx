@@ -4,7 +4,9 @@ import { act } from "react";
 import { expect, test } from "vitest";
 import { addDays, formatDate, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
+import { tellChangedElsewhere } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
+import { anyUnsaved } from "../../core/unsaved";
 import { click, draw, field, labelled, settle, type } from "../../ui/testing";
 import StockCountPage from "./count";
 
@@ -128,6 +130,11 @@ test("what moved while it was being counted is told before anything is saved, an
   const row = counted("Clavo 1003").closest("[role=row]")!;
   expect(row.textContent).toContain("−5 mientras contabas: si contaste antes, son 45 un");
   await type(counted("Clavo 1003"), "4");
+  sell(2, 6);
+  await act(async () => tellChangedElsewhere()); // the count is not taken for one of what is left
+  await click("Actualizar inventario completo");
+  await settle(600);
+  expect(document.body.textContent).toContain("mientras contabas: Clavo 1002. No se guardó");
   await click("Actualizar inventario completo");
   expect(saved()).toEqual(["Clavo 1002: 2", "Clavo 1003: 4", "Clavo 1004: 10"]);
   expect(row.textContent).not.toContain("mientras contabas");
@@ -136,4 +143,17 @@ test("what moved while it was being counted is told before anything is saved, an
   sell(4, 7);
   await click("Actualizar inventario completo");
   expect(document.body.textContent).not.toContain("cambió");
+});
+
+test("once an update has saved what differs, nothing is left to save", async () => {
+  await countAThousand();
+  await type(counted("Clavo 1002"), "10"); // as many as there were
+  expect(anyUnsaved()).toBe(true);
+  await type(counted("Clavo 1003"), "9");
+  await click("Actualizar stock");
+  expect(anyUnsaved()).toBe(false);
+  await act(async () => tellChangedElsewhere());
+  expect(anyUnsaved()).toBe(false);
+  await type(counted("Clavo 1004"), "9");
+  expect(anyUnsaved()).toBe(true);
 });

@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { counted, formatDate, formatInt, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
@@ -146,17 +146,22 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
   const rows = Object.values(notes).map(rowOf);
   const noted = rows.filter(row => row.counted !== null).length;
   const changed = rows.filter(row => row.difference !== 0);
-  const unsaved =
-    changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !row.saved && !row.reviewed));
+  // What was counted as the system has it is work too, until an update has shown that nothing of it is to be saved.
+  const updated = rows.some(row => row.saved || row.reviewed);
+  const unsaved = changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !updated));
   useUnsaved(unsaved);
 
   // Another day had another stock. What was updated belongs to the day of its count.
   const ofDay = useLoad(
-    async () => (rows.length > 0 ? call("warehouse_stock", { warehouseUid: warehouse, date }) : []),
+    async () => ({
+      date,
+      all: rows.length > 0 ? await call("warehouse_stock", { warehouseUid: warehouse, date }) : [],
+    }),
     [date],
   );
-  useEffect(() => {
-    const stocks = new Map(ofDay.data?.map(stock => [stock.product.uid, stock]));
+  const day = ofDay.data?.date;
+  const takeDay = useEffectEvent(() => {
+    const stocks = new Map(ofDay.data?.all.map(stock => [stock.product.uid, stock]));
     setNotes(old =>
       Object.fromEntries(
         Object.entries(old).flatMap(([uid, note]) =>
@@ -166,7 +171,9 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
         ),
       ),
     );
-  }, [ofDay.data]);
+  });
+  // Not what another window moves on the same day: only the user knows whether he has counted that.
+  useEffect(() => takeDay(), [day]);
 
   /** What was sold or bought meanwhile may have been counted or not: only the user knows, so nothing is saved. */
   const compare = async (rows: Row[]) => {

@@ -1,7 +1,8 @@
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { formatQty, newKey, type Some } from "../../base";
 import type { AwaitedGoods, ProductSummary, WarehouseBalance, WarehouseSummary } from "../../base/api";
-import { call } from "../../core/backend";
+import { CHANGED_ELSEWHERE, call } from "../../core/backend";
 import {
   completeLine,
   type LineColumn,
@@ -23,6 +24,13 @@ export interface StockLine {
   awaited?: AwaitedGoods[];
 }
 
+/** Without an answer the line says "…" and can be saved all the same. */
+const readStock = ({ uid }: ProductSummary) =>
+  call("product_inventory", { uid, warehouseUid: null }).then(
+    ({ by_warehouse: stock, awaited }) => ({ stock, awaited }),
+    () => ({}),
+  );
+
 /**
  * The lines of a document that moves stock: goods only, each product once unless it came at two costs.
  * `onlyProducts` answers a text that is no product.
@@ -42,11 +50,20 @@ export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | 
     if (listed && read) setLines(lines => lines.map(line => (line.key === key ? oneMore(line) : line)));
     if (listed) return;
     setLines(lines => [...lines, { ...blank, key, product, ...(read && { qty_milli: 1000 }) } as Line]);
-    call("product_inventory", { uid: product.uid, warehouseUid: null }).then(
-      ({ by_warehouse: stock, awaited }) => completeLine<Line>(setLines, key, line => ({ ...line, stock, awaited })),
-      () => {}, // the line says "…" and can be saved all the same
-    );
+    readStock(product).then(now => completeLine<Line>(setLines, key, () => now as Partial<Line>));
   };
+
+  const readAgain = useEffectEvent(async () => {
+    const now = new Map(
+      await Promise.all(lines.map(async ({ key, product }) => [key, await readStock(product)] as const)),
+    );
+    flushSync(() => setLines(lines => lines.map(line => ({ ...line, ...now.get(line.key) }))));
+  });
+  useEffect(() => {
+    const read = () => void readAgain();
+    addEventListener(CHANGED_ELSEWHERE, read);
+    return () => removeEventListener(CHANGED_ELSEWHERE, read);
+  }, []);
   return { editor, picker, lines, setLines, add };
 }
 
