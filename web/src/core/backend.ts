@@ -103,6 +103,8 @@ export async function call<Name extends Command>(name: Name, ...[args, shown]: G
   }
 }
 
+/** The program's window tells it at once, for what may follow also while the user is typing. */
+export const SAVED_ELSEWHERE = "orvane:saved-elsewhere";
 /** What the screens show is old: they read it again. */
 export const CHANGED_ELSEWHERE = "orvane:changed-elsewhere";
 /** Who works here, and what he may do, is read again. */

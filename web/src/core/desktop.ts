@@ -1,4 +1,4 @@
-import { type Backend, BackendError, type Place, tellChangedElsewhere } from "./backend";
+import { type Backend, BackendError, type Place, SAVED_ELSEWHERE, tellChangedElsewhere } from "./backend";
 import { pickFile } from "./pick-file";
 import { anyUnsaved, whenLeaving } from "./unsaved";
 
@@ -56,7 +56,7 @@ addEventListener("orvane:close", event => {
 
 // What this window shows follows the others, unless its user is changing it: then saving tells him.
 let behind = false;
-addEventListener("orvane:saved-elsewhere", () => {
+addEventListener(SAVED_ELSEWHERE, () => {
   if (!behind) follow();
 });
 function follow() {

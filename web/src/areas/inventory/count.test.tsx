@@ -131,7 +131,7 @@ test("what moved while it was being counted is told before anything is saved, an
   expect(row.textContent).toContain("−5 mientras contabas: si contaste antes, son 45 un");
   await type(counted("Clavo 1003"), "4");
   sell(2, 6);
-  await act(async () => tellChangedElsewhere()); // the count is not taken for one of what is left
+  await act(async () => tellChangedElsewhere()); // the count is not one of what is left
   await click("Actualizar inventario completo");
   await settle(600);
   expect(document.body.textContent).toContain("mientras contabas: Clavo 1002. No se guardó");

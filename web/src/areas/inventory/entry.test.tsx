@@ -3,7 +3,7 @@
 import { act } from "react";
 import { expect, test } from "vitest";
 import type { AwaitedGoods, ProductInventory, ProductSummary } from "../../base/api";
-import { tellChangedElsewhere } from "../../core/backend";
+import { SAVED_ELSEWHERE } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { draw, field, press, settle, type } from "../../ui/testing";
 import StockEntryPage from "./entry";
@@ -23,7 +23,7 @@ test("goods that arrive in another window are no longer announced, and what was 
   await type(field("Cantidad de Lámpara"), "7");
   expect(document.body.textContent).toContain("50 un por llegar");
   awaited = [];
-  await act(async () => tellChangedElsewhere());
+  await act(async () => void dispatchEvent(new Event(SAVED_ELSEWHERE)));
   expect(document.body.textContent).not.toContain("por llegar");
   expect(field("Cantidad de Lámpara").value).toBe("7");
 });

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "rea
 import { flushSync } from "react-dom";
 import { formatQty, newKey, type Some } from "../../base";
 import type { AwaitedGoods, ProductSummary, WarehouseBalance, WarehouseSummary } from "../../base/api";
-import { CHANGED_ELSEWHERE, call } from "../../core/backend";
+import { call, SAVED_ELSEWHERE } from "../../core/backend";
 import {
   completeLine,
   type LineColumn,
@@ -61,8 +61,8 @@ export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | 
   });
   useEffect(() => {
     const read = () => void readAgain();
-    addEventListener(CHANGED_ELSEWHERE, read);
-    return () => removeEventListener(CHANGED_ELSEWHERE, read);
+    addEventListener(SAVED_ELSEWHERE, read);
+    return () => removeEventListener(SAVED_ELSEWHERE, read);
   }, []);
   return { editor, picker, lines, setLines, add };
 }
