@@ -82,9 +82,12 @@ bool hides_vat(string_view kind, int64_t tax) {
 
 bool is_boleta(string_view kind) { return sii_type_of(kind, 1, 0) == 39; }
 
+bool is_guide(string_view kind) { return !sii_type_of(kind, 1, 0); }
+
 // No view joins tables, so each may stand anywhere in a query, also behind a LEFT JOIN, and finds its table's indexes.
 void define_words(Database& db) {
     define_test<is_boleta>(db, "is_boleta");
+    define_test<is_guide>(db, "is_guide");
     define_test<is_outside>(db, "is_outside");
     string names;
     for (auto& [kind, name] : cost_names())
@@ -94,7 +97,8 @@ void define_words(Database& db) {
 CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
 
 -- With the VAT that is a credit, and with the part of the net that went into the stock. The rest of both is a cost.
-CREATE TEMP VIEW counted_purchases AS SELECT *, iif(is_boleta(supplier_doc_kind), 0, tax_minor) AS credit_minor,
+CREATE TEMP VIEW counted_purchases AS SELECT *,
+ iif(is_boleta(supplier_doc_kind) OR is_guide(supplier_doc_kind), 0, tax_minor) AS credit_minor,
  (SELECT ifnull(sum(i.net_minor), 0) FROM purchase_items i JOIN products p ON p.id = i.product_id
   WHERE i.purchase_id = purchases.id AND p.track_stock = 1) AS goods_minor
  FROM purchases WHERE status = 'registrada';

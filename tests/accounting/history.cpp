@@ -166,6 +166,7 @@ private:
         document["doc_number"] = fmt::format("A|{}", dice_());
         document["paid_method"] = maybe(30, json::string(method()));
         document["paid_account_uid"] = account();
+        document["confirmed"] = true;
         auto purchase = give("register_purchase", document);
         object names{{"uid", purchase.at("uid")}};
         if (document["receive_stock"].as_bool() && chance(15)) {

@@ -22,7 +22,7 @@ struct AccountingJournal : testing::Test, Books {
     void buy(string_view lines) {
         give("register_purchase",
              fmt::format(R"("supplier_uid":"{}","doc_kind":"Factura","doc_number":"A|7","issue_date":"2025-02-10",)"
-                         R"("receive_stock":true,"paid_method":"Transferencia","lines":[{}])",
+                         R"("confirmed":true,"receive_stock":true,"paid_method":"Transferencia","lines":[{}])",
                          give("add_supplier", R"("name":"Sur")"), lines));
     }
     static string bought(string_view product, int64_t cost) {

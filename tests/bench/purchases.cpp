@@ -15,11 +15,8 @@ void measure_buying(Bench& bench, const string& supplier) {
                          {"qty_milli", 2000},
                          {"unit_cost_minor", 990},
                          {"taxable", true}});
-    json::object input{{"supplier_uid", supplier},
-                       {"issue_date", last_day},
-                       {"receive_stock", true},
-                       {"paid_method", "Efectivo"},
-                       {"lines", lines}};
+    json::object input{{"supplier_uid", supplier}, {"issue_date", last_day},    {"receive_stock", true},
+                       {"confirmed", true},        {"paid_method", "Efectivo"}, {"lines", lines}};
     bench.measure("register_purchase, 5 lines, received and paid", 5, [&] {
         ask(shop, "register_purchase", json::serialize(json::object{{"input", input}}));
     });

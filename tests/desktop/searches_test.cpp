@@ -122,8 +122,8 @@ TEST(Lists, AnswerTheSameInStretches) {
     for (int i = 0; i < 12; ++i) {
         string document = fmt::format(
             R"({{"input":{{"issue_date":"2025-03-{:02}","doc_type":"VEN","customer_uid":"{}","supplier_uid":"{}",)"
-            R"("receive_stock":false,"lines":[{{"description":"Flete","qty_milli":1000,"unit_price_minor":100,)"
-            R"("unit_cost_minor":100,"discount_ppm":0,"taxable":true}}]}}}})",
+            R"("confirmed":true,"receive_stock":false,"lines":[{{"description":"Flete","qty_milli":1000,)"
+            R"("unit_price_minor":100,"unit_cost_minor":100,"discount_ppm":0,"taxable":true}}]}}}})",
             10 + i % 3, i % 4 ? uid_of("search_customers") : "", uid_of("search_suppliers"));
         string sale = at(business.call("save_sale", document), "/uid");
         if (i % 4) business.call("save_quote", document);

@@ -115,11 +115,104 @@ TEST(Purchases, VoidingUndoesStockAndPaymentsAndFreesTheNumber) {
 
     auto voided = shop.call("void_purchase", with_uid(purchase, R"(,"reason":"precio malo")"));
     EXPECT_EQ(shop.stock(), "3000 a 10000000");
-    EXPECT_EQ(at(voided, "/doc_number") + " " + at(voided, "/payments"), "7 (anulado COM-000002) []");
+    EXPECT_EQ(at(voided, "/doc_number") + " " + at(voided, "/payments/0/number"), "7 (anulado COM-000002) EGR-000001");
     EXPECT_EQ(shop.value<string>("SELECT status || void_reason FROM payments"), "anuladoCompra anulada: precio malo");
     EXPECT_EQ(shop.refused("void_purchase", with_uid(purchase, R"(,"reason":"otra vez")")),
               "El documento ya está anulado");
     shop.call("register_purchase", wrong);
+}
+
+TEST(Purchases, AnInvoiceTakesThePlaceOfItsGuide) {
+    Shop shop;
+    auto guide = shop.call("register_purchase",
+                           shop.purchase(shop.line(5000, 1000), R"("receive_stock":true,"doc_kind":"Guía de despacho",)"
+                                                                R"("doc_number":"771","paid_method":"efectivo")"));
+    auto credit = [&] { return shop.value<int64_t>("SELECT sum(credit_minor) FROM counted_purchases"); };
+    EXPECT_EQ(credit(), 0);
+    string invoice = R"("receive_stock":false,"doc_kind":"Factura","doc_number":"3355")";
+    EXPECT_EQ(shop.refused("register_purchase", shop.purchase(shop.line(5000, 1000), invoice)),
+              "Si es la factura de la guía de despacho 771 (COM-000001), que tiene el mismo total, regístrala desde esa"
+              " guía");
+    auto in_its_place = [&](int64_t qty_milli) {
+        return fmt::format(
+            R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-31","replaces_uid":"{}","lines":[{}],)"
+            "{}}}}}",
+            shop.supplier, at(guide, "/uid"), shop.line(qty_milli, 1100), invoice);
+    };
+    EXPECT_EQ(shop.refused("register_purchase", in_its_place(4000)),
+              "Con la guía entraron 5 de Harina, y con esta factura quedan 4");
+    auto registered = shop.call("register_purchase", in_its_place(5000));
+    EXPECT_EQ(at(registered, "/received_stock") + " " + at(registered, "/paid_minor") + " " + shop.stock(),
+              "true 0 5000 a 11000000");
+    EXPECT_EQ(credit(), 1045);
+    EXPECT_EQ(shop.value<int64_t>("SELECT sum(amount_minor) FROM payables WHERE status <> 'anulada'"), 6545);
+    auto replaced = shop.call("purchase", with_uid(guide));
+    EXPECT_EQ(at(replaced, "/void_reason") + " " + at(replaced, "/replaced_by/0/number"),
+              "Reemplazada por Factura 3355 COM-000002");
+    auto kardex = shop.call("product_inventory", R"({"uid":"harina"})").at("kardex");
+    EXPECT_EQ(std::to_string(kardex.as_array().size()) + " " + at(kardex, "/0/date"), "1 2025-03-10");
+    EXPECT_EQ(shop.refused("register_purchase", shop.purchase(shop.line(1000, 1000),
+                                                              fmt::format(R"("receive_stock":true,"replaces_uid":"{}")",
+                                                                          at(registered, "/uid")))),
+              "Anula el documento antes de registrarlo de nuevo");
+}
+
+TEST(Purchases, WhatIsProbablyASlipIsAskedAboutOnce) {
+    Shop shop;
+    shop.db().script(
+        "INSERT INTO products (uid, name, price_minor, created_at) VALUES ('taladro', 'Taladro', 46210, '')");
+    string drill =
+        R"({"product_uid":"taladro","description":"x","qty_milli":1000,"unit_cost_minor":314500,"taxable":true})";
+    shop.call("register_purchase", shop.purchase(shop.line(2000, 1000)));
+    struct Case {
+        string args, doubt;
+    };
+    string costs =
+        "Anotas Harina a $10.000, y hasta ahora te costaba $1.000; además, anotas Taladro a $314.500, y lo"
+        " vendes a $46.210 sin IVA";
+    for (auto& [args, doubt] : vector<Case>{
+             {shop.purchase(shop.line(2000, 1000)),
+              "Ya registraste COM-000001 de este proveedor, con el mismo día y total"},
+             {shop.purchase(shop.line(1000, 10000) + "," + drill), costs},
+             {shop.purchase(shop.line(1000, 100)), "Anotas Harina a $100, y hasta ahora te costaba $1.000"},
+         })
+        EXPECT_EQ(shop.refused("register_purchase", args), doubt);
+    shop.call("register_purchase", shop.purchase(shop.line(2000, 1000), R"("receive_stock":true,"confirmed":true)"));
+    shop.call("register_purchase", shop.purchase(shop.line(2000, 1900)));
+}
+
+TEST(Purchases, GoodsCountedBeforeACorrectionAreToBeCountedAgain) {
+    Shop shop;
+    auto buy = [&](int64_t qty_milli, const string& replaced = "") {
+        return shop.call("register_purchase",
+                         shop.purchase(shop.line(qty_milli, 1000),
+                                       fmt::format(R"("receive_stock":true,"replaces_uid":"{}")", replaced)));
+    };
+    auto wrong = buy(100'000);
+    string warehouse = shop.value<string>("SELECT uid FROM warehouses");
+    auto count = [&](int64_t qty_milli) {
+        shop.call("adjust_stock",
+                  fmt::format(R"({{"input":{{"warehouse_uid":"{}","date":"2025-03-14","kind":"conteo",)"
+                              R"("reason":"Conteo","lines":[{{"product_uid":"harina","qty_milli":{}}}]}}}})",
+                              warehouse, qty_milli));
+    };
+    auto counted = [&](const json::value& purchase) {
+        return json::serialize(shop.call("purchase", with_uid(purchase)).at("counted"));
+    };
+    EXPECT_EQ(counted(wrong), "[]");
+    count(6000);
+    EXPECT_EQ(counted(wrong), R"([{"name":"Harina","moved_since_milli":0}])");
+    shop.call("void_purchase", with_uid(wrong, R"(,"reason":"eran 10")"));
+    auto right = buy(10'000, at(wrong, "/uid"));
+    EXPECT_EQ(shop.stock(), "-84000 a 10000000");
+    for (auto& purchase : {wrong, right})
+        EXPECT_EQ(counted(purchase), R"([{"name":"Harina","moved_since_milli":-90000}])");
+    count(6000);
+    EXPECT_EQ(counted(right), R"([{"name":"Harina","moved_since_milli":0}])");
+    auto kardex = shop.call("product_inventory", R"({"uid":"harina"})").at("kardex");
+    string balances;
+    for (auto& entry : kardex.as_array()) balances += at(entry, "/balance_milli") + " ";
+    EXPECT_EQ(balances, "6000 -84000 10000 ");
 }
 
 TEST(Purchases, WhatIsRefusedLeavesNothing) {
@@ -194,7 +287,7 @@ TEST(PurchaseOrders, AreReceivedInPartsAndInvoicedOnce) {
     shop.call("register_purchase", shop.purchase(service, linked + "false"));
     EXPECT_EQ(shop.refused("register_purchase", shop.purchase(freight, linked + "false")),
               "La orden OC-000001 ya tiene registrado todo lo que pediste");
-    shop.call("register_purchase", register_for(1000, R"(,"beyond_order":true)"));
+    shop.call("register_purchase", register_for(1000, R"(,"confirmed":true)"));
     EXPECT_EQ(invoiced(), "6000");
     auto done = shop.call("purchase_order", with_uid(order));
     EXPECT_EQ(at(done, "/receipts/1/number") + " " + at(done, "/purchases/0/number"), "REC-000002 COM-000002");

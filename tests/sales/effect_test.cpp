@@ -20,9 +20,10 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
     EXPECT_EQ(at(shop.call("money_accounts"), "/1/balance_minor"), "8925");
     EXPECT_EQ(at(sale, "/cost_minor"), "3600");
     EXPECT_EQ(at(sale, "/lines/0/unit_cost_e4"), "12000000");
-    EXPECT_EQ(
-        json::serialize(sale.at("payments")),
-        R"([{"number":"PAG-000001","date":"2025-03-10","amount_minor":8925,"method":"Efectivo","account":"banco"}])");
+    EXPECT_EQ(json::serialize(sale.at("payments")),
+              R"([{"number":"PAG-000001","date":"2025-03-10","amount_minor":8925,"method":"Efectivo",)"
+              R"("account":"banco","account_uid":")" +
+                  bank + "\"}]");
     EXPECT_EQ(shop.on_hand("Silla"), 7);
     EXPECT_THAT(history(sale),
                 ElementsAre("Creada como borrador", "Venta efectuada: se descontó stock y se fijaron costo y margen",

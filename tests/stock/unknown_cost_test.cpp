@@ -24,14 +24,14 @@ struct Parts : Shop {
         if (step == "sell") effect(sale_uid = draft(line(part, units, 5034), "", "2025-03-14"));
         if (step == "unsell") annul(sale_uid);
         if (step == "buy" || step == "rebuy")
-            purchase =
-                at(call("register_purchase", fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-14",)"
-                                                         R"("receive_stock":true,"replaces_uid":{},{}}}}})",
-                                                         supplier, step == "buy" ? "null" : '"' + purchase + '"',
-                                                         of_part(fmt::format(R"(,"description":"x","taxable":true,)"
-                                                                             R"("unit_cost_minor":{})",
-                                                                             cost)))),
-                   "/uid");
+            purchase = at(call("register_purchase",
+                               fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-14",)"
+                                           R"("confirmed":true,"receive_stock":true,"replaces_uid":{},{}}}}})",
+                                           supplier, step == "buy" ? "null" : '"' + purchase + '"',
+                                           of_part(fmt::format(R"(,"description":"x","taxable":true,)"
+                                                               R"("unit_cost_minor":{})",
+                                                               cost)))),
+                          "/uid");
         if (step == "unbuy") call("void_purchase", fmt::format(R"({{"uid":"{}","reason":"Mal digitada"}})", purchase));
         if (step == "add")
             call("add_stock", fmt::format(R"({{"input":{{{}{}}}}})", here,

@@ -111,8 +111,8 @@ TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
         {"QUOTE", "save_quote", R"({"input":{"customer_uid":"CUSTOMER","issue_date":"2025-03-10","lines":[LINE]}})",
          "/ok/uid"},
         {"BOUGHT", "register_purchase",
-         R"({"input":{"supplier_uid":"SUPPLIER","issue_date":"2025-03-10","receive_stock":false,"lines":[)"
-         R"({"description":"Cable","qty_milli":1000,"unit_cost_minor":500,"taxable":true}]}})",
+         R"({"input":{"supplier_uid":"SUPPLIER","issue_date":"2025-03-10","confirmed":true,"receive_stock":false,)"
+         R"("lines":[{"description":"Cable","qty_milli":1000,"unit_cost_minor":500,"taxable":true}]}})",
          "/ok/uid"},
         {"DOCUMENT", "add_tax_document",
          R"({"period":"2025-03","input":{"direction":"compra","sii_type":33,"folio":"1","tax_minor":19}})",

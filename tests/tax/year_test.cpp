@@ -54,14 +54,15 @@ TEST(F22, CountsWhatWasCollectedAndPaidInTheYearWithoutItsVat) {
 TEST(F22, TheVatOfABoletaIsACostEverywhere) {
     for (auto [kind, credit, cost] : {std::tuple("Boleta", 0, 119'000), {"Factura", 19'000, 100'000}}) {
         Taxpayer shop;
-        string uid =
-            at(shop.call("register_purchase",
-                         fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-05",)"
-                                     R"("doc_kind":"{}","receive_stock":true,"paid_method":"Efectivo","lines":[)"
-                                     R"({{"product_uid":"{}","description":"Silla","qty_milli":100000,)"
-                                     R"("unit_cost_minor":1000,"taxable":true}}]}}}})",
-                                     shop.supplier, kind, shop.value<string>("SELECT uid FROM products"))),
-               "/uid");
+        string uid = at(
+            shop.call("register_purchase",
+                      fmt::format(
+                          R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-05",)"
+                          R"("doc_kind":"{}","confirmed":true,"receive_stock":true,"paid_method":"Efectivo","lines":[)"
+                          R"({{"product_uid":"{}","description":"Silla","qty_milli":100000,)"
+                          R"("unit_cost_minor":1000,"taxable":true}}]}}}})",
+                          shop.supplier, kind, shop.value<string>("SELECT uid FROM products"))),
+            "/uid");
         SCOPED_TRACE(kind);
         EXPECT_EQ(at(shop.f29(), "/result/codes/537"), std::to_string(credit));
         EXPECT_THAT(derived(shop.f22()), ElementsAre(fmt::format("1409 {} 1 pagos de compras", cost)));

@@ -130,6 +130,7 @@ struct Clerk {
         object input{{"supplier_uid", supplier},
                      {"issue_date", date()},
                      {"receive_stock", true},
+                     {"confirmed", true},
                      {"lines", bought(products[1], up_to(5000), up_to(9000))},
                      {"paid_method", sometimes_paid()}};
         return {"register_purchase", {{"input", input}}, "/uid"};

@@ -19,7 +19,7 @@ async function fill(call, { customer, supplier, drill }) {
   await call("register_payment", { uid, amountMinor: 1_190_000, method: "Transferencia", date: `${year}-12-05` });
   const bought = [{ ...line, unit_cost_minor: 100_000 }];
   await call("register_purchase", {
-    input: { supplier_uid: supplier.uid, issue_date, lines: bought, receive_stock: false },
+    input: { supplier_uid: supplier.uid, issue_date, lines: bought, receive_stock: false, confirmed: true },
   });
 }
 

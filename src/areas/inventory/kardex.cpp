@@ -2,6 +2,7 @@
 
 #include "areas/catalog/products.hpp"
 #include "areas/inventory/analysis.hpp"
+#include "areas/stock/movements.hpp"
 #include "areas/stock/warehouses.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
@@ -18,7 +19,8 @@ constexpr string_view awaited_sql =
     "SELECT kind, uid, number, sum(qty_milli), day" GOODS_AWAITED("?1") " GROUP BY kind, uid"
     " ORDER BY day NULLS LAST, number";
 
-// The newest 300 movements. A receipt stands for what was received: an order, a purchase or an import.
+// The newest 300 movements. A receipt stands for what was received: an order, a purchase or an import. What a voided
+// purchase brought never was there.
 constexpr string_view kardex_sql =
     "SELECT m.id, m.movement_date, (SELECT name FROM warehouses WHERE id = m.warehouse_id), m.kind,"
     " CASE WHEN m.kind = 'inicial' THEN 'Stock inicial' ELSE ifnull(CASE m.source_type"
@@ -39,21 +41,23 @@ constexpr string_view kardex_sql =
     "    WHERE l.target_type = 'REC' AND l.target_id = r.id AND l.source_type = 'COM'),"
     "   (SELECT uid FROM imports WHERE id = r.import_id)) FROM receipts r WHERE r.id = m.source_id) END,"
     " m.qty_milli, m.cost_e4 * ?3, m.average_e4 * ?3, 0, m.reason"
-    " FROM costed_movements m WHERE m.product_id = ?1 AND {} ORDER BY m.movement_date DESC, m.id DESC LIMIT 300";
+    " FROM costed_movements m WHERE m.product_id = ?1 AND {}"
+    " AND NOT (m.source_type = 'REC' AND (SELECT status FROM receipts WHERE id = m.source_id) = 'anulada')"
+    " ORDER BY m.movement_date DESC, m.id DESC LIMIT 300";
 
-vector<KardexEntry> kardex(const View& view, int64_t product_id, const optional<int64_t>& warehouse_id) {
+vector<KardexEntry> kardex(const View& view, const ProductSummary& product, const optional<int64_t>& warehouse_id) {
     static const string everywhere = fmt::format(kardex_sql, "?2 IS NULL"),
                         in_one = fmt::format(kardex_sql, "m.warehouse_id = ?2");
     auto entries =
-        view.rows<KardexEntry>(warehouse_id ? in_one : everywhere, product_id, warehouse_id, view.can("costos.ver"));
+        view.rows<KardexEntry>(warehouse_id ? in_one : everywhere, product.id, warehouse_id, view.can("costos.ver"));
+    auto now = warehouse_id ? stock_balance(view, product.id, *warehouse_id)
+                            : StockBalance{product.on_hand_milli, product.cost_e4};
+    // The newest by its day need not be the last that was noted.
+    if (!entries.empty() && view.can("costos.ver")) entries.front().avg_cost_after_e4 = now.avg_cost_e4;
     // Counted back from what is there now, so that the ledger's older part is never read.
-    int64_t balance = view.value<int64_t>(
-        "SELECT ifnull(sum(on_hand_milli), 0) FROM stock_balances"
-        " WHERE product_id = ?1 AND (?2 IS NULL OR warehouse_id = ?2)",
-        product_id, warehouse_id);
     for (auto& entry : entries) {
-        entry.balance_milli = balance;
-        balance -= entry.qty_milli;
+        entry.balance_milli = now.on_hand_milli;
+        now.on_hand_milli -= entry.qty_milli;
     }
     return entries;
 }
@@ -96,7 +100,7 @@ ProductInventory product_inventory(const View& view, const string& uid, const op
     optional<int64_t> warehouse_id;
     if (given(warehouse_uid)) warehouse_id = require_warehouse(view, *warehouse_uid).id;
     ProductInventory inventory{hide_costs(view, product)};
-    inventory.kardex = kardex(view, product.id, warehouse_id);
+    inventory.kardex = kardex(view, product, warehouse_id);
     inventory.by_warehouse = view.rows<WarehouseBalance>(
         "SELECT w.uid, w.name, ifnull(b.on_hand_milli, 0),"
         " ifnull((SELECT sum(pending_milli) FROM open_reservations"

@@ -31,13 +31,15 @@ int64_t resolve_money_account(Change& change, const optional<string>& account_ui
 }
 
 template <class... Args>
-vector<DocPayment> payments_of(const View& view, string_view document, const Args&... args) {
-    auto payments = view.rows<DocPayment>(
-        fmt::format("SELECT p.number, p.payment_date, a.amount_minor, p.method, m.name FROM payment_allocations a"
-                    " JOIN valid_payments p ON p.id = a.payment_id JOIN money_accounts m ON m.id = p.money_account_id"
-                    " WHERE {} ORDER BY p.payment_date, p.id",
-                    document),
-        args...);
+vector<DocPayment> payments_of(const View& view, string_view payments_table, string_view document,
+                               const Args&... args) {
+    auto payments =
+        view.rows<DocPayment>(fmt::format("SELECT p.number, p.payment_date, a.amount_minor, p.method, m.name, m.uid"
+                                          " FROM payment_allocations a JOIN {} p ON p.id = a.payment_id"
+                                          " JOIN money_accounts m ON m.id = p.money_account_id"
+                                          " WHERE {} ORDER BY p.payment_date, p.id",
+                                          payments_table, document),
+                              args...);
     for (auto& payment : payments) payment.method = payment_method_label(payment.method);
     return payments;
 }
@@ -95,13 +97,15 @@ optional<int64_t> unpaid_payable(const View& view, string_view source_type, int6
                              source_type, source_id);
 }
 
-vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id) {
-    return payments_of(view, "a.payable_id IN (SELECT id FROM payables WHERE source_type = ?1 AND source_id = ?2)",
+vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id, bool voided) {
+    return payments_of(view, voided ? "payments" : "valid_payments",
+                       "a.payable_id IN (SELECT id FROM payables WHERE source_type = ?1 AND source_id = ?2)",
                        source_type, source_id);
 }
 
 vector<DocPayment> payments_received(const View& view, int64_t sale_id) {
-    return payments_of(view, "a.receivable_id IN (SELECT id FROM receivables WHERE sale_id = ?1)", sale_id);
+    return payments_of(view, "valid_payments", "a.receivable_id IN (SELECT id FROM receivables WHERE sale_id = ?1)",
+                       sale_id);
 }
 
 int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason) {

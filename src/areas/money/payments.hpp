@@ -8,8 +8,8 @@ namespace orvane {
 struct DocPayment {  // as a document lists it
     string number, date;
     int64_t amount_minor;
-    string method, account;
-    RECORD(number, date, amount_minor, method, account)
+    string method, account, account_uid;
+    RECORD(number, date, amount_minor, method, account, account_uid)
 };
 
 // What the page sends ("Tarjeta de débito", "efectivo") as the stored method, and back as its label.
@@ -44,7 +44,8 @@ struct NewPayable {
 
 int64_t open_payable(Change& change, const NewPayable& payable);
 optional<int64_t> unpaid_payable(const View& view, string_view source_type, int64_t source_id);
-vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id);  // with labels
+// With labels. Of a voided document, what had been paid for it.
+vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id, bool voided = false);
 vector<DocPayment> payments_received(const View& view, int64_t sale_id);
 // Voids what is owed for this source and what was paid for it. Answers how many payments those were.
 int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason);

@@ -19,28 +19,94 @@ struct CheckedPurchase {
     string issue_date;
     optional<string> doc_kind, doc_number, notes;
     optional<PurchaseOrderDetail> order;
+    optional<PurchaseDetail> guide;  // whose place it takes
     string due_date;
     PricedLines priced;
 };
 
 // Only the user can tell whether the supplier sent more, or his document is registered already.
-void require_open(const PurchaseOrderDetail& order, vector<PurchaseOrderLine> lines, const PricedLines& charged) {
+void doubt_order(const View& view, const CheckedPurchase& document, vector<string>& doubts) {
+    if (!document.order) return;
+    auto& number = document.order->summary.number;
+    auto lines = order_lines(view, document.order->id);
     auto is_invoiced = [](const PurchaseOrderLine& line) { return line.invoiced_milli >= line.qty_milli; };
-    if (std::ranges::all_of(lines, is_invoiced))
-        throw Error("por_confirmar",
-                    fmt::format("la orden {} ya tiene registrado todo lo que pediste", order.summary.number));
-    string beyond;
-    for (auto& [line, product, amounts] : charged.lines)
+    if (std::ranges::all_of(lines, is_invoiced)) {
+        doubts.push_back(fmt::format("la orden {} ya tiene registrado todo lo que pediste", number));
+        return;
+    }
+    vector<string> beyond;
+    for (auto& [line, product, amounts] : document.priced.lines)
         if (int64_t more_milli = charge(lines, line.product_uid, line.description, line.qty_milli); more_milli > 0)
-            beyond += fmt::format("{}{} de {}", beyond.empty() ? "" : ", ", qty_text(more_milli), line.description);
+            beyond.push_back(fmt::format("{} de {}", qty_text(more_milli), line.description));
     if (!beyond.empty())
-        throw Error("por_confirmar",
-                    fmt::format("este documento cobra más de lo que faltaba registrar de la orden {}: {}",
-                                order.summary.number, beyond));
+        doubts.push_back(fmt::format("este documento cobra más de lo que faltaba registrar de la orden {}: {}", number,
+                                     join(beyond, ", ")));
 }
 
-CheckedPurchase check(Change& change, const PurchaseInput& input) {
+// Without a number, or after its guide, a document could be one that is registered already.
+void doubt_twin(const View& view, const CheckedPurchase& document, vector<string>& doubts) {
+    if (!doubts.empty()) return;
+    auto twin = view.row<string>(
+        "SELECT iif(guide, 'si es la factura de la guía de despacho ' || ifnull(supplier_doc_number || ' ', '') ||"
+        "   '(' || number || '), que tiene el mismo total, regístrala desde esa guía',"
+        "  'ya registraste ' || number || ' de este proveedor, con el mismo día y total')"
+        " FROM (SELECT *, is_guide(supplier_doc_kind) AND NOT is_guide(?5) AS guide FROM counted_purchases"
+        "  WHERE supplier_id = ?1 AND issue_date BETWEEN date(?3, '-60 days') AND ?3)"
+        " WHERE total_minor = ?2 AND total_minor > 0"
+        " AND (guide OR issue_date = ?3 AND (supplier_doc_number IS NULL OR ?4 IS NULL)) ORDER BY id DESC LIMIT 1",
+        document.supplier.id, document.priced.totals.total_minor, document.issue_date, document.doc_number,
+        document.doc_kind);
+    if (twin) doubts.push_back(*twin);
+}
+
+// A figure too many or too few makes a cost ten times another one.
+void doubt_costs(const View& view, const CheckedPurchase& document, vector<string>& doubts) {
+    if (!view.can("costos.ver")) return;
+    constexpr int64_t far_off = 5, dearer_than_sold = 2;
+    for (auto& [line, product, amounts] : document.priced.lines) {
+        int64_t cost = line.unit_price_minor;
+        if (!product || cost == 0) continue;
+        int64_t usual =
+            mul_div(view.value<int64_t>("SELECT avg_cost_e4 FROM products WHERE id = ?1", product->id), 1, 10'000);
+        string typed = fmt::format("anotas {} a {}", product->name, format_pesos(cost));
+        if (usual > 0 && (cost / far_off >= usual || usual / far_off >= cost))
+            doubts.push_back(fmt::format("{}, y hasta ahora te costaba {}", typed, format_pesos(usual)));
+        else if (product->price_minor > 0 && cost / dearer_than_sold >= product->price_minor)
+            doubts.push_back(fmt::format("{}, y lo vendes a {} sin IVA", typed, format_pesos(product->price_minor)));
+    }
+}
+
+struct GuidedGoods {
+    int64_t product_id, qty_milli;
+    string name;
+    RECORD(product_id, qty_milli, name)
+};
+
+// The stock is what the invoice says, and what came could be more.
+void doubt_goods(const View& view, const CheckedPurchase& document, vector<string>& doubts) {
+    if (!document.guide || !document.guide->received_stock) return;
+    for (auto& goods : view.rows<GuidedGoods>(
+             "SELECT p.id, sum(i.qty_milli), p.name FROM purchase_items i JOIN products p ON p.id = i.product_id"
+             " WHERE i.purchase_id = ?1 AND p.track_stock GROUP BY p.id ORDER BY min(i.line_no)",
+             document.guide->id)) {
+        int64_t charged_milli = 0;
+        for (auto& [line, product, amounts] : document.priced.lines)
+            if (id_of(product) == goods.product_id) charged_milli += line.qty_milli;
+        if (charged_milli != goods.qty_milli)
+            doubts.push_back(fmt::format("con la guía entraron {} de {}, y con esta factura quedan {}",
+                                         qty_text(goods.qty_milli), goods.name, qty_text(charged_milli)));
+    }
+}
+
+void require_sure(const View& view, const CheckedPurchase& document) {
+    vector<string> doubts;
+    for (auto* doubt : {doubt_order, doubt_twin, doubt_goods, doubt_costs}) doubt(view, document, doubts);
+    if (!doubts.empty()) throw Error("por_confirmar", join(doubts, "; además, "));
+}
+
+CheckedPurchase check(Change& change, const PurchaseInput& input, const optional<PurchaseDetail>& guide) {
     CheckedPurchase document{find_supplier(change, input.supplier_uid)};
+    document.guide = guide;
     document.issue_date = require_date("la fecha del documento", input.issue_date);
     document.doc_kind = optional_text(input.doc_kind, 60, "el tipo de documento");
     document.doc_number = optional_text(input.doc_number, 40, "el número del documento");
@@ -53,7 +119,6 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
             refuse("la orden de compra no está emitida: {}", state_told(change, document.order->summary));
         if (input.receive_stock) refuse("la mercadería de una orden de compra se recibe desde la orden");
     }
-    if (input.receive_stock) change.require("compras.recibir");
     if (input.paid_method) change.require("dinero.registrar");
     document.due_date = given(input.due_date)
                             ? require_date("el vencimiento", *input.due_date)
@@ -68,8 +133,7 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
                            " WHERE supplier_id = ?1 AND supplier_doc_kind = ?2 AND supplier_doc_number = ?3)",
                            document.supplier.id, document.doc_kind, document.doc_number))
         refuse("ya registraste ese documento de este proveedor");
-    if (document.order && !input.beyond_order)
-        require_open(*document.order, order_lines(change, document.order->id), document.priced);
+    if (!input.confirmed) require_sure(change, document);
     return document;
 }
 
@@ -118,7 +182,7 @@ optional<int64_t> find_replaced(const View& view, const PurchaseInput& input, co
 
 // When none of the goods keeps stock, the receipt stands voided and there is none to tell.
 optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64_t purchase_id,
-                          const optional<int64_t>& replaced) {
+                          const optional<int64_t>& replaced, const string& date) {
     vector<ReceivedLine> goods;
     for (auto& [line, product, amounts] : document.priced.lines)
         if (product && product->track_stock)
@@ -128,7 +192,7 @@ optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64
         " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC' AND m.source_type = 'REC'"
         " ORDER BY m.id LIMIT 1",
         replaced);
-    Receipt receipt = receive_goods(change, {document.supplier.id, {}, {}, in_place_of}, document.issue_date, goods);
+    Receipt receipt = receive_goods(change, {document.supplier.id, {}, {}, in_place_of}, date, goods);
     if (goods.empty()) {
         void_receipt(change, receipt.id);
         return nullopt;
@@ -158,6 +222,32 @@ void take_back_goods(Change& change, const PurchaseDetail& purchase) {
                 "Mercadería retirada del stock" + recosted_text(recosted));
 }
 
+// Answers how many payments were voided with it.
+int64_t annul(Change& change, const PurchaseDetail& purchase, const string& reason) {
+    change.note("compra.anular", "compra", purchase.summary.uid, "Anulado: " + reason, reason);
+    take_back_goods(change, purchase);
+    int64_t payments = void_payable(change, "COM", purchase.id, "Compra anulada: " + reason);
+    // The supplier's document can be registered again, so the voided one gives its number free.
+    change.run(
+        "UPDATE purchases SET status = 'anulada', void_reason = ?2,"
+        " supplier_doc_number = supplier_doc_number || ' (anulado ' || number || ')' WHERE id = ?1",
+        purchase.id, reason);
+    if (purchase.order_uid) follow_charged_costs(change, find_order(change, *purchase.order_uid).id);
+    return payments;
+}
+
+// An invoice takes the place of the guide with which its goods came, and they stay.
+optional<PurchaseDetail> take_guide(Change& change, PurchaseInput& invoice) {
+    if (!given(invoice.replaces_uid)) return nullopt;
+    PurchaseDetail guide = find_purchase(change, *invoice.replaces_uid);
+    if (guide.summary.status == PurchaseStatus::anulada) return nullopt;
+    if (!is_guide(guide.summary.doc_kind.value_or(""))) refuse("anula el documento antes de registrarlo de nuevo");
+    invoice.receive_stock |= guide.received_stock;
+    annul(change, guide,
+          "Reemplazada por " + trim(invoice.doc_kind.value_or("su factura") + " " + invoice.doc_number.value_or("")));
+    return guide;
+}
+
 }  // namespace
 
 PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& bought, bool boleta, bool received) {
@@ -168,8 +258,11 @@ PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& bought, 
     return price_lines(change, lines, "el costo");
 }
 
-PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
-    CheckedPurchase document = check(change, input);
+PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
+    if (given.receive_stock) change.require("compras.recibir");
+    PurchaseInput input = given;
+    auto guide = take_guide(change, input);
+    CheckedPurchase document = check(change, input, guide);
     int64_t total = document.priced.totals.total_minor;
     string uid = change.new_uid(), number = change.number("COM");
     int64_t id = store(change, document, uid, number);
@@ -191,7 +284,8 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input) {
     auto replaced = find_replaced(change, input, document);
     if (replaced) link_documents(change, {"COM", id}, {"COM", *replaced}, "referencia");
     if (input.receive_stock)
-        if (auto receipt = receive(change, document, id, replaced))
+        if (auto receipt =
+                receive(change, document, id, replaced, guide ? guide->summary.issue_date : document.issue_date))
             note(fmt::format("Mercadería ingresada a bodega ({}): stock y costo promedio actualizados{}",
                              receipt->number, recosted_text(receipt->recosted)));
     if (total > 0) {
@@ -250,16 +344,8 @@ PurchaseDetail void_purchase(Change& change, const string& uid, const string& gi
     if (purchase.summary.status == PurchaseStatus::anulada) refuse("el documento ya está anulado");
     require_seen("el saldo", purchase.summary.total_minor - purchase.summary.paid_minor, seen_minor, format_pesos);
 
-    change.note("compra.anular", "compra", uid, "Anulado: " + reason, reason);
-    take_back_goods(change, purchase);
-    if (void_payable(change, "COM", purchase.id, "Compra anulada: " + reason) > 0)
+    if (annul(change, purchase, reason) > 0)
         change.note("compra.anular", "compra", uid, "Pagos anulados: si pagaste, pide la devolución al proveedor");
-    // The supplier's document can be registered again, so the voided one gives its number free.
-    change.run(
-        "UPDATE purchases SET status = 'anulada', void_reason = ?2,"
-        " supplier_doc_number = supplier_doc_number || ' (anulado ' || number || ')' WHERE id = ?1",
-        purchase.id, reason);
-    if (purchase.order_uid) follow_charged_costs(change, find_order(change, *purchase.order_uid).id);
     return purchase_detail(change, uid);
 }
 

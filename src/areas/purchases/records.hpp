@@ -61,10 +61,10 @@ struct PurchaseInput {
     vector<BuyLineInput> lines;
     optional<string> notes, paid_method, paid_account_uid;  // with a method, the whole total is paid at once
     optional<string> paid_on;                               // left out, the document's day
-    optional<string> replaces_uid;                          // a voided one that this one corrects
-    bool beyond_order = false;  // the user knows that it charges more than its order has open
+    optional<string> replaces_uid;  // a voided one that this one corrects, or the guide that it is the invoice of
+    bool confirmed = false;         // the user has answered what was doubted
     RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes,
-           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, beyond_order))
+           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, confirmed))
 };
 
 struct PoInput {
@@ -101,6 +101,14 @@ struct PurchaseLine {
     RECORD(line_no, product_uid, description, qty_milli, unit_cost_minor, taxable, net_minor)
 };
 
+// Counted after they came with a purchase. What the purchase moved since then, voided or corrected, is none of the
+// count.
+struct CountedGoods {
+    string name;
+    int64_t moved_since_milli;
+    RECORD(name, moved_since_milli)
+};
+
 struct PurchaseDetail {
     int64_t id, supplier_id;
     PurchaseSummary summary;
@@ -110,10 +118,12 @@ struct PurchaseDetail {
     optional<string> order_uid, order_number;
     vector<DocPayment> payments;
     bool received_stock;
+    vector<CountedGoods> counted;
+    vector<LinkedDoc> replaced_by;  // a voided one, as it was registered anew
     optional<string> notes, void_reason;
     vector<TimelineEntry> timeline;
     RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, order_uid,
-           order_number, payments, received_stock, notes, void_reason, timeline)
+           order_number, payments, received_stock, counted, replaced_by, notes, void_reason, timeline)
 };
 
 struct PurchaseOrderLine {

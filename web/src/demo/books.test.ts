@@ -35,7 +35,7 @@ async function trade(call: Call) {
   ] as const) {
     const line = { description: "Compra", qty_milli: 3000, unit_cost_minor, taxable: true };
     const lines = [{ ...line, product_uid: drill }, line, { ...line, description: "Nuevo", creates_product: true }];
-    const invoice = { doc_kind: "Factura", doc_number: issue_date, issue_date, paid_method };
+    const invoice = { doc_kind: "Factura", doc_number: issue_date, issue_date, paid_method, confirmed: true };
     await call("register_purchase", { input: { ...invoice, supplier_uid, receive_stock: true, lines } });
   }
 

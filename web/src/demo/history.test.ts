@@ -5,7 +5,7 @@ import { type Call, expectAlike, TODAY } from "./both";
 
 // Between them they void a draft of $0, a sale dispatched in parts and one of long ago, and the costs of what was sold
 // change by a purchase that comes, is voided or charges another price than its order, and by hand.
-const SEEDS = [19, 34, 334];
+const SEEDS = [19, 34, 111];
 const DEEDS = 90;
 
 type Pick = <T>(choices: readonly T[]) => T;
@@ -86,7 +86,10 @@ function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boug
   const document = () => ({ supplier_uid, issue_date: date(), lines: boughtLines() });
   async function buy() {
     const input = { ...document(), receive_stock: pick([true, true, false]), paid_method: pick([null, method()]) };
-    purchases.push((await call("register_purchase", { input })).uid);
+    const doc_kind = pick([null, "Guía de despacho"]);
+    purchases.push(
+      (await call("register_purchase", { input: { ...input, doc_kind, confirmed: pick([true, false]) } })).uid,
+    );
   }
   async function order() {
     const input = { ...document(), expected_date: pick([null, date(), addDays(TODAY, 9)]) };
@@ -96,17 +99,31 @@ function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boug
   }
   /** Its costs were mistyped, which is found out after some of its goods were sold. */
   async function correct() {
-    const { uid, lines } = await call("purchase", { uid: pick(purchases) });
-    await call("void_purchase", { uid, reason: "Costo mal digitado" });
+    const { uid, lines, doc_kind } = await call("purchase", { uid: pick(purchases) });
+    if (!doc_kind) await call("void_purchase", { uid, reason: "Costo mal digitado" });
     const right = lines.map(line => ({ ...line, unit_cost_minor: cost() }));
     const replaces_uid = pick([uid, uid, null]);
-    const input = { supplier_uid, issue_date: date(), lines: right, receive_stock: true, replaces_uid };
+    const input = {
+      supplier_uid,
+      issue_date: date(),
+      lines: right,
+      receive_stock: true,
+      replaces_uid,
+      confirmed: true,
+    };
     purchases.push((await call("register_purchase", { input })).uid);
   }
   async function invoice() {
     const { uid, lines } = await call("purchase_order", { uid: pick(orders) });
     const charged = lines.map(line => ({ ...line, unit_cost_minor: pick([line.unit_cost_minor, cost()]) }));
-    const input = { supplier_uid, issue_date: date(), lines: charged, receive_stock: false, order_uid: uid };
+    const input = {
+      supplier_uid,
+      issue_date: date(),
+      lines: charged,
+      receive_stock: false,
+      order_uid: uid,
+      confirmed: pick([true, false]),
+    };
     purchases.push((await call("register_purchase", { input })).uid);
   }
   const arrived = () => pick([[], [{ line_no: 1, qty_milli: 1000 }]]);
@@ -170,6 +187,7 @@ test.each(SEEDS)("history %i leaves the same sales, purchases, stock and money a
     ] as const)
       await call(list, {});
     for (const { uid } of await call("list_sales", { filter: { view: "todas" } })) await call("sale", { uid });
+    for (const { uid } of await call("list_purchases", { filter: { query: "-0" } })) await call("purchase", { uid });
     await call("report", { params: { id: "balance_comprobacion" } });
     for (const filter of [{ view: "todas" }, { view: "anuladas" }, { query: "-0" }]) {
       for (const list of ["list_sales", "count_sales", "list_purchases", "purchase_sums"] as const)

@@ -6,6 +6,7 @@ import { byUid, change, finds, found, type Operations, refuse, required, sorted,
 import { clock, newUid, nextNumber, part } from "./state";
 import {
   activeReservations,
+  averageCost,
   goodOf,
   goods,
   goodsByName,
@@ -54,13 +55,15 @@ const warehouseName = (name: string) => required(name, "El nombre de la bodega e
 function productInventory(uid: string, warehouse?: string | null): ProductInventory {
   const product = productOf(uid);
   let balance_milli = 0;
-  const kardex = sorted(movementsOf(product, warehouse), one => one.date).map(
-    ({ product_uid: _, origin: __, warehouse_uid, ...movement }) => {
-      balance_milli += movement.qty_milli;
-      const costs = { unit_cost_e4: seen(movement.unit_cost_e4), avg_cost_after_e4: seen(movement.avg_cost_after_e4) };
-      return { ...movement, ...costs, warehouse_name: warehouseOf(warehouse_uid).name, balance_milli };
-    },
-  );
+  const moved = movementsOf(product, warehouse).filter(one => !one.origin.undone);
+  const kardex = sorted(moved, one => one.date).map(({ product_uid: _, origin: __, warehouse_uid, ...movement }) => {
+    balance_milli += movement.qty_milli;
+    const costs = { unit_cost_e4: seen(movement.unit_cost_e4), avg_cost_after_e4: seen(movement.avg_cost_after_e4) };
+    return { ...movement, ...costs, warehouse_name: warehouseOf(warehouse_uid).name, balance_milli };
+  });
+  // The newest by its day need not be the last that was noted.
+  const newest = kardex.at(-1);
+  if (newest) newest.avg_cost_after_e4 = seen(warehouse ? averageCost(product, warehouse) : product.cost_e4);
   return {
     product: productView(product),
     by_warehouse: listedWarehouses()
@@ -114,7 +117,7 @@ const goodsFound = (query: string | null | undefined) =>
 function stockAtEndOf(day: string | null | undefined, product: Product, warehouse: string) {
   const moved = movementsOf(product, warehouse);
   const later = day ? moved.filter(one => one.date > day && one.kind !== "inicial") : [];
-  const counts = later.filter(one => byUid(inventory.documents, one.source_uid)?.kind === "conteo");
+  const counts = later.filter(one => one.origin.counted);
   const stoodThen = ({ source_uid }: Movement) =>
     moved.some(one => one.source_uid === source_uid && one.kind !== "ajuste" && one.date <= day!);
   const undone = later.filter(one => one.kind === "ajuste" && one.source_type !== "AJU" && stoodThen(one));
@@ -219,7 +222,7 @@ export const inventoryOperations = {
       if (!difference) continue;
       if (there && there.counted_later)
         refuse(`${good.name} se contó de nuevo el ${formatDate(there.counted_later)}: vale ese inventario.`, "contado");
-      moveStock(good, "ajuste", difference, { ...source, warehouse_uid, reason });
+      moveStock(good, "ajuste", difference, { ...source, warehouse_uid, reason, counted: counting });
       document.lines++;
     }
     if (document.lines === 0)

@@ -150,13 +150,14 @@ const paymentsFor = (source_uid: string, voidedToo = false) =>
   money.payments.filter(one => one.source_uid === source_uid && (voidedToo || one.status === "vigente"));
 
 /** As a document lists them. */
-export const paymentsOf = (source_uid: string): DocPayment[] =>
-  paymentsFor(source_uid).map(({ number, date, amount_minor, method, account_uid }) => ({
+export const paymentsOf = (source_uid: string, voidedToo = false): DocPayment[] =>
+  paymentsFor(source_uid, voidedToo).map(({ number, date, amount_minor, method, account_uid }) => ({
     number,
     date,
     amount_minor,
     method,
     account: accountOf(account_uid).name,
+    account_uid,
   }));
 
 /** A voided sale or purchase still tells what had been paid. */

@@ -1,7 +1,9 @@
-import { hidesVat, isBoleta } from "../areas/documents/kinds";
-import { addDays, formatQty, joined, sumOf } from "../base";
+import { pesosOf } from "../areas/catalog/pricing";
+import { givesCredit, hidesVat, isBoleta, isGuide } from "../areas/documents/kinds";
+import { addDays, formatMoney, formatQty, groupBy, joined, present, sumOf } from "../base";
 import type {
   BuyLineInput,
+  CountedGoods,
   PurchaseDetail,
   PurchaseFilterInput,
   PurchaseInput,
@@ -30,17 +32,30 @@ import {
   voidReason,
 } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
-import { chargeFor, goodOf, goods, moveStock, stock, takeBack } from "./stock";
+import { chargeFor, goodOf, goods, movementsOf, moveStock, productOf, stock, takeBack } from "./stock";
+import { can } from "./users";
 
 type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases" | "lines"> & {
   lines: Omit<PurchaseOrderLine, "invoiced_milli">[];
 };
 type Purchase = Omit<
   PurchaseDetail,
-  "supplier_name" | "payment_state" | "total_minor" | "paid_minor" | "order_number" | "payments"
+  | "supplier_name"
+  | "payment_state"
+  | "total_minor"
+  | "paid_minor"
+  | "order_number"
+  | "payments"
+  | "counted"
+  | "replaced_by"
 >;
 
-export const buying = part(() => ({ orders: [] as Order[], purchases: [] as Purchase[] }));
+export const buying = part(() => ({
+  orders: [] as Order[],
+  purchases: [] as Purchase[],
+  /** By the purchase that corrects another. */
+  replaced: {} as Record<string, string | undefined>,
+}));
 
 export const livePurchases = () => buying.purchases.filter(purchase => purchase.status === "registrada");
 export const isAwaited = (order: Order) => order.status === "emitida" || order.status === "parcial";
@@ -68,19 +83,76 @@ function orderLines(order: Order) {
   return lines;
 }
 
-function requireOpen(order: Order, charged: PurchaseLine[]) {
+function doubtedOrder({ order_uid, lines: charged }: Checked) {
+  const order = byUid(buying.orders, order_uid);
+  if (!order) return null;
   const lines = orderLines(order);
   if (lines.every(line => line.invoiced_milli >= line.qty_milli))
-    refuse(`La orden ${order.number} ya tiene registrado todo lo que pediste.`, "por_confirmar");
+    return `la orden ${order.number} ya tiene registrado todo lo que pediste`;
   const beyond = charged
     .map(line => ({ ...line, qty_milli: charge(lines, line) }))
     .filter(line => line.qty_milli > 0)
     .map(line => `${formatQty(line.qty_milli)} de ${line.description}`);
-  if (beyond.length > 0)
-    refuse(
-      `Este documento cobra más de lo que faltaba registrar de la orden ${order.number}: ${beyond.join(", ")}.`,
-      "por_confirmar",
+  return (
+    beyond.length > 0 &&
+    `este documento cobra más de lo que faltaba registrar de la orden ${order.number}: ${beyond.join(", ")}`
+  );
+}
+
+/** Without a number, or after its guide, a document could be one that is registered already. */
+function doubtedTwin({ supplier_uid, doc_kind, doc_number, issue_date, totals }: Checked) {
+  const isItsGuide = (one: Purchase) => isGuide(one.doc_kind) && !isGuide(doc_kind);
+  const twin = livePurchases()
+    .filter(
+      one =>
+        one.supplier_uid === supplier_uid &&
+        totals.total_minor > 0 &&
+        one.totals.total_minor === totals.total_minor &&
+        (isItsGuide(one)
+          ? one.issue_date <= issue_date && one.issue_date >= addDays(issue_date, -60)
+          : one.issue_date === issue_date && !(one.doc_number && doc_number)),
+    )
+    .at(-1);
+  if (!twin) return null;
+  return isItsGuide(twin)
+    ? `si es la factura de la guía de despacho ${joined(" ", twin.doc_number, `(${twin.number})`)}, que tiene el ` +
+        "mismo total, regístrala desde esa guía"
+    : `ya registraste ${twin.number} de este proveedor, con el mismo día y total`;
+}
+
+/** A figure too many or too few makes a cost ten times another one. */
+function doubtedCost({ product_uid, unit_cost_minor: cost }: PurchaseLine) {
+  const product = byUid(stock.products, product_uid);
+  if (!product || cost === 0) return null;
+  const usual = pesosOf(product.cost_e4);
+  const typed = `anotas ${product.name} a ${formatMoney(cost)}`;
+  if (usual > 0 && (Math.floor(cost / 5) >= usual || Math.floor(usual / 5) >= cost))
+    return `${typed}, y hasta ahora te costaba ${formatMoney(usual)}`;
+  const price = product.price_minor;
+  return price > 0 && Math.floor(cost / 2) >= price && `${typed}, y lo vendes a ${formatMoney(price)} sin IVA`;
+}
+
+/** The stock is what the invoice says, and what came could be more. */
+function doubtedGoods({ lines }: Checked, guide: Purchase | null) {
+  const came = guide?.received_stock ? guide.lines.filter(line => goodOf(line.product_uid)) : [];
+  return [...groupBy(came, line => line.product_uid)].map(([uid, same]) => {
+    const [there, charged] = [same, lines.filter(line => line.product_uid === uid)].map(all =>
+      sumOf(all, line => line.qty_milli),
     );
+    const told = `con la guía entraron ${formatQty(there!)} de ${productOf(uid).name}`;
+    return charged !== there && `${told}, y con esta factura quedan ${formatQty(charged!)}`;
+  });
+}
+
+/** What only the user can tell. */
+function requireSure(document: Checked, guide: Purchase | null) {
+  const registered = doubtedOrder(document) || doubtedTwin(document);
+  const doubts = present([
+    registered,
+    ...doubtedGoods(document, guide),
+    ...(can("costos.ver") ? document.lines.map(doubtedCost) : []),
+  ]).join("; además, ");
+  if (doubts) refuse(`${doubts[0]!.toUpperCase()}${doubts.slice(1)}.`, "por_confirmar");
 }
 
 /** A supplier may charge another price than he was asked for. His order's goods cost that, also those already sold. */
@@ -98,7 +170,7 @@ const orderOf = (uid: string) => found(byUid(buying.orders, uid), "esa orden de 
 const purchaseOf = (uid: string) => found(byUid(buying.purchases, uid), "ese documento de compra");
 
 /** The VAT that is a credit. The rest of it is a cost. */
-export const creditOf = ({ doc_kind, totals }: Purchase) => (isBoleta(doc_kind) ? 0 : totals.tax_minor);
+export const creditOf = ({ doc_kind, totals }: Purchase) => (givesCredit(doc_kind) ? totals.tax_minor : 0);
 
 /** What it cost without entering the stock. */
 export const materialsOf = (purchase: Purchase) =>
@@ -128,9 +200,11 @@ export const orderRow = ({
   total_minor: totals.total_minor,
 });
 
+const linked = ({ number, uid }: Purchase) => ({ number, uid, kind: "COM", label: "Documento de compra" });
+
 function orderDetail(order: Order): PurchaseOrderDetail {
   const documents = livePurchases().filter(purchase => purchase.order_uid === order.uid);
-  const purchases = documents.map(({ number, uid }) => ({ number, uid, kind: "COM", label: "Documento de compra" }));
+  const purchases = documents.map(linked);
   return { ...order, ...orderRow(order), lines: orderLines(order), purchases };
 }
 
@@ -165,8 +239,44 @@ const purchaseDetail = (purchase: Purchase): PurchaseDetail => ({
   ...purchase,
   ...purchaseRow(purchase),
   order_number: byUid(buying.orders, purchase.order_uid)?.number ?? null,
-  payments: paymentsOf(purchase.uid),
+  payments: paymentsOf(purchase.uid, purchase.status === "anulada"),
+  counted: countedOf(purchase),
+  replaced_by:
+    purchase.status === "anulada"
+      ? livePurchases()
+          .filter(({ uid }) => corrected(purchase.uid).includes(uid))
+          .map(linked)
+      : [],
 });
+
+/** The purchase with those that it corrects and that correct it. */
+function corrected(uid: string): string[] {
+  const links = Object.entries(buying.replaced);
+  const all = [uid];
+  for (const one of all)
+    for (const [later, earlier] of links)
+      for (const other of later === one ? [earlier!] : earlier === one ? [later] : [])
+        if (!all.includes(other)) all.push(other);
+  return all;
+}
+
+/** The goods that were counted after they came with it. */
+function countedOf({ uid, received_stock }: Purchase): CountedGoods[] {
+  if (!received_stock) return [];
+  const documents = corrected(uid);
+  const moved = stock.movements.filter(one => one.source_uid && documents.includes(one.source_uid));
+  return [...groupBy(moved, one => `${one.product_uid} ${one.warehouse_uid}`).values()].flatMap(same => {
+    const { id, product_uid, warehouse_uid } = same[0]!;
+    const day = same.map(one => one.date).sort()[0]!;
+    const product = productOf(product_uid);
+    const count = movementsOf(product, warehouse_uid)
+      .filter(one => one.origin.counted && one.id > id && one.date >= day)
+      .at(-1);
+    if (!count) return [];
+    const later = same.filter(one => one.id > count.id);
+    return [{ name: product.name, moved_since_milli: sumOf(later, one => one.qty_milli) }];
+  });
+}
 
 function pay(purchase: Purchase, amount_minor: number, method: string, date: string, account_uid?: string | null) {
   const detail = `Pago ${documentName(purchase)} · ${supplierOf(purchase.supplier_uid).name}`;
@@ -177,7 +287,10 @@ function pay(purchase: Purchase, amount_minor: number, method: string, date: str
   );
 }
 
-function checkPurchase(input: PurchaseInput) {
+type Checked = ReturnType<typeof priceBuyLines> &
+  Pick<Purchase, "supplier_uid" | "order_uid" | "doc_kind" | "doc_number" | "issue_date" | "due_date" | "notes">;
+
+function checkPurchase(input: PurchaseInput, guide: Purchase | null) {
   const supplier = supplierOf(input.supplier_uid);
   const priced = priceBuyLines(input.lines, input.receive_stock, isBoleta(text(input.doc_kind)));
   const order = input.order_uid ? orderOf(input.order_uid) : null;
@@ -191,10 +304,9 @@ function checkPurchase(input: PurchaseInput) {
     one.supplier_uid === supplier.uid && one.doc_kind === doc_kind && one.doc_number === doc_number;
   if (doc_kind && doc_number && buying.purchases.some(same))
     refuse("Ya registraste ese documento de este proveedor.", "duplicado");
-  if (order && !input.beyond_order) requireOpen(order, priced.lines);
   const due_date = text(input.due_date) ?? addDays(input.issue_date, supplier.payment_terms_days);
   if (due_date < input.issue_date) refuse("El vencimiento no puede ser anterior al documento.", "vencimiento");
-  return {
+  const document = {
     ...priced,
     supplier_uid: supplier.uid,
     order_uid: order?.uid ?? null,
@@ -204,6 +316,29 @@ function checkPurchase(input: PurchaseInput) {
     due_date,
     notes: text(input.notes),
   };
+  if (!input.confirmed) requireSure(document, guide);
+  return document;
+}
+
+/** Answers whether payments were voided with it. */
+function annul(purchase: Purchase, reason: string) {
+  purchase.void_reason = reason;
+  purchase.status = "anulada";
+  purchase.doc_number &&= `${purchase.doc_number} (anulado ${purchase.number})`;
+  tell(purchase, `Anulado: ${reason}`);
+  if (takeBack({ type: "COM", uid: purchase.uid, number: purchase.number, date: clock.today }))
+    tell(purchase, "Mercadería retirada del stock");
+  if (purchase.order_uid) followCharged(orderOf(purchase.order_uid));
+  return voidPayments(purchase.uid);
+}
+
+/** An invoice takes the place of the guide with which its goods came, and they stay. */
+function takeGuide({ replaces_uid, doc_kind, doc_number }: PurchaseInput) {
+  const guide = replaces_uid ? purchaseOf(replaces_uid) : null;
+  if (!guide || guide.status === "anulada") return null;
+  if (!isGuide(guide.doc_kind)) refuse("Anula el documento antes de registrarlo de nuevo.", "estado");
+  annul(guide, `Reemplazada por ${joined(" ", doc_kind ?? "su factura", doc_number)}`);
+  return guide;
 }
 
 /** The voided one that this one corrects: the user made it anew from there, or it has the same document. */
@@ -216,10 +351,10 @@ function replacedBy(purchase: Purchase, uid: string | null | undefined) {
   return byUid(voided, uid) ?? voided.filter(one => purchase.doc_kind && purchase.doc_number && isSame(one)).at(-1);
 }
 
-function receivePurchase(purchase: Purchase, replaced: Purchase | undefined) {
+function receivePurchase(purchase: Purchase, replaced: Purchase | undefined, date: string) {
   const mistaken = stock.movements.find(one => replaced && one.source_uid === replaced.uid);
   const place = mistaken && placeOf(mistaken);
-  const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), date: purchase.issue_date, place };
+  const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), date, place };
   for (const { product_uid, qty_milli, unit_cost_minor } of purchase.lines) {
     const good = goodOf(product_uid);
     if (good) moveStock(good, "entrada", qty_milli, { ...source, told_e4: unit_cost_minor * 10_000 });
@@ -354,9 +489,11 @@ export const purchaseOperations = {
     return { count: found.length, owed_minor: sumOf(valid, one => one.total_minor - one.paid_minor) };
   },
   purchase: ({ uid }) => purchaseDetail(purchaseOf(uid)),
-  register_purchase: change("compra.registrar", ({ input }) => {
+  register_purchase: change("compra.registrar", ({ input: given }) => {
+    const guide = takeGuide(given);
+    const input = { ...given, receive_stock: given.receive_stock || !!guide?.received_stock };
     const purchase: Purchase = {
-      ...checkPurchase(input),
+      ...checkPurchase(input, guide),
       uid: newUid("com"),
       number: nextNumber("COM"),
       status: "registrada",
@@ -372,7 +509,9 @@ export const purchaseOperations = {
       tell(order, `Documento de compra ${purchase.number} registrado`);
       followCharged(order);
     }
-    if (input.receive_stock) receivePurchase(purchase, replacedBy(purchase, input.replaces_uid));
+    const replaced = replacedBy(purchase, input.replaces_uid);
+    if (replaced) buying.replaced[purchase.uid] = replaced.uid;
+    if (input.receive_stock) receivePurchase(purchase, replaced, (guide ?? purchase).issue_date);
     const { total_minor } = purchase.totals;
     if (total_minor > 0 && input.paid_method) {
       const { number, method } = pay(
@@ -396,15 +535,9 @@ export const purchaseOperations = {
     return purchaseDetail(purchase);
   }),
   void_purchase: change("compra.anular", ({ uid, reason }) => {
-    const purchase = Object.assign(purchaseOf(uid), { void_reason: voidReason(reason) });
+    const [purchase, why] = [purchaseOf(uid), voidReason(reason)];
     if (purchase.status === "anulada") refuse("El documento ya está anulado.", "estado");
-    purchase.status = "anulada";
-    purchase.doc_number &&= `${purchase.doc_number} (anulado ${purchase.number})`;
-    tell(purchase, `Anulado: ${purchase.void_reason}`);
-    if (takeBack({ type: "COM", uid, number: purchase.number, date: clock.today }))
-      tell(purchase, "Mercadería retirada del stock");
-    if (purchase.order_uid) followCharged(orderOf(purchase.order_uid));
-    if (voidPayments(uid)) tell(purchase, "Pagos anulados: si pagaste, pide la devolución al proveedor");
+    if (annul(purchase, why)) tell(purchase, "Pagos anulados: si pagaste, pide la devolución al proveedor");
     return purchaseDetail(purchase);
   }),
   price_history({ productUid }) {

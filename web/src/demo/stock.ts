@@ -24,6 +24,8 @@ interface Origin {
   imported?: number;
   /** Their purchase was voided: they never were there. */
   undone?: boolean;
+  /** A count found this difference. */
+  counted?: boolean;
 }
 
 export type Movement = Omit<KardexEntry, "warehouse_name" | "balance_milli"> & {

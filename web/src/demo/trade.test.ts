@@ -162,7 +162,7 @@ test("voided purchases, and goods reserved in a warehouse that is no longer the 
     // Written twice, the goods came once: a count of a day between is compared with what was there.
     const plant = await call("add_product", { input: { sku: "P", name: "Planta", kind: "producto", price_minor: 1 } });
     const plants = [{ ...line, product_uid: plant.uid, qty_milli: 20_000, unit_cost_minor: 1_000 }];
-    const bought = { supplier_uid, issue_date: "2026-03-02", receive_stock: true, lines: plants };
+    const bought = { supplier_uid, issue_date: "2026-03-02", receive_stock: true, lines: plants, confirmed: true };
     const dear = await call("register_purchase", { input: bought });
     await call("void_purchase", { uid: dear.uid, reason: "Precio malo" });
     await call("register_purchase", { input: bought });
@@ -210,6 +210,7 @@ test("goods whose cost nobody had told take the first that is told, as in the pr
           supplier_uid,
           issue_date: TODAY,
           receive_stock: true,
+          confirmed: true,
           lines: [{ ...line, qty_milli, unit_cost_minor }],
         },
       });

@@ -25,3 +25,8 @@ export const hidesVat = (kind: string | null, tax_minor: number) =>
 
 /** Its VAT is no credit but part of the price. */
 export const isBoleta = (kind: string | null) => siiTypeOf(kind, { tax_minor: 1, exempt_minor: 0 }) === 39;
+
+/** Of a dispatch. Its invoice takes its place, and brings the VAT that is a credit. */
+export const isGuide = (kind: string | null) => siiTypeOf(kind, { tax_minor: 1, exempt_minor: 0 }) === null;
+
+export const givesCredit = (kind: string | null) => !isBoleta(kind) && !isGuide(kind);

@@ -84,7 +84,9 @@ export default function ProductStockPage({ uid }: { uid: string }) {
             flush
             className="kardex"
             title="Kárdex"
-            subtitle={limitText(kardex, 300) || "Todos los movimientos del producto, del más reciente al más antiguo."}
+            subtitle={
+              limitText(kardex, 300) || "Del más reciente al más antiguo. Lo que trajo una compra anulada no aparece."
+            }
             actions={
               by_warehouse.length > 1 && (
                 <SelectField

@@ -24,7 +24,7 @@ import {
 import { SettledNotice } from "../business/reason-to-void";
 import { useVat } from "../business/vat";
 import { useFreeLines } from "../documents/free-lines";
-import { isBoleta, TAX_DOCUMENT_KINDS } from "../documents/kinds";
+import { givesCredit, isBoleta, isGuide, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
@@ -37,22 +37,22 @@ interface Opened {
   order: PurchaseOrderDetail | null;
   earlier: PurchaseDetail[];
   supplier: Supplier | null;
-  /** A voided one, that is registered anew. */
-  voided: PurchaseDetail | null;
+  /** A voided one that is registered anew, or the guide whose invoice this is. */
+  replaced: PurchaseDetail | null;
 }
 
 export default function DocumentEditorPage() {
   const { query } = useRoute();
   const opened = useLoad(async (): Promise<Opened> => {
-    const voided = query.de ? await call("purchase", { uid: query.de }) : null;
-    const orderUid = voided ? voided.order_uid : query.oc;
+    const replaced = query.de ? await call("purchase", { uid: query.de }) : null;
+    const orderUid = replaced ? replaced.order_uid : query.oc;
     const order = orderUid ? await call("purchase_order", { uid: orderUid }) : null;
-    const known = voided ?? order;
+    const known = replaced ?? order;
     const [supplier, earlier] = await Promise.all([
       readSupplier(known?.supplier_uid ?? query.proveedor, known?.supplier_name),
       Promise.all((order?.purchases ?? []).map(({ uid }) => call("purchase", { uid: uid! }))),
     ]);
-    return { order, earlier, supplier, voided };
+    return { order, earlier, supplier, replaced };
   }, []);
   return <Loaded from={opened}>{data => <DocumentEditor {...data} />}</Loaded>;
 }
@@ -74,36 +74,52 @@ function proposalOf(order: PurchaseOrderDetail) {
   return `Se copiaron las cantidades ${arrived ? "recibidas" : "pedidas"}${left}.`;
 }
 
-const voidedLines = ({ lines, doc_kind }: PurchaseDetail) =>
+const replacedLines = ({ lines, doc_kind }: PurchaseDetail) =>
   editable(lines).map(line => ({ ...line, printed: isBoleta(doc_kind) }));
 
-const formOf = ({ supplier, voided }: Opened) => ({
-  supplier,
-  date: (voided?.issue_date ?? todayIso()) as string | null,
-  /** Only when it was typed. */
-  due: voided?.due_date ?? null,
-  kind: voided?.doc_kind ?? TAX_DOCUMENT_KINDS[0]!,
-  number: voided?.doc_number?.replace(` (anulado ${voided.number})`, "") ?? "",
-  notes: voided?.notes ?? "",
-});
+/** The guide still counts until its invoice is registered. */
+const guideOf = ({ replaced }: Opened) => (replaced?.status === "registrada" ? replaced : null);
+
+function formOf(opened: Opened) {
+  const { supplier, replaced } = opened;
+  const corrected = guideOf(opened) ? null : replaced;
+  return {
+    supplier,
+    date: (corrected?.issue_date ?? todayIso()) as string | null,
+    /** Only when it was typed. */
+    due: corrected?.due_date ?? null,
+    kind: corrected?.doc_kind ?? TAX_DOCUMENT_KINDS[0]!,
+    number: corrected?.doc_number?.replace(` (anulado ${corrected.number})`, "") ?? "",
+    notes: replaced?.notes ?? "",
+  };
+}
 
 type Form = ReturnType<typeof formOf>;
+
+/** As the whole of it was paid with one payment, if it was. */
+const paidAtOnce = ({ payments, total_minor }: PurchaseDetail): PaidWith | null =>
+  payments.length === 1 && payments[0]!.amount_minor === total_minor
+    ? { method: payments[0]!.method, account: payments[0]!.account_uid, paidOn: payments[0]!.date }
+    : null;
 
 /** What entered the stock in another way would else enter it twice. */
 const received = ({ received_stock, lines }: PurchaseDetail) =>
   received_stock || lines.every(line => !line.product_uid);
 
 function DocumentEditor(opened: Opened) {
-  const { order, earlier, voided } = opened;
+  const { order, replaced } = opened;
   const { can } = useSession();
+  const guide = guideOf(opened);
+  const earlier = opened.earlier.filter(one => one.uid !== guide?.uid);
   const { rate_ppm, missing } = useVat();
   const toast = useToast();
   const [form, set] = useFields(() => formOf(opened));
-  const [lines, setLines] = useState<Line[]>(() => (voided ? voidedLines(voided) : order ? linesOf(order) : []));
+  const [lines, setLines] = useState<Line[]>(() => (replaced ? replacedLines(replaced) : order ? linesOf(order) : []));
+  const before = replaced && paidAtOnce(replaced);
   const [atOnce, setAtOnce] = useState<AtOnce>({
-    receives: !voided || received(voided),
-    pays: false,
-    paid: USUAL_PAYMENT,
+    receives: !replaced || received(replaced),
+    pays: !!before && can("dinero.registrar"),
+    paid: before ?? USUAL_PAYMENT,
   });
   const free = useFreeLines({
     title: "¿Comprar a $0?",
@@ -111,14 +127,14 @@ function DocumentEditor(opened: Opened) {
     meant: "Está bien si es un regalo o una muestra.",
   });
   const missed = useNewProducts();
-  const charging = useConfirmation({
-    title: "¿Te cobran de más?",
+  const doubted = useConfirmation({
+    title: "¿Está bien así?",
     action: "Registrar igual",
-    hint: "Si es una factura que ya registraste, contarías dos veces su deuda y su IVA.",
-    declined: "Deja en las líneas solo lo que cobra este documento.",
+    hint: "Un documento repetido cuenta dos veces su deuda, y un costo mal escrito cambia tus ganancias.",
+    declined: "Corrige el documento antes de registrarlo.",
   });
 
-  const mayReceive = !order && can("compras.recibir");
+  const mayReceive = !order && !guide?.received_stock && can("compras.recibir");
   const stocks = mayReceive && atOnce.receives;
   const boleta = isBoleta(form.kind);
   const paymentDay = paidOn(atOnce.paid, form.date && form.date < todayIso() ? form.date : todayIso());
@@ -143,9 +159,9 @@ function DocumentEditor(opened: Opened) {
       paid_method: atOnce.pays ? atOnce.paid.method : null,
       paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
       paid_on: atOnce.pays ? paymentDay : null,
-      replaces_uid: voided?.uid ?? null,
+      replaces_uid: replaced?.uid ?? null,
     };
-    const saved = await charging.run(beyond_order => call("register_purchase", { input: { ...input, beyond_order } }));
+    const saved = await doubted.run(confirmed => call("register_purchase", { input: { ...input, confirmed } }, guide));
     toast("success", `${saved.number} registrado.${saved.received_stock ? " La mercadería ya está en bodega." : ""}`);
     navigate(`/compras/doc/${saved.uid}`, true);
   }
@@ -161,14 +177,24 @@ function DocumentEditor(opened: Opened) {
       onSave={save}
       side={
         <>
-          <SummaryCard lines={lines} rate_ppm={boleta ? null : rate_ppm} />
+          <SummaryCard
+            lines={lines}
+            rate_ppm={boleta ? null : rate_ppm}
+            taxLabel={isGuide(form.kind) ? "IVA" : undefined}
+          />
+          {replaced && !before && replaced.paid_minor > 0 && (
+            <Notice tone="warning" title={`Ya habías pagado ${formatMoney(replaced.paid_minor)}`}>
+              Esos pagos se anulan con {documentTitle(replaced)}: después de registrar, anótalos de nuevo con «Registrar
+              pago».
+            </Notice>
+          )}
           <AtOnceCard mayReceive={mayReceive} date={paymentDay} value={atOnce} onChange={setAtOnce} />
-          <SettledNotice day={form.date} taxed={!boleta} />
+          <SettledNotice day={form.date} taxed={givesCredit(form.kind)} />
         </>
       }
     >
       {!boleta && missing}
-      <Head order={order} voided={!!voided} form={form} set={change} />
+      <Head order={order} replaced={replaced} guide={guide} form={form} set={change} />
       <LinesCard
         lines={lines}
         setLines={setLines}
@@ -188,19 +214,25 @@ function DocumentEditor(opened: Opened) {
       </Card>
       {free.dialog}
       {missed.dialog}
-      {charging.dialog}
+      {doubted.dialog}
     </EditorPage>
   );
 }
 
 interface HeadProps {
   order: PurchaseOrderDetail | null;
-  voided: boolean;
+  replaced: PurchaseDetail | null;
+  guide: PurchaseDetail | null;
   form: Form;
   set(change: Partial<Form>): void;
 }
 
-function Head({ order, voided, form, set }: HeadProps) {
+function hintOf(kind: string) {
+  if (isBoleta(kind)) return "Costos con IVA, como vienen: no da crédito fiscal";
+  return isGuide(kind) && "El crédito fiscal viene con su factura: regístrala después desde esta guía";
+}
+
+function Head({ order, replaced, guide, form, set }: HeadProps) {
   const { supplier, date, due } = form;
   const terms = supplier?.payment_terms_days ?? 0;
   return (
@@ -224,7 +256,7 @@ function Head({ order, voided, form, set }: HeadProps) {
         <div className="columns">
           <SelectField
             label="Tipo de documento"
-            hint={isBoleta(form.kind) && "Costos con IVA, como vienen: no da crédito fiscal"}
+            hint={hintOf(form.kind)}
             {...field(form, set, "kind")}
             options={TAX_DOCUMENT_KINDS}
           />
@@ -236,9 +268,15 @@ function Head({ order, voided, form, set }: HeadProps) {
             autoFocus={!!order}
           />
         </div>
+        {guide && (
+          <p className="small muted">
+            Toma el lugar de {documentTitle(guide)}, que se anula.
+            {guide.received_stock && " Su mercadería sigue en bodega: no entra de nuevo."}
+          </p>
+        )}
         {order && (
           <p className="small muted">
-            Asociado a la orden {order.number}. {!voided && proposalOf(order)}
+            Asociado a la orden {order.number}. {!replaced && proposalOf(order)}
           </p>
         )}
       </div>

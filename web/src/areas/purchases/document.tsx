@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { formatDate, formatMoney, formatQty } from "../../base";
-import type { PurchaseDetail, PurchaseLine } from "../../base/api";
+import type { CountedGoods, PurchaseDetail, PurchaseLine } from "../../base/api";
 import { call } from "../../core/backend";
-import { navigate } from "../../core/router";
+import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
   Badge,
@@ -21,6 +21,7 @@ import {
 import { ReasonToVoid } from "../business/reason-to-void";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
+import { givesCredit, isGuide } from "../documents/kinds";
 import { PaymentsMade } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
@@ -57,6 +58,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
   const [dialog, setDialog] = useState<"pay" | "void" | null>(null);
   const { uid, number, order_uid, order_number } = purchase;
   const voided = purchase.status === "anulada";
+  const awaitsInvoice = !voided && isGuide(purchase.doc_kind);
   const balance = balanceOf(purchase);
   const title = documentTitle(purchase);
   const close = () => setDialog(null);
@@ -85,23 +87,42 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
                 Anular
               </Button>
             )}
-            {voided && can("compras.crear") && (
-              <Button onClick={() => navigate(`/compras/doc/nueva?de=${uid}`)}>Registrar de nuevo</Button>
+            {balance > 0 && can("dinero.registrar") && (
+              <Button variant={awaitsInvoice ? "secondary" : "primary"} onClick={() => setDialog("pay")}>
+                Registrar pago
+              </Button>
             )}
-            {balance > 0 && can("dinero.registrar") && <Button onClick={() => setDialog("pay")}>Registrar pago</Button>}
+            {(voided ? purchase.replaced_by.length === 0 : awaitsInvoice) && can("compras.crear") && (
+              <Button onClick={() => navigate(`/compras/doc/nueva?de=${uid}`)}>
+                {voided ? "Registrar de nuevo" : "Registrar su factura"}
+              </Button>
+            )}
           </>
         }
         notices={
-          voided && (
-            <Notice tone="warning" title="Documento anulado">
-              {purchase.void_reason}
-            </Notice>
-          )
+          <>
+            {voided && (
+              <Notice tone="warning" title="Documento anulado">
+                {purchase.void_reason}
+                {purchase.replaced_by.map(({ number, uid }) => (
+                  <div key={number}>
+                    En su lugar está <Link to={`/compras/doc/${uid}`}>{number}</Link>.
+                  </div>
+                ))}
+              </Notice>
+            )}
+            {awaitsInvoice && (
+              <Notice title="Falta su factura">
+                Cuando llegue, elige «Registrar su factura»: toma el lugar de esta guía, y su IVA pasa a ser crédito.
+              </Notice>
+            )}
+            <CountAgain goods={purchase.counted} />
+          </>
         }
         side={
           <>
             <Card title="Totales">
-              <Totals items={totalItems(purchase.totals)} />
+              <Totals items={totalItems(purchase.totals, givesCredit(purchase.doc_kind) ? undefined : "IVA")} />
             </Card>
             {!voided && <PaymentCard purchase={purchase} balance={balance} />}
           </>
@@ -150,6 +171,29 @@ const PaymentCard = ({
   </Card>
 );
 
+const namesOf = (goods: CountedGoods[]) => goods.map(one => one.name).join(", ");
+
+function CountAgain({ goods }: { goods: CountedGoods[] }) {
+  const { can } = useSession();
+  const wrong = goods.filter(one => one.moved_since_milli !== 0);
+  if (wrong.length === 0) return null;
+  return (
+    <Notice
+      tone="warning"
+      title={`Cuenta de nuevo: ${namesOf(wrong)}`}
+      actions={
+        can("inventario.ajustar") && (
+          <Button size="sm" onClick={() => navigate("/inventario/ajuste")}>
+            Hacer inventario
+          </Button>
+        )
+      }
+    >
+      Lo contaste antes de corregir esta compra, y al corregirla cambió su stock.
+    </Notice>
+  );
+}
+
 function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { onClose(): void }) {
   const annul = async (reason: string) => {
     onChange(await call("void_purchase", { uid: purchase.uid, reason, seenMinor: balanceOf(purchase) }, purchase));
@@ -158,7 +202,7 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
   return (
     <ReasonToVoid
       booked={[purchase.issue_date, ...purchase.payments.map(payment => payment.date)]}
-      taxed={[purchase.issue_date]}
+      taxed={givesCredit(purchase.doc_kind) ? [purchase.issue_date] : []}
       notedAt={purchase.timeline[0]?.at}
       title={`Anular ${purchase.number}`}
       action="Anular documento"
@@ -170,6 +214,13 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
       Se anulan la deuda y los pagos registrados
       {purchase.received_stock && ", y la mercadería que ingresó con este documento sale del stock"}. Nada se borra.
       Después puedes registrarlo de nuevo corregido, sin volver a escribir sus líneas.
+      {purchase.counted.length > 0 && (
+        <strong className="text-warning">
+          {" "}
+          Ya contaste {namesOf(purchase.counted)} después de esta compra: cuando termines de corregirla, cuéntalo de
+          nuevo.
+        </strong>
+      )}
     </ReasonToVoid>
   );
 }

@@ -97,11 +97,11 @@ test("an order's document proposes what no other charged, and asks once before i
   await click("Registrar documento");
   expect(document.body.textContent).toContain("Está todo registrado");
   await click("Cancelar");
-  expect(document.body.textContent).toContain("Deja en las líneas solo lo que cobra este documento.");
+  expect(document.body.textContent).toContain("Corrige el documento antes de registrarlo.");
   await click("Registrar documento");
   answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
   await click("Registrar igual");
-  expect(written().map(([, { input }]) => input.beyond_order)).toEqual([false, false, true]);
+  expect(written().map(([, { input }]) => input.confirmed)).toEqual([false, false, true]);
   expect(written()[2]![1].input).toMatchObject({ order_uid: "o1", receive_stock: false, due_date: "2030-04-20" });
   expect(written()[2]![1].input.lines).toMatchObject([{ description: "Harina", qty_milli: 2000 }]);
   answers.purchase_order = () => ({ ...ORDER, lines: ORDER.lines.slice(2) });
@@ -215,10 +215,16 @@ test("a voided document is registered anew with its lines, and its goods enter t
     doc_kind: "Boleta",
     doc_number: "77 (anulado COM-000009)",
     lines: [bought],
+    total_minor: 4760,
+    paid_minor: 4760,
+    payments: [{ amount_minor: 4760, method: "Cheque", account_uid: "banco", date: "2026-03-20" }],
   };
   for (const received_stock of [true, false]) {
     answers.purchase = () => ({ ...voided, received_stock });
-    await open("#/compras/doc/nueva?de=c9", <DocumentEditorPage key={`${received_stock}`} />, ["compras.recibir"]);
+    await open("#/compras/doc/nueva?de=c9", <DocumentEditorPage key={`${received_stock}`} />, [
+      "compras.recibir",
+      "dinero.registrar",
+    ]);
     await click("Registrar documento");
   }
   await act(async () => {
@@ -230,6 +236,7 @@ test("a voided document is registered anew with its lines, and its goods enter t
   const inputs = written().map(([, { input }]) => input);
   expect(inputs.map(input => input.receive_stock)).toEqual([true, false, false]);
   expect(inputs[0]).toMatchObject({ doc_number: "77", issue_date: "2026-03-05", due_date: "2026-04-04" });
+  expect(inputs[0]).toMatchObject({ paid_method: "Cheque", paid_account_uid: "banco", paid_on: "2026-03-20" });
   expect(inputs.map(({ lines }) => [lines[0].product_uid, lines[0].unit_cost_minor])).toEqual([
     ["p1", 1190],
     ["p1", 1190],
@@ -251,4 +258,30 @@ test("what costs nothing is asked about once, and shown if it was a slip", async
   await click("Guardar a $0");
   await click("Registrar documento");
   expect(written().map(([, { input }]) => input.lines[1].unit_cost_minor)).toEqual([0, 0]);
+});
+
+test("an invoice takes the place of its guide, whose goods stay", async () => {
+  answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
+  answers.purchase = () => ({
+    uid: "c9",
+    number: "COM-000009",
+    status: "registrada",
+    supplier_uid: "s1",
+    issue_date: "2026-03-05",
+    due_date: "2026-04-04",
+    doc_kind: "Guía de despacho",
+    doc_number: "771",
+    received_stock: true,
+    lines: [{ ...line("Harina", 4000, 0), product_uid: "p1" }],
+    total_minor: 4760,
+    paid_minor: 1000,
+    payments: [{ amount_minor: 1000, method: "Efectivo", account_uid: "caja", date: "2026-03-05" }],
+  });
+  await open("#/compras/doc/nueva?de=c9", <DocumentEditorPage />, ["compras.recibir", "dinero.registrar"]);
+  for (const told of ["Toma el lugar de Guía de despacho Nº 771", "Ya habías pagado $1.000"])
+    expect(document.body.textContent).toContain(told);
+  expect(document.body.textContent).not.toContain("Ingresar la mercadería a bodega");
+  await click("Registrar documento");
+  const fresh = { doc_kind: "Factura", doc_number: "", due_date: null, paid_method: null, replaces_uid: "c9" };
+  expect(written()[0]![1].input).toMatchObject(fresh);
 });

@@ -223,12 +223,18 @@ function MissedProduct({ rate_ppm, ...editor }: MissedProductProps) {
   return categories.data && <ProductEditor categories={categories.data} rate={rate_ppm} {...editor} />;
 }
 
-export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_ppm: number | null }) {
+interface SummaryCardProps {
+  lines: readonly Line[];
+  rate_ppm: number | null;
+  taxLabel?: string;
+}
+
+export function SummaryCard({ lines, rate_ppm, taxLabel = "IVA crédito" }: SummaryCardProps) {
   const units = sumOf(lines, line => line.qty_milli);
 
   return (
     <Card title="Resumen">
-      <TypedTotals totals={documentTotals(lines, rate_ppm)} rate_ppm={rate_ppm} taxLabel="IVA crédito" />
+      <TypedTotals totals={documentTotals(lines, rate_ppm)} rate_ppm={rate_ppm} taxLabel={taxLabel} />
       {lines.length > 0 && (
         <p className="small muted purchase-below">
           {counted(lines.length, "línea", "líneas")} · {unitsText(units)}
@@ -239,9 +245,12 @@ export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_
 }
 
 /** The amounts of a stored order or document. */
-export const totalItems = ({ net_minor, exempt_minor, tax_minor, total_minor }: DocTotals): (Total | false)[] => [
+export const totalItems = (
+  { net_minor, exempt_minor, tax_minor, total_minor }: DocTotals,
+  taxLabel = "IVA crédito (estimado)",
+): (Total | false)[] => [
   tax_minor > 0 && { label: "Neto", value: formatMoney(net_minor) },
   exempt_minor > 0 && { label: tax_minor > 0 ? "Exento" : "Subtotal", value: formatMoney(exempt_minor) },
-  tax_minor > 0 && { label: "IVA crédito (estimado)", value: formatMoney(tax_minor) },
+  tax_minor > 0 && { label: taxLabel, value: formatMoney(tax_minor) },
   { label: "Total", value: formatMoney(total_minor), strong: true },
 ];

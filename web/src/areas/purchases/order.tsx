@@ -38,6 +38,10 @@ export default function OrderPage({ uid }: { uid: string }) {
 const receivedTone = ({ received_milli, qty_milli }: PurchaseOrderLine) =>
   received_milli >= qty_milli ? "text-success" : received_milli > 0 ? "text-warning" : "muted";
 
+/** What arrived and no document has charged yet. */
+const uncharged = ({ received_milli, invoiced_milli }: PurchaseOrderLine) =>
+  Math.max(0, received_milli - invoiced_milli);
+
 const COLUMNS: Column<PurchaseOrderLine>[] = [
   { key: "description", header: "Descripción", render: line => line.description },
   { key: "ordered", header: "Pedido", align: "right", render: line => formatQty(line.qty_milli) },
@@ -46,6 +50,14 @@ const COLUMNS: Column<PurchaseOrderLine>[] = [
     header: "Recibido",
     align: "right",
     render: line => <span className={classes(receivedTone(line))}>{formatQty(line.received_milli)}</span>,
+  },
+  {
+    key: "charged",
+    header: "Facturado",
+    align: "right",
+    render: line => (
+      <span className={uncharged(line) > 0 ? "text-warning" : undefined}>{formatQty(line.invoiced_milli)}</span>
+    ),
   },
   { key: "cost", header: "Costo unit.", align: "right", render: line => formatMoney(line.unit_cost_minor) },
   { key: "total", header: "Total", align: "right", render: line => formatMoney(line.net_minor) },
@@ -113,7 +125,8 @@ function Actions({ order, onChange, open }: OrderProps & { open(dialog: Dialog):
 
 function Order({ order, onChange }: OrderProps) {
   const [dialog, setDialog] = useState<Dialog | null>(null);
-  const { status, receipts } = order;
+  const { status, receipts, purchases } = order;
+  const missing = order.lines.filter(line => uncharged(line) > 0);
   const pending = sumOf(order.lines, line => Math.max(0, line.qty_milli - line.received_milli));
   const close = () => setDialog(null);
   return (
@@ -130,11 +143,19 @@ function Order({ order, onChange }: OrderProps) {
         )}
         actions={<Actions order={order} onChange={onChange} open={setDialog} />}
         notices={
-          status === "anulada" && (
-            <Notice tone="warning" title="Orden anulada">
-              {order.void_reason}
-            </Notice>
-          )
+          <>
+            {status === "anulada" && (
+              <Notice tone="warning" title="Orden anulada">
+                {order.void_reason}
+              </Notice>
+            )}
+            {purchases.length > 0 && missing.length > 0 && (
+              <Notice tone="warning" title="Recibiste más de lo que te cobraron">
+                {missing.map(line => `${formatQty(uncharged(line))} de ${line.description}`).join(", ")}. Si no viene en
+                otra factura, pregúntale al proveedor.
+              </Notice>
+            )}
+          </>
         }
         side={
           <>
