@@ -28,20 +28,20 @@ string such_purchases(const PurchaseFilter& filter) {
 }
 
 // A purchase with those that it corrects and that correct it.
-#define CORRECTED                                                                                                      \
-    "WITH RECURSIVE corrected(id) AS (SELECT ?1"                                                                       \
-    " UNION SELECT l.target_id FROM corrected c JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id" \
-    "  AND l.target_type = 'COM' AND l.relation = 'referencia'"                                                        \
-    " UNION SELECT l.source_id FROM corrected c JOIN document_links l ON l.target_type = 'COM' AND l.target_id = c.id" \
-    "  AND l.source_type = 'COM' AND l.relation = 'referencia')"
+#define CORRECTED                                                                                               \
+    "WITH RECURSIVE corrected(id) AS (SELECT ?1"                                                                \
+    " UNION SELECT l.target_id FROM corrected c CROSS JOIN document_links l"                                    \
+    "  ON l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'COM' AND l.relation = 'referencia'" \
+    " UNION SELECT l.source_id FROM corrected c CROSS JOIN document_links l"                                    \
+    "  ON l.target_type = 'COM' AND l.target_id = c.id AND l.source_type = 'COM' AND l.relation = 'referencia')"
 
 // What they brought and took back is one delivery.
 constexpr string_view counted_sql = CORRECTED
-    ", moved AS (SELECT m.* FROM corrected c"
-    "  JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'"
-    "  JOIN stock_movements m ON m.source_type = 'REC' AND m.source_id = l.target_id),"
+    ", moved AS MATERIALIZED (SELECT m.* FROM corrected c"
+    "  CROSS JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'"
+    "  CROSS JOIN stock_movements m ON m.source_type = 'REC' AND m.source_id = l.target_id),"
     " came AS (SELECT product_id, warehouse_id, min(id) AS id, min(movement_date) AS day FROM moved GROUP BY 1, 2),"
-    " counted AS (SELECT c.*, (SELECT max(m.id) FROM stock_movements m WHERE m.product_id = c.product_id"
+    " counted AS MATERIALIZED (SELECT c.*, (SELECT max(m.id) FROM stock_movements m WHERE m.product_id = c.product_id"
     "  AND m.movement_date >= c.day AND m.id > c.id AND m.warehouse_id = c.warehouse_id AND m.source_type = 'AJU'"
     "  AND EXISTS (SELECT 1 FROM stock_adjustments WHERE id = m.source_id AND kind = 'conteo')) AS count_id"
     "  FROM came c)"

@@ -113,7 +113,8 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
             )}
             {awaitsInvoice && (
               <Notice title="Falta su factura">
-                Cuando llegue, elige «Registrar su factura»: toma el lugar de esta guía, y su IVA pasa a ser crédito.
+                Cuando llegue, elige «Registrar su factura»: toma el lugar de esta guía, y su IVA pasa a ser crédito. Si
+                ya la registraste aparte, anúlala antes: con las dos, la deuda se cuenta dos veces.
               </Notice>
             )}
             <CountAgain goods={purchase.counted} />
