@@ -96,11 +96,13 @@ void define_words(Database& db) {
     db.script(R"sql(
 CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
 
--- With the VAT that is a credit, and with the part of the net that went into the stock. The rest of both is a cost.
+-- With the VAT that is a credit, and with the part of the net that went into the stock. The rest of both is a cost. The
+-- VAT of a guide is neither yet: it waits with the goods for their invoice.
 CREATE TEMP VIEW counted_purchases AS SELECT *,
  iif(is_boleta(supplier_doc_kind) OR is_guide(supplier_doc_kind), 0, tax_minor) AS credit_minor,
  (SELECT ifnull(sum(i.net_minor), 0) FROM purchase_items i JOIN products p ON p.id = i.product_id
-  WHERE i.purchase_id = purchases.id AND p.track_stock = 1) AS goods_minor
+  WHERE i.purchase_id = purchases.id AND p.track_stock = 1) + iif(is_guide(supplier_doc_kind), tax_minor, 0)
+  AS goods_minor
  FROM purchases WHERE status = 'registrada';
 
 -- The ledger of stock with what its goods cost in the end, where they turned out to cost something else.

@@ -129,6 +129,7 @@ TEST(Purchases, AnInvoiceTakesThePlaceOfItsGuide) {
                                                                 R"("doc_number":"771","paid_method":"efectivo")"));
     auto credit = [&] { return shop.value<int64_t>("SELECT sum(credit_minor) FROM counted_purchases"); };
     EXPECT_EQ(credit(), 0);
+    EXPECT_EQ(shop.value<int64_t>("SELECT total_minor - goods_minor FROM counted_purchases"), 0);  // nor is it a cost
     string invoice = R"("receive_stock":false,"doc_kind":"Factura","doc_number":"3355")";
     EXPECT_EQ(shop.refused("register_purchase", shop.purchase(shop.line(5000, 1000), invoice)),
               "Si es la factura de la guía de despacho 771 (COM-000001), que tiene el mismo total, regístrala desde esa"

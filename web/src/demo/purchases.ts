@@ -172,10 +172,10 @@ const purchaseOf = (uid: string) => found(byUid(buying.purchases, uid), "ese doc
 /** The VAT that is a credit. The rest of it is a cost. */
 export const creditOf = ({ doc_kind, totals }: Purchase) => (givesCredit(doc_kind) ? totals.tax_minor : 0);
 
-/** What it cost without entering the stock. */
+/** What it cost without entering the stock. The VAT of a guide is no cost yet: it waits for the invoice. */
 export const materialsOf = (purchase: Purchase) =>
   purchase.totals.total_minor -
-  creditOf(purchase) -
+  (isBoleta(purchase.doc_kind) ? 0 : purchase.totals.tax_minor) -
   sumOf(purchase.lines, line => (goodOf(line.product_uid) ? line.net_minor : 0));
 
 /** "Factura 4471", or our own number for one without. */

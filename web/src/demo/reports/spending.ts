@@ -78,7 +78,7 @@ export const spendingReports: Builders = {
     table.notes = [
       "Stock y costo son los de hoy; lo vendido, la rotación y los días de inventario usan el período elegido.",
       "La cuenta «Mercaderías» de la contabilidad puede diferir: sube con la factura del proveedor, no al recibir, " +
-        "y ya descuenta lo vendido que aún no llega.",
+        "ya descuenta lo vendido que aún no llega, e incluye el IVA de las guías que esperan su factura.",
     ];
   },
 
