@@ -22,13 +22,18 @@ struct Duty {
     string date, label, party, link;
     int64_t pending_minor;
     bool in_parts = false;  // person by person; the institutions and the treasury are paid at once
-    bool certain = true;    // a draft that nobody declared in time may have been filed elsewhere
 };
 
 struct Wages {
     string pay_date, period;
     int64_t payslips, to_pay_minor, advance_minor;
     RECORD(pay_date, period, payslips, to_pay_minor, advance_minor)
+};
+
+struct DeclaredMonth {
+    string period;
+    int64_t amount_minor;
+    RECORD(period, amount_minor)
 };
 
 struct Transfer {
@@ -65,14 +70,21 @@ void add_payroll(View& view, const vector<string>& periods, vector<Duty>& duties
     }
 }
 
+// A draft that nobody declared in time may have been filed elsewhere.
 void add_taxes(const View& view, const vector<string>& periods, vector<Duty>& duties) {
+    map<string, int64_t> declared;
+    for (auto& [period, amount_minor] : view.rows<DeclaredMonth>(
+             "SELECT period, declared_91 FROM f29_periods WHERE status = 'declarado' AND period >= ?1",
+             periods.front()))
+        declared[period] = amount_minor;
+    const auto due_day = tax_profile(view).due_day.value_or(20);
     for (auto& period : periods) {
-        if (period > period_of(view.today)) break;
-        auto month = draft_of(view, period);
-        duties.push_back(
-            {"contabilidad.ver", month.due_date.value_or(*day_of_next_month(20, period)), "F29 " + month_name(period),
-             month.declared ? "declarado" : "según su borrador de hoy", "/contabilidad?tab=f29&periodo=" + period,
-             month.declared ? month.declared->declared_91 : month.result.codes[91], false, month.declared.has_value()});
+        const string due = *day_of_next_month(due_day, period);
+        const bool filed = declared.contains(period);
+        if (period > period_of(view.today) || (!filed && due < view.today)) continue;
+        duties.push_back({"contabilidad.ver", due, "F29 " + month_name(period),
+                          filed ? "declarado" : "según su borrador de hoy", "/contabilidad?tab=f29&periodo=" + period,
+                          filed ? declared[period] : draft_of(view, period).result.codes[91]});
     }
 }
 
@@ -153,8 +165,7 @@ vector<CalendarItem> wages_and_taxes(View& view) {
     const string first = add_days(view.today, -most_days_away);
     vector<CalendarItem> items;
     for (auto& duty : duties)
-        if (duty.pending_minor > 0 && duty.right && view.can(duty.right) &&
-            duty.date >= (duty.certain ? first : view.today))
+        if (duty.pending_minor > 0 && duty.right && view.can(duty.right) && duty.date >= first)
             items.push_back({duty.date, CalendarKind::sueldos_e_impuestos, duty.label, duty.party, duty.pending_minor,
                              duty.link, duty.date < view.today});
     return items;

@@ -19,7 +19,8 @@ CREATE INDEX IF NOT EXISTS ix_sales_of_customer ON sales (customer_id, issue_dat
 CREATE INDEX IF NOT EXISTS ix_audit_search ON audit_log (id, user_name, action, entity, entity_id);
 CREATE INDEX IF NOT EXISTS idx_transfers_amount ON money_transfers (amount_minor, transfer_date);
 CREATE INDEX IF NOT EXISTS idx_expenses_list ON expenses (expense_date);
-CREATE INDEX IF NOT EXISTS idx_expenses_voided ON expenses (expense_date, status) WHERE status = 'anulado';
+DROP INDEX IF EXISTS idx_expenses_voided;
+CREATE INDEX IF NOT EXISTS idx_expenses_voided_tax ON expenses (expense_date, status, tax_minor) WHERE status = 'anulado';
 CREATE INDEX IF NOT EXISTS idx_expenses_recurring ON expenses (recurring_schedule_id, status, expense_date) WHERE recurring_schedule_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_bank_lines_statement ON bank_statement_lines (statement_id);
 CREATE INDEX IF NOT EXISTS idx_bank_lines_status ON bank_statement_lines (money_account_id, line_date, id, status);
@@ -53,7 +54,8 @@ CREATE INDEX IF NOT EXISTS idx_books_manual ON journal_entries (entry_date, orig
 CREATE INDEX IF NOT EXISTS idx_books_account_sums ON journal_entry_lines (account_id, journal_entry_id, debit_minor, credit_minor);
 DROP INDEX IF EXISTS idx_books_debits;
 CREATE INDEX IF NOT EXISTS idx_journal_lines_entry ON journal_entry_lines (journal_entry_id);
-CREATE INDEX IF NOT EXISTS idx_sales_voided_on ON sales (updated_at, commercial_state) WHERE commercial_state = 'anulada';
+DROP INDEX IF EXISTS idx_sales_voided_on;
+CREATE INDEX IF NOT EXISTS idx_sales_voided_since ON sales (updated_at, commercial_state, documentation_state) WHERE commercial_state = 'anulada';
 CREATE INDEX IF NOT EXISTS idx_external_docs_number ON external_doc_refs (external_number);
 CREATE INDEX IF NOT EXISTS idx_external_docs_date ON external_doc_refs (issue_date, sale_id);
 -- Reports, alerts and the dashboard sum from these alone.

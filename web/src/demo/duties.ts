@@ -2,11 +2,11 @@
 import { outsidePlace } from "../areas/money/accounts";
 import { addDays, addMonths, counted, daysBetween, formatMonth, groupBy, sumOf } from "../base";
 import type { CalendarItem, Right } from "../base/api";
-import { draftOf } from "./f29";
+import { draftOf, taxes } from "./f29";
 import { accountOf, money } from "./money";
 import { sorted } from "./operation";
 import { emittedPayslips } from "./payslips";
-import { dueDate } from "./periods";
+import { dueDate, f29Months } from "./periods";
 import { previredOperations } from "./previred";
 import { clock } from "./state";
 import { can } from "./users";
@@ -24,8 +24,6 @@ interface Duty {
   pending: number;
   /** Person by person; the institutions and the treasury are paid at once. */
   inParts?: boolean;
-  /** A draft that nobody declared in time may have been filed elsewhere. */
-  uncertain?: boolean;
 }
 
 interface Paid {
@@ -69,18 +67,25 @@ function payrollDuties(periods: string[]): Duty[] {
   return [...wages, ...contributions];
 }
 
-const taxDuty = (period: string): Duty => {
-  const { due_date, declared, result } = draftOf(period);
-  return {
-    right: "contabilidad.ver",
-    date: due_date ?? dueDate(period, 20)!,
-    label: `F29 ${formatMonth(period)}`,
-    party: declared ? "declarado" : "según su borrador de hoy",
-    link: `/contabilidad?tab=f29&periodo=${period}`,
-    pending: declared ? declared.declared_91 : (result.codes[91] ?? 0),
-    uncertain: !declared,
-  };
-};
+/** A draft that nobody declared in time may have been filed elsewhere. */
+function taxDuties(periods: string[]): Duty[] {
+  const { today } = clock;
+  const months = periods.map(period => ({
+    period,
+    date: dueDate(period, taxes.profile.due_day ?? 20)!,
+    declared: f29Months.byPeriod[period]?.declared,
+  }));
+  return months
+    .filter(({ period, date, declared }) => period <= today.slice(0, 7) && (declared || date >= today))
+    .map(({ period, date, declared }) => ({
+      right: "contabilidad.ver",
+      date,
+      label: `F29 ${formatMonth(period)}`,
+      party: declared ? "declarado" : "según su borrador de hoy",
+      link: `/contabilidad?tab=f29&periodo=${period}`,
+      pending: declared ? declared.declared_91 : (draftOf(period).result.codes[91] ?? 0),
+    }));
+}
 
 /** What went to «Sueldos e impuestos». A transfer back undoes the latest one of its amount. */
 function transfersSince(day: string) {
@@ -133,15 +138,12 @@ function settle(duties: Duty[], transfers: Paid[]) {
 export function wagesAndTaxes(): CalendarItem[] {
   const { today } = clock;
   const periods = [-2, -1, 0, 1].map(months => addMonths(today.slice(0, 7), months));
-  const duties = [...payrollDuties(periods), ...periods.slice(0, 3).map(taxDuty)];
+  const duties = [...payrollDuties(periods), ...taxDuties(periods)];
   settle(duties, transfersSince(`${periods[1]}-01`));
   // Once no transfer can be taken for its payment, a duty was paid outside the records.
   const first = addDays(today, -MOST_DAYS_AWAY);
   return duties
-    .filter(
-      ({ right, date, pending, uncertain }) =>
-        pending > 0 && right && can(right) && date >= (uncertain ? today : first),
-    )
+    .filter(({ right, date, pending }) => pending > 0 && right && can(right) && date >= first)
     .map(({ date, label, party, link, pending }) => ({
       ...{ date, label, party, link, kind: "sueldos_e_impuestos", amount_minor: pending, overdue: date < today },
     }));
