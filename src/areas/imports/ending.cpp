@@ -50,7 +50,7 @@ void follow_import_costs(Change& change, int64_t import_id) {
     save_landed_costs(change, import);
     auto recosted = change.rows<ArrivedGoods>(
         "SELECT m.product_id, min(m.id) FROM receipts r"
-        " JOIN costed_movements m ON m.source_type = 'REC' AND m.source_id = r.id"
+        " CROSS JOIN costed_movements m ON m.source_type = 'REC' AND m.source_id = r.id"
         " JOIN import_items i ON i.id = m.source_line_id"
         " WHERE r.import_id = ?1 AND m.cost_e4 <> i.landed_unit_cost_e4 GROUP BY 1",
         import_id);
