@@ -63,7 +63,9 @@ void add_payroll(View& view, const vector<string>& periods, vector<Duty>& duties
         duties.push_back({nullptr, add_days(wages.pay_date, -15), "", "", "", wages.advance_minor, true});
     }
     for (auto& period : periods) {
-        auto owed = previred(view, period);
+        // What was due so long ago is told no more, and its payment is too far away to be taken for another one.
+        if (*day_of_next_month(20, period) < add_days(view.today, -2 * most_days_away)) continue;
+        auto owed = previred_sums(view, period);
         duties.push_back({sees_payroll, owed.due_date.value_or(*day_of_next_month(13, period)),
                           "Previred " + month_name(period), counted(owed.payslips, "liquidación", "liquidaciones"),
                           link("previred", period), owed.total});

@@ -45,7 +45,8 @@ SELECT 'compra', v.period, v.supplier_id || ' ' || coalesce(v.folio, v.issue_dat
  LEFT JOIN purchases n ON n.supplier_id = v.supplier_id AND n.supplier_doc_kind IS v.supplier_doc_kind
   AND n.status = 'registrada' AND (n.supplier_doc_number = v.folio OR v.folio IS NULL
    AND n.supplier_doc_number IS NULL AND n.issue_date = v.issue_date AND n.created_at > f.declared_at)
- WHERE v.status = 'anulada' AND v.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')
+ WHERE v.status = 'anulada' AND v.issue_date >= ?1
+  AND v.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')
 UNION ALL
 SELECT 'compra', f.period, concat_ws(' ', v.expense_date, v.supplier_id, v.tax_minor, v.total_minor), 'factura',
  date(v.voided_at, 'localtime'), v.number, v.tax_minor, n.number, ifnull(n.tax_minor, 0)
@@ -55,7 +56,7 @@ SELECT 'compra', f.period, concat_ws(' ', v.expense_date, v.supplier_id, v.tax_m
  LEFT JOIN expenses n ON n.status = 'registrado' AND n.expense_date = v.expense_date
   AND n.supplier_id IS v.supplier_id AND n.tax_minor = v.tax_minor AND n.total_minor = v.total_minor
   AND n.created_at > f.declared_at
- WHERE v.status = 'anulado' AND v.tax_minor > 0 AND v.currency_code = 'CLP'
+ WHERE v.status = 'anulado' AND v.expense_date >= ?1 AND v.tax_minor > 0 AND v.currency_code = 'CLP'
   AND f.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')
 UNION ALL
 SELECT 'venta', f.period, y.external_number, ifnull(y.doc_kind, ''), date(v.updated_at, 'localtime'), v.number,
@@ -66,7 +67,7 @@ SELECT 'venta', f.period, y.external_number, ifnull(y.doc_kind, ''), date(v.upda
  JOIN external_doc_refs x ON x.external_number = y.external_number AND x.doc_kind IS y.doc_kind
   AND x.marked_at >= v.updated_at
  JOIN counted_sales n ON n.id = x.sale_id AND n.documentation_state = 'documentada'
- WHERE v.commercial_state = 'anulada' AND v.documentation_state = 'documentada'
+ WHERE v.commercial_state = 'anulada' AND v.documentation_state = 'documentada' AND v.updated_at >= ?1
   AND f.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'venta'))sql";
 
 // A document whose records were voided since, and those that have it today, with their VAT by number.
@@ -84,9 +85,11 @@ struct Correction {
     }
 };
 
-vector<Correction> corrections_of(const View& view) {
+// Those that this month's F29 may have to know: of older ones none can be rectified any more.
+vector<Correction> corrections_of(const View& view, const string& period) {
+    const string since = add_months(period, -36) + "-01";
     map<std::array<string, 4>, Correction> documents;
-    for (auto& row : view.rows<CorrectionRow>(fmt::format(select_corrections, purchases))) {
+    for (auto& row : view.rows<CorrectionRow>(fmt::format(select_corrections, purchases), since)) {
         auto type = sii_type_of(row.kind, 1, 0);
         bool bears_vat = type && !std::ranges::count(f29_form().credit_notes, *type) &&
                          (row.direction == venta || !is_boleta(row.kind));
@@ -124,7 +127,7 @@ string_view what_changed(TaxDirection direction, bool rose) {
 
 void count_corrected_once(const View& view, F29View& month) {
     map<string, vector<string>> elsewhere;
-    for (auto& one : corrections_of(view))
+    for (auto& one : corrections_of(view, month.period))
         for (auto& [number, tax_minor] : one.now) {
             auto line = std::ranges::find(month.docs, optional(number), &F29DocView::reference);
             if (line == month.docs.end()) continue;
@@ -149,7 +152,7 @@ void check_corrections(const View& view, F29View& month) {
         Wide change = 0;
     };
     map<std::tuple<string, TaxDirection, bool>, Sum> sums;
-    for (auto& one : corrections_of(view)) {
+    for (auto& one : corrections_of(view, month.period)) {
         bool told_here = month.declared
                              ? one.period == month.period
                              : one.period < month.period && one.voided_on >= period_bounds(month.period).first;

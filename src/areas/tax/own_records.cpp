@@ -136,6 +136,7 @@ vector<OwnSale> declared_sales_voided_in(const View& view, const string& period)
     return view.rows<OwnSale>(
         fmt::format(fmt::runtime(select_sales),
                     "s.commercial_state = 'anulada' AND s.documentation_state = 'documentada'"
+                    " AND s.updated_at BETWEEN date(?1, '-1 day') AND date(?2, '+2 days')"  // which finds the index
                     " AND date(s.updated_at, 'localtime') BETWEEN ?1 AND ?2 AND substr(day, 1, 7) IN"
                     " (SELECT period FROM f29_periods WHERE status = 'declarado' AND period < ?3"
                     "  AND declared_at <= s.updated_at)"),
