@@ -131,8 +131,8 @@ TEST(Purchases, AnInvoiceTakesThePlaceOfItsGuide) {
     EXPECT_EQ(credit(), 0);
     EXPECT_EQ(shop.value<int64_t>("SELECT total_minor - goods_minor FROM counted_purchases"), 0);  // nor is it a cost
     string invoice = R"("receive_stock":false,"doc_kind":"Factura","doc_number":"3355")";
-    EXPECT_EQ(shop.refused("register_purchase", shop.purchase(shop.line(5000, 1000), invoice)),
-              "Si es la factura de la guía de despacho 771 (COM-000001), que tiene el mismo total, regístrala desde esa"
+    EXPECT_EQ(shop.refused("register_purchase", shop.purchase(shop.line(5000, 1100), invoice)),
+              "Si es la factura de la guía de despacho 771 (COM-000001), regístrala desde esa"
               " guía");
     auto in_its_place = [&](int64_t qty_milli) {
         return fmt::format(

@@ -46,16 +46,20 @@ void doubt_order(const View& view, const CheckedPurchase& document, vector<strin
 // Without a number, or after its guide, a document could be one that is registered already.
 void doubt_twin(const View& view, const CheckedPurchase& document, vector<string>& doubts) {
     if (!doubts.empty()) return;
+    vector<int64_t> goods;
+    for (auto& [line, product, amounts] : document.priced.lines)
+        if (product) goods.push_back(product->id);
     auto twin = view.row<string>(
         "SELECT iif(guide, 'si es la factura de la guía de despacho ' || ifnull(supplier_doc_number || ' ', '') ||"
-        "   '(' || number || '), que tiene el mismo total, regístrala desde esa guía',"
+        "   '(' || number || '), regístrala desde esa guía',"
         "  'ya registraste ' || number || ' de este proveedor, con el mismo día y total')"
         " FROM (SELECT *, is_guide(supplier_doc_kind) AND NOT is_guide(?5) AS guide FROM counted_purchases"
         "  WHERE supplier_id = ?1 AND issue_date BETWEEN date(?3, '-60 days') AND ?3)"
-        " WHERE total_minor = ?2 AND total_minor > 0"
-        " AND (guide OR issue_date = ?3 AND (supplier_doc_number IS NULL OR ?4 IS NULL)) ORDER BY id DESC LIMIT 1",
+        " WHERE guide AND id IN (SELECT purchase_id FROM purchase_items JOIN json_each(?6) ON product_id = value)"
+        " OR total_minor = ?2 AND total_minor > 0"
+        "  AND (guide OR issue_date = ?3 AND (supplier_doc_number IS NULL OR ?4 IS NULL)) ORDER BY id DESC LIMIT 1",
         document.supplier.id, document.priced.totals.total_minor, document.issue_date, document.doc_number,
-        document.doc_kind);
+        document.doc_kind, fmt::format("[{}]", fmt::join(goods, ",")));
     if (twin) doubts.push_back(*twin);
 }
 

@@ -100,23 +100,25 @@ function doubtedOrder({ order_uid, lines: charged }: Checked) {
 }
 
 /** Without a number, or after its guide, a document could be one that is registered already. */
-function doubtedTwin({ supplier_uid, doc_kind, doc_number, issue_date, totals }: Checked) {
+function doubtedTwin({ supplier_uid, doc_kind, doc_number, issue_date, totals, lines }: Checked) {
   const isItsGuide = (one: Purchase) => isGuide(one.doc_kind) && !isGuide(doc_kind);
+  const bought = lines.map(line => line.product_uid).filter(uid => uid !== null);
+  const isOfSameTotal = (one: Purchase) => totals.total_minor > 0 && one.totals.total_minor === totals.total_minor;
   const twin = livePurchases()
     .filter(
       one =>
         one.supplier_uid === supplier_uid &&
-        totals.total_minor > 0 &&
-        one.totals.total_minor === totals.total_minor &&
         (isItsGuide(one)
-          ? one.issue_date <= issue_date && one.issue_date >= addDays(issue_date, -60)
-          : one.issue_date === issue_date && !(one.doc_number && doc_number)),
+          ? one.issue_date <= issue_date &&
+            one.issue_date >= addDays(issue_date, -60) &&
+            (isOfSameTotal(one) || one.lines.some(line => line.product_uid && bought.includes(line.product_uid)))
+          : isOfSameTotal(one) && one.issue_date === issue_date && !(one.doc_number && doc_number)),
     )
     .at(-1);
   if (!twin) return null;
   return isItsGuide(twin)
-    ? `si es la factura de la guía de despacho ${joined(" ", twin.doc_number, `(${twin.number})`)}, que tiene el ` +
-        "mismo total, regístrala desde esa guía"
+    ? `si es la factura de la guía de despacho ${joined(" ", twin.doc_number, `(${twin.number})`)}, ` +
+        "regístrala desde esa guía"
     : `ya registraste ${twin.number} de este proveedor, con el mismo día y total`;
 }
 

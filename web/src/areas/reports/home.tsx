@@ -195,6 +195,11 @@ function MonthsCard({ series }: { series: SalesMonth[] }) {
   );
 }
 
+function LeftOut({ told }: { told: boolean }) {
+  const text = useLeftOut();
+  return told && <p className="quiet-line muted small">{text}</p>;
+}
+
 const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
   <Card
     flush
@@ -222,6 +227,6 @@ const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
         <strong className="push upcoming-amount">{formatMoney(amount_minor)}</strong>
       </Row>
     ))}
-    <p className="quiet-line muted small">{useLeftOut()}</p>
+    <LeftOut told={payments.length > 0} />
   </Card>
 );
