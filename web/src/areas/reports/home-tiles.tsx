@@ -116,7 +116,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
               NO_COST_KNOWN
             ) : (
               <>
-                De cada $100 vendidos te quedan <span className="nowrap">{ofHundred(margin)}</span>{" "}
+                De cada $100 vendidos, sin IVA, te quedan <span className="nowrap">{ofHundred(margin)}</span>{" "}
                 {joined(", ", "antes de gastos", withoutUncosted(uncosted))}
               </>
             )
