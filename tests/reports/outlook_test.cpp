@@ -57,9 +57,9 @@ TEST(Outlook, HoldsWagesAndTaxesUntilTheyArePaid) {
 
     // A note names what is paid. A very amount finds its duty from farther away, and what was declared may differ.
     shop.transfer("2025-03-14", 64'350, {}, "Sueldos e impuestos", "Previred marzo 2025");
-    shop.transfer("2025-04-01", 300'000);
+    shop.transfer("2025-03-27", 300'000);
     shop.transfer("2025-04-18", 29'000);
-    EXPECT_TRUE(shop.ahead().ends_with(wages + " | 2025-04-01 Nota 300000 | 2025-04-18 Nota 29000")) << shop.ahead();
+    EXPECT_TRUE(shop.ahead().ends_with(wages + " | 2025-04-18 Nota 29000")) << shop.ahead();
 
     // Late, it waits until no transfer could be taken for it.
     stop_clock(*parse_time("2025-04-15T15:00:00Z"));

@@ -15,7 +15,9 @@ namespace {
 constexpr const char* sees_payroll = "remuneraciones.ver";
 
 // A transfer of a duty's very amount may be so many days away from it, and any other one less.
-constexpr int most_days_away = 15, most_days_away_inexact = 10;
+constexpr int most_days_away = 20, most_days_away_inexact = 10;
+
+constexpr int most_days_overdue = 15;
 
 struct Duty {
     const char* right;  // to see it; none for what is due no more
@@ -63,8 +65,6 @@ void add_payroll(View& view, const vector<string>& periods, vector<Duty>& duties
         duties.push_back({nullptr, add_days(wages.pay_date, -15), "", "", "", wages.advance_minor, true});
     }
     for (auto& period : periods) {
-        // What was due so long ago is told no more, and its payment is too far away to be taken for another one.
-        if (*day_of_next_month(20, period) < add_days(view.today, -2 * most_days_away)) continue;
         auto owed = previred_sums(view, period);
         duties.push_back({sees_payroll, owed.due_date.value_or(*day_of_next_month(13, period)),
                           "Previred " + month_name(period), counted(owed.payslips, "liquidación", "liquidaciones"),
@@ -163,8 +163,8 @@ vector<CalendarItem> wages_and_taxes(View& view) {
     add_taxes(view, periods, duties);
     settle(duties, transfers_since(view, periods[1] + "-01"));
 
-    // Once no transfer can be taken for its payment, a duty was paid outside the records.
-    const string first = add_days(view.today, -most_days_away);
+    // What nobody has noted by then was paid outside the records.
+    const string first = add_days(view.today, -most_days_overdue);
     vector<CalendarItem> items;
     for (auto& duty : duties)
         if (duty.pending_minor > 0 && duty.right && view.can(duty.right) && duty.date >= first)

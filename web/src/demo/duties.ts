@@ -12,7 +12,8 @@ import { clock } from "./state";
 import { can } from "./users";
 
 /** A transfer of a duty's very amount may be so many days away from it, and any other one less. */
-const [MOST_DAYS_AWAY, MOST_DAYS_AWAY_INEXACT] = [15, 10];
+const [MOST_DAYS_AWAY, MOST_DAYS_AWAY_INEXACT] = [20, 10];
+const MOST_DAYS_OVERDUE = 15;
 
 interface Duty {
   /** To see it; none for what is due no more. */
@@ -140,8 +141,8 @@ export function wagesAndTaxes(): CalendarItem[] {
   const periods = [-2, -1, 0, 1].map(months => addMonths(today.slice(0, 7), months));
   const duties = [...payrollDuties(periods), ...taxDuties(periods)];
   settle(duties, transfersSince(`${periods[1]}-01`));
-  // Once no transfer can be taken for its payment, a duty was paid outside the records.
-  const first = addDays(today, -MOST_DAYS_AWAY);
+  // What nobody has noted by then was paid outside the records.
+  const first = addDays(today, -MOST_DAYS_OVERDUE);
   return duties
     .filter(({ right, date, pending }) => pending > 0 && right && can(right) && date >= first)
     .map(({ date, label, party, link, pending }) => ({
