@@ -116,6 +116,11 @@ View::View(OpenCompany& company, Transaction::Kind kind)
     refresh_user(company);
 }
 
+string View::state() const {
+    string who = company.user ? company.user->uid + " " + join(company.user->permissions, " ") : "";
+    return fmt::format("{} {} {} {}", value<int64_t>("PRAGMA data_version"), company.db.changes(), today, who);
+}
+
 optional<json::value> View::setting(string_view key) const {
     auto text = row<string>("SELECT value_json FROM settings WHERE key = ?1", key);
     if (!text) return nullopt;

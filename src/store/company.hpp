@@ -5,6 +5,7 @@
 #include "store/audit.hpp"
 #include "store/data_key.hpp"
 
+#include <any>
 #include <set>
 
 namespace orvane {
@@ -37,6 +38,11 @@ struct OpenCompany {
     optional<int64_t> user_read_at_version = {};
     optional<int64_t> version = {};      // of the database, when Program::changed_elsewhere last looked
     std::set<int64_t> own_entries = {};  // of the audit log: what this window has done
+    struct Answer {
+        string state;
+        std::any value;
+    };
+    map<string, Answer> answers = {};  // see View::remember
 
     const SignedInUser& signed_in() const;                      // refuses when nobody is
     const SignedInUser& require(string_view permission) const;  // and when he may not
@@ -55,6 +61,7 @@ public:
 
 protected:
     View(OpenCompany& company, Transaction::Kind kind);
+    string state() const;
     Transaction transaction_;
 
 private:
@@ -82,6 +89,15 @@ public:
     }
 
     int64_t last_entry() const { return value<int64_t>("SELECT ifnull(max(id), 0) FROM audit_log"); }
+
+    // What was worked out once stands until somebody writes, and for the same user on the same day.
+    template <class T, class Work>
+    T remember(const string& name, const Work& work) const {
+        string now_is = state();
+        auto& answer = company.answers[name];
+        if (answer.state != now_is) answer = {now_is, T(work())};
+        return std::any_cast<const T&>(answer.value);
+    }
 
     template <class Visit>  // for more rows than are worth keeping
     void each_row(string_view sql, Database::Params params, const Visit& visit) const {

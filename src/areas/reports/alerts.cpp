@@ -80,7 +80,9 @@ AlertSettings update_alert_settings(Change& change, const AlertSettings& setting
     return saved;
 }
 
-vector<Alert> compute_alerts(Facts& facts) {
+namespace {
+
+vector<Alert> worked_out(Facts& facts) {
     vector<Alert> alerts;
     for (auto& kind : alert_kinds()) {
         if (std::ranges::none_of(kind.permissions, [&](auto& right) { return facts.view.can(right); })) continue;
@@ -89,6 +91,13 @@ vector<Alert> compute_alerts(Facts& facts) {
     }
     std::ranges::stable_sort(alerts, {}, &Alert::severity);
     return alerts;
+}
+
+}  // namespace
+
+// The page asks for them after every click.
+vector<Alert> compute_alerts(Facts& facts) {
+    return facts.view.remember<vector<Alert>>("alerts", [&] { return worked_out(facts); });
 }
 
 vector<Alert> alerts(View& view) {
