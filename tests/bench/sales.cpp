@@ -30,6 +30,7 @@ const Section sales("sales", [](Bench& bench) {
     for (auto query : {"munoz", "VEN-12", "FV-000123", "nada de nada"})
         for (auto command : {"list_sales", "count_sales"})
             bench.read(command, {{"filter", json::object{{"query", query}}}}, whole_list_ms);
+    bench.read("prices_without_vat");
     bench.read("sale", {{"uid", shop.value("SELECT uid FROM sales WHERE id = 50000")}});
     for (auto query : {"", "munoz", "nada de nada"}) {
         bench.read("list_quotes", {{"query", query}}, whole_list_ms);
