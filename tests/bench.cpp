@@ -132,7 +132,10 @@ TenYears& Bench::years() {
 
 void Bench::read(string_view command, const json::object& args, double goal_ms) {
     TenYears& business = years();
-    auto work = [&, text = json::serialize(args)] { ask(business, command, text); };
+    auto work = [&, text = json::serialize(args)] {
+        business.program.company().answers.clear();  // each time it is worked out anew
+        ask(business, command, text);
+    };
     business.db().script("PRAGMA shrink_memory");
     Cost first = cost_of(work);
     missed += judge(label_of(command, args), first, median_cost(work), goal_ms);

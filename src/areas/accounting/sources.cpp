@@ -100,7 +100,8 @@ const Source opening_balances{
     .origin = EntryOrigin::apertura,
 };
 
-// With what was bought for nothing, if somebody said later that it costs something.
+// With what was bought for nothing, if somebody said later that it costs something. The + keeps the engine from reading
+// every receipt in place of those few.
 const Source opening_stock{
     .rows = "(SELECT movement_date AS day, qty_milli, cost_e4 FROM costed_movements"
             "  WHERE kind = 'inicial' AND movement_date BETWEEN ?1 AND ?2"
