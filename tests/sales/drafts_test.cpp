@@ -67,17 +67,18 @@ TEST(SaleTerms, KeepWhatBelongsToTheFormOfPayment) {
             return to_json(check_terms(from_json<SaleTerms>(terms), "2024-12-20"));
         } catch (const Error& error) { return error.text; }
     };
-    auto form = [](string_view payment, string_view rest) {
-        return fmt::format(R"({{"payment":"{}",{},"references":[],"receiver":null}})", payment, rest);
+    auto form = [](string_view payment, string_view rest, string_view account = "null") {
+        return fmt::format(R"({{"payment":"{}",{},"account_uid":{},"references":[],"receiver":null}})", payment, rest,
+                           account);
     };
     struct {
         string given, outcome;
     } cases[] = {
-        {R"({"payment":" Tarjeta ","card":"Credito","bank":"B","operation":" 7 "})",
-         form(
-             "tarjeta",
-             R"("card":"debito","credit_days":null,"due_date":null,"bank":null,"transfer_date":null,"operation":"7")")},
-        {R"({"payment":"credito"})",
+        {R"({"payment":" Tarjeta ","card":"Credito","bank":"B","operation":" 7 ","account_uid":"b"})",
+         form("tarjeta",
+              R"("card":"debito","credit_days":null,"due_date":null,"bank":null,"transfer_date":null,"operation":"7")",
+              R"("b")")},
+        {R"({"payment":"credito","account_uid":"b"})",
          form("credito", R"("card":null,"credit_days":30,"due_date":"2025-01-19","bank":null,"transfer_date":null,)"
                          R"("operation":null)")},
         {R"({"bank":"B","credit_days":5})",

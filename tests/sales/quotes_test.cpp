@@ -53,6 +53,25 @@ TEST(Quotes, ForSomebodyWithoutACustomerFile) {
     EXPECT_EQ(at(sale, "/notes"), "Interesado: Luis Soto\nCon flete");
 }
 
+TEST(Quotes, ChangedSinceTheirCustomerGotThemSaySoUntilTheyAreMarkedAnew) {
+    QuoteShop shop;
+    shop.product("Silla", 500, 0, 0);
+    string uid = shop.quote(R"("customer_uid":"u-ana")", Shop::line("Silla", 1, 500));
+    auto edited = [&] {
+        return at(shop.call("save_quote", fmt::format(R"({{"input":{{"customer_uid":"u-ana","issue_date":"2025-03-10",)"
+                                                      R"("lines":[{}]}},"uid":"{}"}})",
+                                                      Shop::line("Silla", 2, 500), uid)),
+                  "/outdated");
+    };
+    EXPECT_EQ(edited(), "false");
+    for (auto status : {"enviada", "aceptada"}) {
+        EXPECT_EQ(at(shop.status(uid, status), "/outdated"), "false");
+        EXPECT_EQ(edited(), "true");
+    }
+    shop.call("convert_quote", Shop::of(uid));
+    EXPECT_EQ(at(shop.call("quote", Shop::of(uid)), "/outdated"), "false");
+}
+
 TEST(Quotes, ExpireWhileNobodyHasAnswered) {
     QuoteShop shop;
     shop.product("Silla", 500, 0, 0);

@@ -23,14 +23,15 @@ TEST(VoidSale, GoodsReturnAtTheCostAtWhichTheyLeft) {
     Shop shop;
     shop.product("Silla", 100, 10, 10);
     string uid = shop.draft(Shop::line("Silla", 4, 100));
-    shop.effect(uid);
+    shop.effect(uid, "contado", "Cheque");
     shop.arrives("Silla", 6, 20);
     auto sale = shop.annul(uid);
     EXPECT_EQ(balance(shop), "16000 a 137500");
     EXPECT_EQ(at(sale, "/commercial_state"), "anulada");
     EXPECT_EQ(at(sale, "/void_reason"), "se arrepintió");
     EXPECT_EQ(at(sale, "/paid_minor"), "476");
-    EXPECT_EQ(sale.at("payments").as_array().size(), 0);
+    EXPECT_EQ(at(sale, "/payments/0/method"), "Cheque");  // as whoever makes it anew will note it
+    EXPECT_EQ(sale.at("chain").as_array().size(), 1);
     EXPECT_EQ(history(sale).back(), "Anulada: se arrepintió (stock devuelto)");
     EXPECT_EQ(shop.value<string>("SELECT status || void_reason FROM payments"), "anuladose arrepintió");
     EXPECT_EQ(shop.value<string>("SELECT reason FROM audit_log ORDER BY id DESC"), "se arrepintió");

@@ -103,9 +103,9 @@ vector<DocPayment> payments_made(const View& view, string_view source_type, int6
                        source_type, source_id);
 }
 
-vector<DocPayment> payments_received(const View& view, int64_t sale_id) {
-    return payments_of(view, "valid_payments", "a.receivable_id IN (SELECT id FROM receivables WHERE sale_id = ?1)",
-                       sale_id);
+vector<DocPayment> payments_received(const View& view, int64_t sale_id, bool voided) {
+    return payments_of(view, voided ? "payments" : "valid_payments",
+                       "a.receivable_id IN (SELECT id FROM receivables WHERE sale_id = ?1)", sale_id);
 }
 
 int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason) {

@@ -46,7 +46,7 @@ int64_t open_payable(Change& change, const NewPayable& payable);
 optional<int64_t> unpaid_payable(const View& view, string_view source_type, int64_t source_id);
 // With labels. Of a voided document, what had been paid for it.
 vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id, bool voided = false);
-vector<DocPayment> payments_received(const View& view, int64_t sale_id);
+vector<DocPayment> payments_received(const View& view, int64_t sale_id, bool voided = false);
 // Voids what is owed for this source and what was paid for it. Answers how many payments those were.
 int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason);
 

@@ -9,7 +9,8 @@ vector<LinkedDoc> chain_of(const SaleDetail& sale) {
     if (sale.quote_number) chain.push_back({*sale.quote_number, "COT", sale.quote_uid, "Cotización"});
     chain.push_back({sale.head.number, sale.head.doc_type, sale.head.uid,
                      sale.head.doc_type == "FV" ? "Factura interna" : "Venta"});
-    for (auto& payment : sale.payments) chain.push_back({payment.number, "PAG", {}, "Pago · " + payment.method});
+    if (sale.head.commercial_state != CommercialState::anulada)
+        for (auto& payment : sale.payments) chain.push_back({payment.number, "PAG", {}, "Pago · " + payment.method});
     if (sale.external_ref) {
         vector<string> parts;
         if (auto& kind = sale.external_ref->doc_kind) parts.push_back(*kind);
@@ -69,13 +70,13 @@ SaleDetail sale_detail(View& view, const string& uid) {
         uid, costs);
     auto sale = found(row, "esa venta");
     sale.lines = view.rows<DocLine>(
-        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm,"
+        "SELECT i.line_no, p.uid, p.name, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm,"
         " i.gross_price_minor, i.taxable,"
         " i.net_minor, i.discount_minor,"
         " iif(?2, i.unit_cost_e4, NULL)"
         " FROM sale_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id, costs);
-    sale.payments = payments_received(view, sale.id);
+    sale.payments = payments_received(view, sale.id, sale.head.commercial_state == CommercialState::anulada);
     sale.external_ref = view.row<ExternalRef>(
         "SELECT doc_kind, external_number, issue_date, observation, marked_at"
         " FROM external_doc_refs WHERE sale_id = ?1",

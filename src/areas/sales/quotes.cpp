@@ -110,13 +110,16 @@ QuoteDetail quote_detail(View& view, const string& uid) {
     auto row = view.row<QuoteDetail>(
         "SELECT q.id, " QUOTE_COLUMNS
         ", c.uid, c.rut, q.net_minor, q.exempt_minor, q.discount_minor, q.tax_minor, q.total_minor, q.notes,"
-        " s.uid, s.number, CASE WHEN s.commercial_state <> 'anulada' THEN s.total_minor END" QUOTE_TABLES
+        " s.uid, s.number, CASE WHEN s.commercial_state <> 'anulada' THEN s.total_minor END,"
+        " q.status IN ('enviada', 'aceptada') AND 'cotizacion.editar' IS (SELECT action FROM audit_log"
+        "  WHERE entity = 'cotizacion' AND entity_id = q.uid AND action IN ('cotizacion.editar', 'cotizacion.estado')"
+        "  ORDER BY id DESC LIMIT 1)" QUOTE_TABLES
         " LEFT JOIN document_links l ON l.source_type = q.doc_type AND l.source_id = q.id AND l.relation = 'convertido'"
         " LEFT JOIN sales s ON s.id = l.target_id WHERE q.uid = ?2",
         view.today, uid);
     auto quote = found(row, "esa cotización");
     quote.lines = view.rows<DocLine>(
-        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm,"
+        "SELECT i.line_no, p.uid, p.name, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm,"
         " i.gross_price_minor, i.taxable,"
         " i.net_minor, i.discount_minor, NULL"
         " FROM quote_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.quote_id = ?1 ORDER BY i.line_no",

@@ -26,10 +26,11 @@ struct SaleTerms {
     optional<string> card;
     optional<int64_t> credit_days;
     optional<string> due_date, bank, transfer_date, operation;  // the date is the cheque's as well
+    optional<string> account_uid;                               // where the money of a sale that this one replaces went
     vector<SaleReference> references;
     optional<Receiver> receiver;
-    RECORD((may_miss, payment), card, credit_days, due_date, bank, transfer_date, operation, (may_miss, references),
-           receiver)
+    RECORD((may_miss, payment), card, credit_days, due_date, bank, transfer_date, operation, account_uid,
+           (may_miss, references), receiver)
 };
 
 struct SaleInput {
@@ -72,15 +73,15 @@ struct SaleFilter {
 
 struct DocLine {
     int64_t line_no;
-    optional<string> product_uid;
+    optional<string> product_uid, product_name;
     string description;
     int64_t qty_milli, unit_price_minor, discount_ppm;
     optional<int64_t> gross_price_minor;  // with VAT, if the line counts from that
     bool taxable;
     int64_t net_minor, discount_minor;
     optional<int64_t> unit_cost_e4;  // fixed when the sale is effected; none if its goods had none yet
-    RECORD(line_no, product_uid, description, qty_milli, unit_price_minor, discount_ppm, gross_price_minor, taxable,
-           net_minor, discount_minor, unit_cost_e4)
+    RECORD(line_no, product_uid, product_name, description, qty_milli, unit_price_minor, discount_ppm,
+           gross_price_minor, taxable, net_minor, discount_minor, unit_cost_e4)
 };
 
 struct ExternalRef {
@@ -109,7 +110,7 @@ struct SaleDetail {
     int64_t cost_minor;
     optional<string> payment_method, notes, quote_uid, quote_number;
     optional<int64_t> quote_total_minor;
-    vector<DocPayment> payments;
+    vector<DocPayment> payments;  // of a voided sale those that were voided with it
     optional<ExternalRef> external_ref;
     optional<string> void_reason;
     vector<LinkedDoc> chain;
@@ -139,8 +140,9 @@ struct QuoteDetail {
     DocTotals totals;
     optional<string> notes, sale_uid, sale_number;
     optional<int64_t> sale_total_minor;  // none once the sale is voided
+    bool outdated;                       // it was changed after its customer got or accepted it
     RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, notes, sale_uid, sale_number,
-           sale_total_minor)
+           sale_total_minor, outdated)
 };
 
 }  // namespace orvane

@@ -33,6 +33,7 @@ SaleTerms check_payment(const SaleTerms& terms, const string& issue_date) {
         checked.transfer_date = optional_date("la fecha de la transferencia o del cheque", terms.transfer_date);
         checked.bank = optional_text(terms.bank, 80, "el banco");
     }
+    if (form != "credito") checked.account_uid = optional_text(terms.account_uid, 80, "la cuenta");
     if (form != "efectivo" && form != "credito")
         checked.operation = optional_text(terms.operation, 60, "el número de operación");
     return checked;

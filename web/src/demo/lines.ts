@@ -23,6 +23,7 @@ export function priceLines(given: LineInput[], price = "precio") {
     return {
       line_no: place + 1,
       product_uid: line.product_uid || null,
+      product_name: null, // told when the document is read
       description,
       qty_milli,
       unit_price_minor,

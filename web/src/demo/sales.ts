@@ -122,12 +122,16 @@ export function quoteRow({
   };
 }
 
+const namedLines = ({ lines }: Sale | Quote) =>
+  lines.map(line => ({ ...line, product_name: line.product_uid && productOf(line.product_uid).name }));
+
 function quoteDetail(quote: Quote): QuoteDetail {
   const { prospect_name: _, ...kept } = quote;
   const sale = byUid(selling.sales, quote.sale_uid);
   return {
     ...kept,
     ...quoteRow(quote),
+    lines: namedLines(quote),
     customer_rut: customerRut(quote.customer_uid),
     sale_number: sale?.number ?? null,
     sale_total_minor: sale && sale.commercial_state !== "anulada" ? sale.totals.total_minor : null,
@@ -167,11 +171,17 @@ function dispatches(): DispatchRow[] {
 function saleDetail(sale: Sale): SaleDetail {
   const { uid, number, doc_type, external_ref: ref } = sale;
   const quote = byUid(selling.quotes, sale.quote_uid);
-  const payments = paymentsOf(uid);
+  const voided = sale.commercial_state === "anulada";
+  const payments = paymentsOf(uid, voided);
   const chain: LinkedDoc[] = [
     ...(quote ? [{ number: quote.number, kind: "COT", uid: quote.uid, label: "Cotización" }] : []),
     { number, kind: doc_type, uid, label: doc_type === "FV" ? "Factura interna" : "Venta" },
-    ...payments.map(({ number, method }) => ({ number, kind: "PAG", uid: null, label: `Pago · ${method}` })),
+    ...(voided ? [] : payments).map(({ number, method }) => ({
+      number,
+      kind: "PAG",
+      uid: null,
+      label: `Pago · ${method}`,
+    })),
   ];
   if (ref) {
     const name = joined(" ", ref.doc_kind, ref.external_number && `Nº ${ref.external_number}`);
@@ -181,6 +191,7 @@ function saleDetail(sale: Sale): SaleDetail {
   return {
     ...sale,
     ...saleRow(sale),
+    lines: namedLines(sale),
     cost_minor: sumOf(sale.lines, lineCost),
     customer_rut: customerRut(sale.customer_uid),
     quote_number: quote?.number ?? null,
@@ -238,7 +249,7 @@ function checkTerms(terms: SaleTermsInput | null | undefined, issue_date: string
   const due_date = credit_days === null ? null : (text(terms.due_date) ?? addDays(issue_date, credit_days));
   if (due_date && due_date < issue_date) refuse("El vencimiento no puede ser anterior al documento.", "vencimiento");
   return {
-    ...texts(terms, ["card", "bank", "transfer_date", "operation"]),
+    ...texts(terms, ["card", "bank", "transfer_date", "operation", "account_uid"]),
     payment: terms.payment ?? "",
     credit_days,
     due_date,
@@ -390,7 +401,8 @@ export const saleOperations = {
       const quote = quoteOf(uid);
       if (quote.status === "convertida" || quote.status === "anulada")
         refuse("Esta cotización ya no se puede modificar.", "bloqueada");
-      return quoteDetail(Object.assign(quote, fields));
+      const outdated = quote.status === "enviada" || quote.status === "aceptada";
+      return quoteDetail(Object.assign(quote, fields, { outdated }));
     }
     const quote: Quote = {
       ...fields,
@@ -398,6 +410,7 @@ export const saleOperations = {
       number: nextNumber("COT"),
       status: "borrador",
       sale_uid: null,
+      outdated: false,
     };
     selling.quotes.push(quote);
     return quoteDetail(quote);
@@ -406,7 +419,7 @@ export const saleOperations = {
     const quote = quoteOf(uid);
     if (quote.status === "convertida") refuse("La cotización ya se convirtió en venta.", "bloqueada");
     if (quote.status === "anulada") refuse("Esta cotización ya no cambia de estado.", "bloqueada");
-    return quoteDetail(Object.assign(quote, { status }));
+    return quoteDetail(Object.assign(quote, { status, outdated: false }));
   }),
   convert_quote: change("cotizacion.convertir", ({ uid }) => {
     const quote = quoteOf(uid);
@@ -426,7 +439,7 @@ export const saleOperations = {
       },
       `Creada desde ${quote.number} sin volver a digitar`,
     );
-    Object.assign(quote, { status: "convertida", sale_uid: sale.uid });
+    Object.assign(quote, { status: "convertida", sale_uid: sale.uid, outdated: false });
     return saleDetail(sale);
   }),
 

@@ -1,5 +1,6 @@
 import { Plus, Trash2 } from "lucide-react";
 import {
+  type ComponentProps,
   type FocusEvent,
   type KeyboardEvent,
   memo,
@@ -14,6 +15,7 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { formatQty, joined, newKey, present, type Some } from "../base";
+import { handWaits } from "../core/strokes";
 import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
 import { TableScroll } from "./tables";
@@ -47,7 +49,12 @@ interface TypedColumn<Line> extends CommonColumn<Line> {
 
 /** What a line shows or takes in one column: a field of the record, typed as its kind says, or something calculated. */
 export type LineColumn<Line> =
-  | (TypedColumn<Line> & { kind: "text"; field: FieldOf<Line, string> })
+  | (TypedColumn<Line> & {
+      kind: "text";
+      field: FieldOf<Line, string>;
+      /** What a text that was typed means for its whole line, if anything. The next keys and clicks wait for it. */
+      onFinish?(line: Line): Promise<Partial<Line> | null> | null;
+    })
   | (TypedColumn<Line> & { kind: "qty" | "percent" | "money"; field: FieldOf<Line, number>; currency?: string })
   | (TypedColumn<Line> & { kind: "date"; field: FieldOf<Line, string | null> })
   | (TypedColumn<Line> & {
@@ -147,14 +154,14 @@ function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
       );
   }, [target]);
 
-  const change = useCallback((key: number, change: Partial<Line>) => {
+  const change = useCallback((key: number, change: Partial<Line>, whole = false) => {
     const { lines, onChange, columns, target } = latest.current;
     const prices = present(columns).some(
       column => (column.kind === "money" || column.kind === "percent") && column.field in change,
     );
     const last = grown.current?.key === key ? grown.current : null;
-    const added = prices ? last : null;
-    if (added || (last && last.field in change && !target?.before)) grown.current = null;
+    const added = prices && !whole ? last : null;
+    if (added || (last && (whole || (last.field in change && !target?.before)))) grown.current = null;
     onChange(lines.flatMap(line => (line.key === key ? changed(line, change, added) : line)));
   }, []);
   const remove = useCallback((key: number) => {
@@ -293,7 +300,8 @@ interface LineRowProps<Line> {
   columns: LineEditorProps<Line>["columns"];
   /** The field whose quantity grows by what is typed. */
   target?: Target;
-  change(key: number, change: Partial<Line>): void;
+  /** A price is that of the `whole` line, also if it grew just now. */
+  change(key: number, change: Partial<Line>, whole?: boolean): void;
   remove?(key: number): void;
 }
 
@@ -305,7 +313,7 @@ const LineRow = memo(function LineRow<Line extends { key: number }>({
   change,
   remove,
 }: LineRowProps<Line>) {
-  const set = (part: Partial<Line>) => change(line.key, part);
+  const set = (part: Partial<Line>, whole?: boolean) => change(line.key, part, whole);
   return (
     <tr data-line={line.key}>
       {columns.map(
@@ -356,7 +364,7 @@ interface LineFieldProps<Line> {
   name?: string;
   /** The part of the quantity that is not being typed. */
   before: number;
-  set(change: Partial<Line>): void;
+  set(change: Partial<Line>, whole?: boolean): void;
 }
 
 function LineField<Line>({ column, line, name, before, set }: LineFieldProps<Line>) {
@@ -393,6 +401,34 @@ function LineField<Line>({ column, line, name, before, set }: LineFieldProps<Lin
       </>
     );
   }
-  if (column.kind === "percent") return <PercentField {...common} />;
-  return <TextField {...common} title={value} />;
+  if (column.kind !== "text") return <PercentField {...common} />;
+  const finish = () =>
+    column.onFinish?.(line)?.then(part => {
+      if (part) flushSync(() => set(part, true));
+      return true;
+    });
+  return <TextCell {...common} onFinish={finish} />;
+}
+
+interface TextCellProps extends ComponentProps<typeof TextField> {
+  value: string;
+  /** Answers what the next keys and clicks wait for, if anything. */
+  onFinish(): Promise<boolean> | undefined;
+}
+
+function TextCell({ onFinish, ...field }: TextCellProps) {
+  const { value } = field;
+  const finished = useRef(value);
+  const finish = (then?: KeyboardEventInit) => {
+    if (value === finished.current) return false;
+    finished.current = value;
+    const work = onFinish();
+    if (work) handWaits(() => work, then);
+    return !!work;
+  };
+  const keys = (event: KeyboardEvent) => {
+    const { key, ctrlKey, metaKey } = event;
+    if (key === "Enter" && (ctrlKey || metaKey) && finish({ key, ctrlKey, metaKey })) event.preventDefault();
+  };
+  return <TextField {...field} title={value} onBlur={() => finish()} onKeyDown={keys} />;
 }

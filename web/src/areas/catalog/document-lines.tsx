@@ -1,4 +1,4 @@
-import { newKey, type PricedLine, present } from "../../base";
+import { newKey, normalizeText, type PricedLine, present } from "../../base";
 import type { ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 
@@ -39,10 +39,31 @@ export async function goodsNamed(lines: readonly FreeText[]) {
   return present(await Promise.all(named));
 }
 
-/** For a line whose text was changed: which product it still moves. */
-export function movedProduct({ product_uid, description }: DocumentLine, products: Products) {
-  const name = products.get(product_uid ?? "")?.name;
-  return name && name !== description.trim() ? `Producto: ${name}` : null;
+/** For a column's `onFinish`: another product's name, written over that of a line's own, means that product. */
+export function renamed<Part>(
+  { product_uid, description }: Pick<DocumentLine, "product_uid" | "description">,
+  take: (product: ProductSummary) => Part,
+) {
+  if (!product_uid) return null;
+  const text = normalizeText(description);
+  const means = async () => {
+    const found = await call("search_products", { query: description.trim() }).catch(() => []);
+    const named = found.filter(({ name }) => normalizeText(name) === text);
+    const product = named.find(({ uid }) => uid === product_uid) ?? named[0];
+    if (!product || product.uid === product_uid) return null;
+    return { product_uid: product.uid, description: product.name, ...take(product) };
+  };
+  return means();
+}
+
+/** The name of a line's product, unless its text says it. */
+export const nameBehind = (description: string, product: string | null | undefined) =>
+  product && !` ${normalizeText(description)} `.includes(` ${normalizeText(product)} `) ? product : null;
+
+/** Below a text that was written over a product's name, and is no other product's. */
+export function MovedProduct({ line, products }: { line: DocumentLine; products: Products }) {
+  const name = nameBehind(line.description, products.get(line.product_uid ?? "")?.name);
+  return name && <div className="text-warning">Sigue siendo {name}</div>;
 }
 
 /** What the customer pays for it, without VAT, is less than what it cost. A cost that is hidden or unknown is 0. */

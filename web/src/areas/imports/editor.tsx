@@ -41,7 +41,7 @@ import {
   useToast,
 } from "../../ui";
 import { useLikelyRate } from "../business/likely-rate";
-import { lineName } from "../catalog/document-lines";
+import { lineName, renamed } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
 import { useFreeLines } from "../documents/free-lines";
 import { readSupplier, type Supplier } from "../purchases/supplier-choice";
@@ -403,6 +403,7 @@ const lineColumns = (currency: string): LineColumn<Line>[] => [
           />
         </>
       ),
+    onFinish: line => renamed(line, ({ sku }) => ({ sku })),
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", wrong: line => line.qty_milli <= 0 },
   { kind: "money", field: "unit_price_minor", header: PRICE_HEADER, currency },

@@ -24,6 +24,8 @@ test("a payment names its account, and says when it would mix cash with the bank
     );
     const shown = document.body.textContent!;
     expect(shown).toContain(named);
+    expect(shown).toContain("Retiros del dueño");
+    expect(shown).not.toContain("Préstamos recibidos"); // no customer pays into that
     expect(/crea antes tu cuenta del banco|No tienes una cuenta de tipo Caja/.test(shown)).toBe(warned);
   }
 });

@@ -108,7 +108,7 @@ function AccountField({ value, onChange, date, incoming }: PaymentFieldsProps) {
       options={[
         { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
         ...accounts
-          .filter(each => !only || isOutside(each))
+          .filter(each => (isOutside(each) ? !incoming || isOwners(each) : !only))
           .map(each => accountOption(each, accountName(each) + (!incoming && isOwners(each) ? " (tu tarjeta)" : ""))),
       ]}
     />

@@ -6,7 +6,6 @@ import {
   formatDate,
   formatMoney,
   grossFromNet,
-  joined,
   lineAmounts,
   netFromGross,
   sumOf,
@@ -31,9 +30,10 @@ import {
 import {
   type DocumentLine,
   lineName,
-  movedProduct,
+  MovedProduct,
   type Products,
   productsOf,
+  renamed,
   withPicked,
 } from "../catalog/document-lines";
 import { ProductEditor } from "../catalog/editor";
@@ -115,7 +115,20 @@ const columnsFor = (boleta: boolean, products: Products, noProduct: (line: Line)
     kind: "text",
     field: "description",
     header: "Descripción",
-    hint: line => (line.product_uid ? joined(" · ", movedProduct(line, products), line.hint) : noProduct(line)),
+    hint: line =>
+      line.product_uid ? (
+        <>
+          <MovedProduct line={line} products={products} />
+          {line.hint}
+        </>
+      ) : (
+        noProduct(line)
+      ),
+    onFinish: line =>
+      renamed(line, product => {
+        products.set(product.uid, product);
+        return { hint: undefined }; // and the cost stays: it is the document's
+      }),
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0 },
   { kind: "money", field: "unit_price_minor", header: COST_HEADER, width: "7.5rem", finishes: true },

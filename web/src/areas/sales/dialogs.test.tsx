@@ -73,6 +73,18 @@ test("a sale that says nothing of its payment proposes the credit that its custo
   expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { mode: "credito", due_date: "2025-04-24" } }]);
 });
 
+test("a quote that became a sale doesn't say whether its customer has paid", async () => {
+  const sale = { ...DRAFT, customer_uid: "c1", quote_uid: "q1" };
+  const { calls } = fakeBackend({ effect_sale: () => DRAFT, customer: () => ({}) as CustomerCard });
+  await draw(<EffectSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
+  await click("Confirmar venta");
+  expect(document.body.textContent).toContain("Elige si te paga al contado o a crédito.");
+  await act(async () => labelled("Al contado").click());
+  await click("Confirmar venta");
+  const effected = calls.filter(([name]) => name === "effect_sale").map(([, args]) => args);
+  expect(effected).toMatchObject([{ input: { mode: "contado" } }]);
+});
+
 const outdated = () => Promise.reject(new BackendError("cambiado", "cambió en otra ventana"));
 
 test.each([

@@ -17,7 +17,7 @@ import {
   useToast,
 } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
-import { goodsNamed, isBelowCost, productsOf } from "../catalog/document-lines";
+import { goodsNamed, isBelowCost, nameBehind, productsOf } from "../catalog/document-lines";
 import { hidesVat, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields, paidOn } from "../money/payment-fields";
@@ -39,7 +39,7 @@ function usualPaymentDay({ issue_date, timeline: [creation] }: SaleDetail) {
   return creation && issue_date < localIso(new Date(creation.at)) ? issue_date : todayIso();
 }
 
-/** Whoever has credit is proposed it, unless the sale says otherwise. */
+/** Whoever has credit is proposed it, unless the sale says otherwise. What was quoted is seldom paid at once. */
 export function EffectSaleDialog(props: SaleDialogProps) {
   const uid = props.sale.customer_uid;
   const customer = useLoad(async () => (uid ? call("customer", { uid }).catch(() => null) : null), [uid]);
@@ -60,10 +60,14 @@ interface EffectFormProps extends SaleDialogProps {
 function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps) {
   const { terms } = sale;
   const agreedCredit = terms?.payment === "credito";
-  const [mode, setMode] = useState<"credito" | "contado">(
-    agreedCredit || (!terms?.payment && usualDays) ? "credito" : "contado",
-  );
-  const [paid, setPaid] = useState<PaidWith>({ method: paymentMethodLabel(terms) ?? "Efectivo", account: null });
+  const [mode, setMode] = useState<"credito" | "contado" | "">(() => {
+    if (agreedCredit || (!terms?.payment && usualDays)) return "credito";
+    return !terms?.payment && sale.quote_uid && sale.customer_uid ? "" : "contado";
+  });
+  const [paid, setPaid] = useState<PaidWith>({
+    method: paymentMethodLabel(terms) ?? "Efectivo",
+    account: terms?.account_uid ?? null,
+  });
   const [dueDate, setDueDate] = useState<string | null>(
     (agreedCredit && terms.due_date) || addDays(sale.issue_date, usualDays ?? 30),
   );
@@ -82,8 +86,13 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
   const belowCost = products ? lines.filter(line => isBelowCost(line, products)) : [];
   const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
   const agreed = paymentTermsText(terms);
+  const reworded = sale.lines.flatMap(({ description, product_name }) => {
+    const name = nameBehind(description, product_name);
+    return name ? `«${description}» es tu producto ${name}` : [];
+  });
 
   async function effect() {
+    if (!mode) throw new Error("Elige si te paga al contado o a crédito.");
     const input = {
       mode,
       method: paid.method,
@@ -123,7 +132,7 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
         onChange={setMode}
         options={choices({ contado: "Al contado", credito: "A crédito" })}
       />
-      {onCredit ? (
+      {onCredit && (
         <DateField
           label="Fecha en que te pagará"
           min={sale.issue_date}
@@ -131,7 +140,8 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
           value={dueDate}
           onChange={setDueDate}
         />
-      ) : (
+      )}
+      {mode === "contado" && (
         <div className="columns">
           <PaymentFields
             incoming
@@ -154,6 +164,9 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
           onChange={taken => setFreeText(taken ? freeText.filter(one => one !== line_no) : [...freeText, line_no])}
         />
       ))}
+      {reworded.length > 0 && (
+        <Notice tone="warning">Revisa qué vendes: {reworded.join(", ")}. Si es otro, edita la venta.</Notice>
+      )}
       {short.length > 0 && <Notice tone="warning">El stock no alcanza: {short.join(", ")}.</Notice>}
       {belowCost.length > 0 && (
         <Notice tone="warning">Queda bajo el costo: {belowCost.map(line => line.description).join(", ")}.</Notice>

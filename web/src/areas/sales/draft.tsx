@@ -1,4 +1,4 @@
-import { addDays, formatRut, netFromGross, type PricedLine, todayIso, withKeys } from "../../base";
+import { addDays, daysBetween, formatRut, netFromGross, type PricedLine, todayIso, withKeys } from "../../base";
 import type {
   BusinessProfile,
   CustomerSummary,
@@ -12,6 +12,7 @@ import { call } from "../../core/backend";
 import { vatRateOf } from "../business/vat";
 import { type DocumentLine, lineName, type Products, productsOf } from "../catalog/document-lines";
 import { type DiscountedLine, promotionsOn, recognisePromotions } from "../promotions/promotions";
+import { agreedMethod, paymentMethodLabel } from "./texts";
 
 // A quote or a sale while it is being written.
 
@@ -49,6 +50,7 @@ const NO_TERMS: Terms = {
   bank: null,
   transfer_date: null,
   operation: null,
+  account_uid: null,
 };
 
 export function receiverOf(customer: CustomerSummary): Receiver {
@@ -85,6 +87,8 @@ export interface Opened {
   kind: Kind;
   /** What is being edited; null for a new document. */
   document: SaleDetail | QuoteDetail | null;
+  /** The voided sale that is made anew. */
+  voided: SaleDetail | null;
   draft: Draft;
   business: BusinessProfile | null;
   promotions: PromotionEntry[];
@@ -117,7 +121,8 @@ export async function openDraft(
   query: Record<string, string>,
 ): Promise<Opened> {
   const document = !uid ? null : await (quote ? call("quote", { uid }) : call("sale", { uid }));
-  const from = document ?? (query.de ? await call("sale", { uid: query.de }) : null); // a voided one, made anew
+  const voided = !document && query.de ? await call("sale", { uid: query.de }) : null;
+  const from = document ?? voided;
   const customerUid = from ? from.customer_uid : query.cliente;
   const counted = ["sin_iva", "con_iva"].map(view => call("count_products", { query: "", filter: { view } }));
   const [[withoutVat, withVat], promotions, products, business, customer] = await Promise.all([
@@ -130,12 +135,13 @@ export async function openDraft(
   const type = from && "doc_type" in from ? from.doc_type : query.tipo;
   const kind = quote ? "COT" : type === "FV" ? "FV" : "VEN";
   const draft = from ? storedDraft(from, customer) : withCustomer(emptyDraft(), customer);
+  if (voided) draft.terms = asPaid(voided, draft.terms);
   const rate_ppm = vatRateOf(business);
   if (!document && from?.totals.net_minor === 0 && rate_ppm !== null) draft.lines = holdVat(draft.lines, rate_ppm);
   draft.lines = recognisePromotions(promotionsOn(draft.issue_date, promotions), draft.lines, customer);
   const asMostProducts = withVat! > withoutVat!;
   const pricesWithVat = typedWithVat(draft.lines, products) ?? business?.prices_with_vat ?? asMostProducts;
-  return { promotions, products, kind, document, draft, business, pricesWithVat };
+  return { promotions, products, kind, document, voided, draft, business, pricesWithVat };
 }
 
 const emptyDraft = (): Draft => ({
@@ -181,6 +187,19 @@ function storedDraft(document: SaleDetail | QuoteDetail, customer: CustomerSumma
       ? { ...receiver, rut: receiver.rut && formatRut(receiver.rut) }
       : customer && receiverOf(customer),
   };
+}
+
+/** How a sale was paid in the end, which need not be what was agreed. */
+function asPaid({ issue_date, due_date, payment_method, payments }: SaleDetail, agreed: Terms): Terms {
+  if (payment_method === "Crédito" && due_date) {
+    const credit_days = Math.max(1, daysBetween(issue_date, due_date));
+    return dueByDays({ ...NO_TERMS, payment: "credito", credit_days, due_date }, issue_date);
+  }
+  const [payment] = payments;
+  if (!payment) return agreed;
+  const { method, date: transfer_date, account_uid } = payment;
+  const details = paymentMethodLabel(agreed) === method ? agreed : NO_TERMS;
+  return { ...details, ...agreedMethod(method), transfer_date, account_uid };
 }
 
 /** A due date that follows from the days of credit keeps following them when the document's date changes. */

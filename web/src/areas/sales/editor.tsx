@@ -14,6 +14,7 @@ import {
   LineEditor,
   type LineEditorHandle,
   Loaded,
+  Notice,
   Segmented,
   TextArea,
   useFields,
@@ -22,7 +23,7 @@ import {
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
 import { MissingVatRate, vatRateOf } from "../business/vat";
-import { isBelowCost, movedProduct, type Products, withPicked } from "../catalog/document-lines";
+import { isBelowCost, MovedProduct, type Products, renamed, withPicked } from "../catalog/document-lines";
 import { shelfPrice } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
@@ -52,9 +53,24 @@ const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
 const priceHeader = (rate_ppm: number | null, withVat: boolean) =>
   rate_ppm ? `Precio unitario ${withVat ? "con" : "sin"} IVA` : "Precio unitario";
 
+const usualPrice = ({ price_minor, gross_price_minor }: ProductSummary) => ({
+  unit_price_minor: price_minor,
+  gross_price_minor,
+});
+
 /** Prices are written without VAT or with it; under each stands the other. */
 const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Products): LineColumn<Line>[] => [
-  { kind: "text", field: "description", header: "Descripción", hint: line => movedProduct(line, products) },
+  {
+    kind: "text",
+    field: "description",
+    header: "Descripción",
+    hint: line => <MovedProduct line={line} products={products} />,
+    onFinish: line =>
+      renamed(line, product => {
+        products.set(product.uid, product);
+        return { taxable: product.taxable, ...usualPrice(product) };
+      }),
+  },
   {
     kind: "qty",
     field: "qty_milli",
@@ -112,7 +128,7 @@ export default function EditorRoute({ uid }: { uid?: string }) {
   return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
 }
 
-function Editor({ kind, document, draft: start, promotions: all, products, ...opened }: Opened) {
+function Editor({ kind, document, voided, draft: start, promotions: all, products, ...opened }: Opened) {
   const [entry, setEntry] = useState<Entry>(opened.pricesWithVat ? "bruto" : "neto");
   const [business, setBusiness] = useState(opened.business);
   const [typed, change, setDraft] = useFields(start, start);
@@ -144,7 +160,7 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
   };
   const add = (product: ProductSummary | null, text: string, read?: boolean) => {
     if (product) products.set(product.uid, product);
-    const price = { unit_price_minor: product?.price_minor ?? 0, gross_price_minor: product?.gross_price_minor };
+    const price = product ? usualPrice(product) : { unit_price_minor: 0 };
     // What was haggled over a line is not the price of the next units.
     const usual = ({ unit_price_minor, discount_ppm, promoted_ppm = 0 }: Line) =>
       unit_price_minor === price.unit_price_minor && discount_ppm === promoted_ppm;
@@ -201,6 +217,12 @@ function Editor({ kind, document, draft: start, promotions: all, products, ...op
             products={products}
             onChange={lines => change({ lines })}
           />
+          {voided?.payment_method === "Crédito" && voided.paid_minor > 0 && (
+            <Notice tone="warning" title={`Ya te habían pagado ${formatMoney(voided.paid_minor)}`}>
+              Esos pagos se anularon con {voided.number}: cuando esta venta esté efectuada, anótalos de nuevo con
+              «Registrar pago».
+            </Notice>
+          )}
           {!quote && <SettledNotice day={draft.issue_date} direction="venta" />}
         </>
       }

@@ -55,7 +55,7 @@ export default function SalesList() {
       tabs={tabs}
       actions={actions}
     >
-      {tab => (tab === "cotizaciones" ? <Quotes /> : <Sales view={tab} />)}
+      {tab => (tab === "cotizaciones" ? <Quotes /> : <Sales view={tab} drafts={counts?.[2] ?? 0} />)}
     </ListPage>
   );
 }
@@ -82,7 +82,7 @@ const SALE_COLUMNS: Column<SaleListRow>[] = [
   },
 ];
 
-function Sales({ view }: { view: string }) {
+function Sales({ view, drafts }: { view: string; drafts: number }) {
   const search = useLongList(
     (query, stretch) => {
       const filter = { query, view: view === "ventas" ? "todas" : view };
@@ -98,7 +98,7 @@ function Sales({ view }: { view: string }) {
       search={search}
       placeholder="Buscar por número o cliente (VEN-12, Rojas)"
       above={
-        toDocument && (
+        toDocument ? (
           <Notice tone="warning" title="Ventas que todavía no anotas como documentadas">
             ORVANE no emite documentos tributarios.{" "}
             {can("ventas.documentar")
@@ -106,6 +106,8 @@ function Sales({ view }: { view: string }) {
                 "“Marcar como documentada” para anotar su número (opcional)."
               : "Las anota quien puede marcar ventas como documentadas, como el dueño."}
           </Notice>
+        ) : (
+          view === "ventas" && drafts > 0 && <Drafts count={drafts} />
         )
       }
       label="Ventas"
@@ -127,6 +129,19 @@ function Sales({ view }: { view: string }) {
     />
   );
 }
+
+const Drafts = ({ count }: { count: number }) => (
+  <Notice
+    actions={
+      <Button size="sm" variant="secondary" onClick={() => navigate("/ventas?tab=borradores")}>
+        Ver borradores
+      </Button>
+    }
+  >
+    {count === 1 ? "Tienes una venta en borrador" : `Tienes ${count} ventas en borrador`}: el stock y el dinero cambian
+    cuando presionas “Venta efectuada”.
+  </Notice>
+);
 
 const QUOTE_COLUMNS: Column<QuoteListRow>[] = [
   { key: "number", header: "Número", width: "8rem", render: quote => <span className="mono">{quote.number}</span> },

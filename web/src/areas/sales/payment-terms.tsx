@@ -42,7 +42,11 @@ interface PaymentTermsProps {
 export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps) {
   const { payment } = terms;
   const choose = (payment: string) =>
-    onChange(payment === "credito" && !terms.credit_days ? { payment, credit_days: 30, due_date: null } : { payment });
+    onChange({
+      payment,
+      account_uid: null,
+      ...(payment === "credito" && !terms.credit_days && { credit_days: 30, due_date: null }),
+    });
   const operation = (label: string) => <TextField label={label} optional {...field(terms, onChange, "operation")} />;
   return (
     <Card title="Forma de pago" subtitle="Se usa al marcar la venta como efectuada y aparece en el documento.">

@@ -54,7 +54,7 @@ test("a shop's prices are typed with VAT until it chooses otherwise, and either 
   expect(await saved()).toEqual([4202, 5000]);
 
   await type(field("Descripción de Pan"), "Queque");
-  expect(document.body.textContent).toContain("Producto: Pan");
+  expect(document.body.textContent).toContain("Sigue siendo Pan");
   expect(document.body.textContent).not.toContain("queda bajo el costo");
   await type(field("Precio unitario de Queque"), "1000"); // 840 without VAT
   expect(document.body.textContent).toContain("queda bajo el costo");
@@ -148,10 +148,11 @@ test("a rejected quote can be opened again", async () => {
   expect(button("Convertir en venta")).toBeTruthy();
 });
 
-test("a voided sale from before the first rate is made anew at what its customer paid", async () => {
+test("a voided sale from before the first rate is made anew at what its customer paid, and as he paid it", async () => {
   const lines = [{ line_no: 1, description: "Pan", qty_milli: 1000, unit_price_minor: 1500, gross_price_minor: null }];
   const totals = { net_minor: 0, exempt_minor: 1500, discount_minor: 0, tax_minor: 0, total_minor: 1500 };
-  const voided = { uid: "v1", doc_type: "VEN", issue_date: "2025-03-10", totals, terms: null };
+  const payments = [{ method: "Cheque", date: "2025-04-10", account_uid: "b" }];
+  const voided = { uid: "v1", doc_type: "VEN", issue_date: "2025-03-10", totals, terms: null, payments };
   const { calls } = fakeBackend({
     business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000 }) as BusinessProfile,
     promotions: () => [],
@@ -163,6 +164,28 @@ test("a voided sale from before the first rate is made anew at what its customer
   await click("Guardar y continuar");
   const { input } = calls.at(-1)![1] as never as Saved;
   expect(input.lines).toMatchObject([{ unit_price_minor: 1261, gross_price_minor: 1500 }]);
+  expect(input.terms).toMatchObject({ payment: "cheque", transfer_date: "2025-04-10", account_uid: "b" });
+});
+
+test("another product's name, written over a line, sells that one at its price", async () => {
+  const products = [PAN, { ...PAN, uid: "p2", name: "Torta de nuez", price_minor: 9000 }];
+  const { calls } = fakeBackend({
+    promotions: () => [],
+    search_products: ({ query }) => products.filter(({ name }) => name.toLowerCase().startsWith(query.toLowerCase())),
+  });
+  const saved = () => (calls.filter(([name]) => name === "save_sale").at(-1)![1] as never as Saved).input.lines;
+  await beginWithBread();
+  const write = async (text: string) => {
+    await type(document.querySelector("[data-field=description] input")!, text);
+    await press("Enter", { ctrlKey: true });
+    await settle();
+    return document.body.textContent!.includes("Sigue siendo Pan");
+  };
+  expect(await write("Pan de molde")).toBe(false);
+  expect(await write("Torta")).toBe(true);
+  expect(saved()).toMatchObject([{ product_uid: "p1", description: "Torta", unit_price_minor: 1261 }]);
+  expect(await write("torta de NUEZ")).toBe(false);
+  expect(saved()).toMatchObject([{ product_uid: "p2", description: "Torta de nuez", unit_price_minor: 9000 }]);
 });
 
 test("promotions that fit and were passed over are asked about when saving, once", async () => {
@@ -192,5 +215,8 @@ test("promotions that fit and were passed over are asked about when saving, once
 });
 
 interface Saved {
-  input: { lines: { unit_price_minor: number; gross_price_minor: number | null; discount_ppm: number }[] };
+  input: {
+    lines: { unit_price_minor: number; gross_price_minor: number | null; discount_ppm: number }[];
+    terms: object;
+  };
 }

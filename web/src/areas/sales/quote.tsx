@@ -42,7 +42,7 @@ function Actions({ quote, undecided, onChange }: QuoteProps & { undecided: boole
     { errorAsToast: true },
   );
 
-  const { status } = quote;
+  const { status, outdated } = quote;
   const open = isOpen(quote) && can("ventas.crear");
   const rejected = status === "rechazada" && can("ventas.crear");
   return (
@@ -66,12 +66,12 @@ function Actions({ quote, undecided, onChange }: QuoteProps & { undecided: boole
           Editar
         </Button>
       )}
-      {open && status === "borrador" && (
+      {open && (status === "borrador" || outdated) && (
         <Button variant="secondary" disabled={mark.busy} onClick={() => mark.run("enviada")}>
           Marcar enviada
         </Button>
       )}
-      {(rejected || (open && status !== "aceptada")) && (
+      {(rejected || (open && (status !== "aceptada" || outdated))) && (
         <Button variant="secondary" disabled={mark.busy} onClick={() => mark.run("aceptada")}>
           Cliente aceptó
         </Button>
@@ -123,6 +123,12 @@ function TotalQuestion({ quote, now, rate_ppm, onChange }: QuoteProps & { now: n
   );
 }
 
+const Outdated = ({ quote: { status } }: { quote: QuoteDetail }) => (
+  <Notice tone="warning" title={`Cambió después de ${status === "aceptada" ? "que tu cliente la aceptó" : "enviarla"}`}>
+    Tu cliente tiene la versión anterior: envíale esta y márcala de nuevo.
+  </Notice>
+);
+
 function Converted({ quote }: { quote: QuoteDetail }) {
   const { sale_uid, sale_number, sale_total_minor: sold, totals } = quote;
   const open = (
@@ -169,8 +175,12 @@ function Quote({ quote, onChange }: QuoteProps) {
         quote.sale_uid ? (
           <Converted quote={quote} />
         ) : (
-          undecided &&
-          can("ventas.crear") && <TotalQuestion quote={quote} now={now} rate_ppm={rate_ppm} onChange={onChange} />
+          <>
+            {quote.outdated && <Outdated quote={quote} />}
+            {undecided && can("ventas.crear") && (
+              <TotalQuestion quote={quote} now={now} rate_ppm={rate_ppm} onChange={onChange} />
+            )}
+          </>
         )
       }
       side={

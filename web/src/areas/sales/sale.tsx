@@ -250,8 +250,8 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
   );
 }
 
-const PaymentsCard = ({ payments }: SaleDetail) => (
-  <Card flush title="Pagos recibidos">
+const PaymentsCard = ({ payments, commercial_state }: SaleDetail) => (
+  <Card flush title={commercial_state === "anulada" ? "Pagos anulados" : "Pagos recibidos"}>
     {payments.map(payment => (
       <Row key={payment.number}>
         <span className="mono">{payment.number}</span>

@@ -24,22 +24,22 @@ export const referenceKindLabel = (code: string) =>
 export const referenceText = ({ folio, date, note }: SaleReference) =>
   `N.º ${folio}${date ? ` del ${formatDate(date)}` : ""}${note ? ` · ${note}` : ""}`;
 
+/** Each method of the payment forms as it is agreed. */
+const METHODS: Record<string, Pick<SaleTerms, "payment" | "card">> = {
+  Efectivo: { payment: "efectivo", card: null },
+  "Tarjeta de débito": { payment: "tarjeta", card: "debito" },
+  "Tarjeta de crédito": { payment: "tarjeta", card: "credito" },
+  Transferencia: { payment: "transferencia", card: null },
+  Cheque: { payment: "cheque", card: null },
+  Otro: { payment: "otro", card: null },
+};
+export const agreedMethod = (label: string) => METHODS[label] ?? METHODS.Otro!;
+
 /** The method that was agreed, in the words of the payment forms; null for a sale on credit or without an agreement. */
-export function paymentMethodLabel(terms: SaleTerms | null): string | null {
-  switch (terms?.payment) {
-    case "efectivo":
-      return "Efectivo";
-    case "tarjeta":
-      return terms.card === "credito" ? "Tarjeta de crédito" : "Tarjeta de débito";
-    case "transferencia":
-      return "Transferencia";
-    case "cheque":
-      return "Cheque";
-    case "otro":
-      return "Otro";
-    default:
-      return null;
-  }
+export function paymentMethodLabel(terms: Pick<SaleTerms, "payment" | "card"> | null): string | null {
+  const card = terms?.payment === "tarjeta" ? (terms.card ?? "debito") : null;
+  const method = Object.entries(METHODS).find(([, one]) => one.payment === terms?.payment && one.card === card);
+  return method?.[0] ?? null;
 }
 
 const creditText = (days: number, due: string | null) =>
