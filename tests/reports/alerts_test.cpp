@@ -74,6 +74,26 @@ TEST(Alerts, WhatIsOwedEitherWay) {
     EXPECT_EQ(at(shop.call("alerts"), "/0/href"), "/ventas?tab=por_cobrar");
 }
 
+TEST(Alerts, AMonthIsLateOnceItsDayHasPassedWithoutADeclaration) {
+    Watched shop;
+    auto late = [&] { return shop.alert("f29_atrasado"); };
+    auto page_says = [&](string_view month) {
+        return at(shop.call("f29", fmt::format(R"({{"period":"{}"}})", month)), "/is_late");
+    };
+    for (auto day : {"2024-11-30", "2025-02-28"}) shop.sell(day, shop.free_line("Obra", 10));
+    EXPECT_EQ(late(), Lines{});  // nothing was done in January, and February has until the 20th
+    shop.sell("2025-01-01", shop.free_line("Obra", 10));
+    EXPECT_EQ(late().front(), "alta|El F29 de enero 2025 sigue sin declarar|1|-");
+    shop.sell("2024-12-31", shop.free_line("Obra", 10));
+    stop_clock(*parse_time("2025-03-21T15:00:00Z"));
+    EXPECT_EQ(late().front(), "alta|4 F29 siguen sin declarar|4|-");
+    shop.call("mark_f29_declared", R"({"period":"2025-01","declared77":0,"declared91":0})");
+    shop.call("reopen_f29", R"({"period":"2025-01","reason":"rectifico"})");
+    EXPECT_EQ(late().back(), "febrero 2025|venció el 20-03-2025");
+    EXPECT_EQ(late().size(), 2u + 1);
+    EXPECT_EQ(page_says("2025-01") + page_says("2025-02") + page_says("2025-03"), "falsetruefalse");
+}
+
 TEST(Alerts, ABudgetIsPassedByWhatIsSpentUpToToday) {
     Watched shop;
     shop.db().script("UPDATE expense_categories SET monthly_budget_minor = iif(name = 'Transporte', 0, 1000)");
@@ -181,8 +201,8 @@ TEST(Alerts, TheUrgentComeFirstAndEachUserSeesHisOwn) {
         shop.client(fmt::format("c{}", i));
         shop.sell(ago(3), shop.line("caro", 1, 1000), fmt::format("c{}", i), ago(2));
     }
-    EXPECT_EQ(shop.kinds(), (Lines{"caja_negativa", "cobros_vencidos", "margen_bajo", "pagos_proximos", "documentar",
-                                   "detenidos", "clientes_riesgo"}));
+    EXPECT_EQ(shop.kinds(), (Lines{"caja_negativa", "cobros_vencidos", "f29_atrasado", "margen_bajo", "pagos_proximos",
+                                   "documentar", "detenidos", "clientes_riesgo"}));
     EXPECT_EQ(shop.alert("cobros_vencidos").size(), 2u + 5);
     EXPECT_EQ(shop.alert("clientes_riesgo").back(), "Ana Rojas|hace 40 d");
     EXPECT_EQ(shop.call("dashboard").at("alerts"), shop.call("alerts"));

@@ -67,6 +67,16 @@ TEST(Outlook, HoldsWagesAndTaxesUntilTheyArePaid) {
     EXPECT_EQ(at(shop.call("dashboard"), "/alerts/0/lines/0/label"), "2 liquidaciones · Sueldos marzo 2025");
     stop_clock(*parse_time("2025-04-16T15:00:00Z"));
     EXPECT_EQ(shop.ahead(), "2025-04-18 Nota 29000");
+
+    // Once it is declared, less is no payment; more is one, with its interest. The form's own page says the same.
+    for (auto [declared, payment, pending] : {std::tuple{30'000, "null", " | 2025-04-20 F29 marzo 2025 30000"},
+                                              {27'450, R"({"date":"2025-04-18","amount_minor":29000})", ""}}) {
+        auto form = shop.ask("mark_f29_declared",
+                             {{"period", "2025-03"}, {"declared77", 0}, {"declared91", declared}, {"folio", nullptr}});
+        EXPECT_EQ(at(form, "/declared/payment"), payment);
+        EXPECT_EQ(shop.ahead(), string("2025-04-18 Nota 29000") + pending);
+        shop.ask("reopen_f29", {{"period", "2025-03"}, {"reason", "rectifico"}});
+    }
     stop_clock(*parse_time("2025-04-15T15:00:00Z"));
     shop.forbid("remuneraciones.ver");
     EXPECT_EQ(shop.ahead(), "2025-04-18 Nota 29000");

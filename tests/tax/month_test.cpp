@@ -447,7 +447,7 @@ TEST(F29, ItsPaymentIsFoundInTheAccounts) {
     EXPECT_EQ(payments(), R"(null {"date":"2025-03-10","amount_minor":5000})");
     transfer(bank, taxes, 5150, "F29 enero 2025");
     transfer(bank, taxes, 5000, "otra vez");
-    EXPECT_EQ(at(shop.f29("2025-02"), "/declared/payment/amount_minor"), "10000");
+    EXPECT_EQ(at(shop.f29("2025-02"), "/declared/payment/amount_minor"), "5000");
     string outside = shop.value<string>("SELECT uid FROM money_accounts WHERE name = ?1", taxes);
     transfer(outside, bank, 5000, "me equivoqué");
     EXPECT_EQ(payments(), R"({"date":"2025-03-10","amount_minor":5150} {"date":"2025-03-10","amount_minor":5000})");

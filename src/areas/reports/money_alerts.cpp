@@ -1,6 +1,8 @@
 // The alerts about money: the cash ahead, what is owed either way, and the month's budget.
 #include "areas/reports/alert_rules.hpp"
+#include "areas/tax/duties.hpp"
 #include "base/date.hpp"
+#include "base/month.hpp"
 
 namespace orvane {
 namespace {
@@ -105,6 +107,23 @@ optional<Alert> coming_payments(Facts& facts) {
         .href = "/dinero?tab=calendario",
         .action = "Ver el calendario",
         .lines = coming.lines};
+}
+
+optional<Alert> undeclared_taxes(Facts& facts) {
+    auto months = late_f29_months(facts.view);
+    if (months.empty()) return nullopt;
+    auto link = [](const string& month) { return "/contabilidad?tab=f29&periodo=" + month; };
+    return Alert{
+        .severity = alta,
+        .title = months.size() == 1 ? fmt::format("El F29 de {} sigue sin declarar", month_name(months[0]))
+                                    : fmt::format("{} F29 siguen sin declarar", months.size()),
+        .detail = "El plazo ya pasó: declara en sii.cl y márcalo aquí. Si ya lo hiciste, solo falta marcarlo.",
+        .count = std::ssize(months),
+        .href = link(months.back()),
+        .action = "Ver el F29",
+        .lines = examples(months, [&](auto& month) -> AlertLine {
+            return {month_name(month), "venció el " + dmy_date_text(f29_due_date(facts.view, month)), link(month)};
+        })};
 }
 
 optional<Alert> over_budget(Facts& facts) {

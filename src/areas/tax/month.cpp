@@ -2,6 +2,7 @@
 #include "areas/business/profile.hpp"
 #include "areas/business/settled_months.hpp"
 #include "areas/payroll/payroll.hpp"
+#include "areas/tax/duties.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/seen.hpp"
 #include "base/text.hpp"
@@ -21,12 +22,6 @@ struct F29DeclaredSnapshot {
     RECORD(codes, sources)
 };
 
-struct NamedAccount {
-    int64_t id;
-    string name;
-    RECORD(id, name)
-};
-
 struct Fees {
     int64_t count, total_minor;
     RECORD(count, total_minor)
@@ -41,23 +36,6 @@ optional<F29Declared> declaration_of(const View& view, const string& period) {
                               view.value<optional<string>>(fmt::format("SELECT result_json{}", which), period))
                               .codes;
     return declared;
-}
-
-// The transfers to «Sueldos e impuestos» that say so in their note, as the page proposes it, or are of that amount in
-// the month when it is due, less those that took one of them back.
-optional<F29Payment> payment_of(const View& view, const string& period, int64_t declared_91) {
-    auto [first, last] = period_bounds(add_months(period, 1));
-    for (auto& account : view.rows<NamedAccount>("SELECT id, name FROM money_accounts"))
-        if (outside_account(account.name) == outside_account("Sueldos e impuestos"))
-            return view.row<F29Payment>(
-                "WITH paid AS (SELECT * FROM money_transfers WHERE to_account_id = ?1 AND (notes = ?2 OR amount_minor ="
-                "  ?3 AND transfer_date BETWEEN ?4 AND ?5 AND ifnull(notes, '') NOT LIKE 'F29 %')),"
-                " back AS (SELECT * FROM money_transfers b WHERE from_account_id = ?1 AND EXISTS (SELECT 1 FROM paid"
-                "  WHERE from_account_id = b.to_account_id AND amount_minor = b.amount_minor AND id < b.id))"
-                " SELECT max(transfer_date), sum(amount_minor) - (SELECT ifnull(sum(amount_minor), 0) FROM back) AS sum"
-                " FROM paid HAVING sum > 0",
-                account.id, "F29 " + month_name(period), declared_91, first, last);
-    return nullopt;
 }
 
 F29Inputs inputs_of(const View& view, const string& period) {
@@ -216,7 +194,6 @@ F29View draft_of(const View& view, const string& period) {
     month.inputs = inputs_of(view, month.period);
     month.declared = declaration_of(view, month.period);
     month.status = month.declared ? TaxFormStatus::declarado : TaxFormStatus::borrador;
-    if (month.declared) month.declared->payment = payment_of(view, month.period, month.declared->declared_91);
     month.due_date = day_of_next_month(month.profile.due_day, month.period);
     keep_profile(month);
     month.periods = view.rows<F29PeriodSummary>(
@@ -318,6 +295,8 @@ F29View f29_view(const View& view, const string& month_text) {
     look_for_waiting_remnant(view, month);
     check_late_documents(view, month);
     check_corrections(view, month);
+    month.is_late = is_f29_late(view, month.period);
+    if (month.declared) month.declared->payment = f29_payment(view, month.period);
     return month;
 }
 

@@ -110,10 +110,11 @@ struct F29View {
     optional<F29Filed> filed_before;      // while it is open again
     optional<int64_t> utm_own, utm_next;  // noted in payroll or in a neighbour's F29
     optional<string> due_date;
+    bool is_late = false;  // undeclared after that day, or after the 20th
     vector<F29PeriodSummary> periods;
     optional<PayrollTax> payroll_tax;
     RECORD(period, status, profile, inputs, remnant_suggested, remnant_from, remnant_waits_in, sources, docs, result,
-           checks, declared, filed_before, utm_own, utm_next, due_date, periods, payroll_tax)
+           checks, declared, filed_before, utm_own, utm_next, due_date, is_late, periods, payroll_tax)
 };
 
 struct CountedElsewhere {

@@ -129,7 +129,7 @@ test("reports, insights and the home say what the program says, empty and filled
     for (const order of ["margen", "compras", "reciente", "deuda"])
       await call("customer_insights", { filter: { order }, stretch: { from: 1, count: 5 } });
     await call("customer_insights", { filter: { situation: "con_deuda", query: "an" } });
-    expect((await call("dashboard", {})).alerts).toHaveLength(13);
+    expect((await call("dashboard", {})).alerts).toHaveLength(14);
     const settings = await call("alert_settings", {});
     await expect(call("update_alert_settings", { settings: { ...settings, idle_days: 14 } })).rejects.toThrow();
     await call("update_alert_settings", { settings: { ...settings, low_margin_pct: 60, disabled: ["documentar"] } });

@@ -5,7 +5,7 @@ import { BOX_17, draftF22, type F22Facts, noF22Inputs } from "../areas/tax/f22";
 import { addMonths, formatPesos, mulDiv, normalizeText, sumOf } from "../base";
 import type { DocTotals, F22Inputs } from "../base/api";
 import { expenseCategoryOf, liveExpenses } from "./expenses";
-import { taxes } from "./f29";
+import { taxes } from "./f29-draft";
 import { costSource, importing } from "./imports";
 import { paymentsOf } from "./money";
 import { change, type Operations, refuse, sorted, warning, within } from "./operation";

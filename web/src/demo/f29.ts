@@ -1,135 +1,19 @@
-// The tax profile, and the monthly return with the documents that it is made from.
+// The monthly return: what the user types, imports and declares.
 import { isExemptType } from "../areas/documents/kinds";
-import { accountOutside } from "../areas/money/accounts";
-import { byCode, MOST_PESOS } from "../areas/tax/codes";
-import { calculateF29 } from "../areas/tax/f29";
+import { MOST_PESOS } from "../areas/tax/codes";
 import { KIND_OPTIONS, REGIME_LABELS } from "../areas/tax/labels";
 import { parseRcv } from "../areas/tax/rcv";
-import { addMonths, formatMonth, formatPesos, groupBy, lastDayOf, normalizeText, sumOf } from "../base";
-import type {
-  F29DocView,
-  F29Inputs,
-  F29Source,
-  F29View,
-  Note,
-  TaxDirection,
-  TaxProfile,
-  TaxProfileInput,
-} from "../base/api";
+import { addMonths, formatMonth, formatPesos, groupBy, lastDayOf, sumOf } from "../base";
+import type { F29Source, F29View, TaxDirection, TaxProfile, TaxProfileInput } from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { errorText } from "../core/backend";
-import { lacksVatRate } from "./business";
-import { checkCorrections, countCorrectedOnce, ownPurchasesBefore } from "./corrections";
-import { expenseCategoryOf, liveExpenses } from "./expenses";
-import { money, type Transfer } from "./money";
+import { checkCorrections, ownPurchasesBefore } from "./corrections";
+import { f29Payment, isF29Late } from "./duties";
+import { DIRECTIONS, type Draft, draftOf, monthOf, NO_PROFILE, noInputs, taxes } from "./f29-draft";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
-import {
-  addOwnPurchases,
-  addOwnSales,
-  checkPurchaseRegister,
-  checkSalesRegister,
-  checkVoidedPurchases,
-  isSameDocument,
-  type Line,
-  MONTHS_OF_CREDIT,
-  plainCode,
-  someOf,
-  type TypedDocument,
-  taxDocument,
-} from "./own-documents";
-import { emittedPayslips } from "./payslips";
-import { checkedPeriod, dueDate, f29Months, openPeriod, registerOf } from "./periods";
-import { clock, now, part } from "./state";
-import { indicatorsOf } from "./workers";
-
-const DIRECTIONS: TaxDirection[] = ["venta", "compra"];
-const NO_PROFILE = { regime: "14d3", ppm_rate_ppm: null, utm_decimals: null, due_day: null, common_use_ppm: null };
-
-export const taxes = part(() => ({
-  profile: { ...NO_PROFILE } as TaxProfile,
-  documents: [] as TypedDocument[],
-  lastId: 0,
-}));
-
-const noInputs = (): F29Inputs => ({
-  remnant_amount: null,
-  utm_prev: null,
-  utm_cur: null,
-  ppm_loss: false,
-  ppm_credit: 0,
-  ppm_base_override: null,
-  common_use_ppm: null,
-  manual: {},
-  kept_profile: null,
-});
-
-const monthOf = (period: string) => f29Months.byPeriod[period] ?? { inputs: noInputs(), declared: null };
-
-const sourceOf = (period: string, direction: TaxDirection): F29Source =>
-  registerOf(period, direction) ?? { direction, source: "orvane", file_name: null, imported_at: null, rows: 0 };
-
-function documentsOf(period: string) {
-  const stored = taxes.documents.flatMap(one => (one.period === period ? [one.doc] : []));
-  const place = ({ direction, issue_date, sii_type, folio }: F29DocView) =>
-    `${DIRECTIONS.indexOf(direction)} ${issue_date ?? ""} ${String(sii_type).padStart(3, "0")} ${folio ?? ""}`;
-  const sources = DIRECTIONS.map(direction => sourceOf(period, direction));
-  const { declared } = monthOf(period);
-  const month = { period, sources, docs: sorted(stored, place), checks: [] as Note[], declared };
-  const [ownSales, ownPurchases] = sources.map(({ source }) => source === "orvane");
-  if (ownSales && lacksVatRate())
-    month.checks.push({
-      code: null,
-      severity: "falta",
-      text: "Falta tu tasa de IVA (Mi negocio): hasta que la anotes, tus ventas se guardan sin IVA.",
-    });
-  const typed = taxes.documents.filter(one => one.doc.origin === "manual");
-  if (ownSales) addOwnSales(month, typed);
-  else checkSalesRegister(month);
-  if (ownPurchases) addOwnPurchases(month, typed);
-  else
-    checkPurchaseRegister(
-      month,
-      taxes.documents.map(one => one.doc),
-    );
-  checkVoidedPurchases(month);
-  countCorrectedOnce(month);
-  if (ownSales || ownPurchases)
-    month.checks.push({
-      code: null,
-      severity: "info",
-      text:
-        "Parte del borrador usa los datos de ORVANE. Para que coincida con sii.cl, " +
-        "importa el Registro de Compras y Ventas del mes.",
-    });
-  return month;
-}
-
-/** The single tax withheld from the payslips paid in the month goes to code 48, unless the user typed his own. */
-function payrollTax(period: string, typed: number | undefined, checks: Note[]) {
-  const paid = emittedPayslips().filter(slip => slip.pay_date.startsWith(period));
-  if (paid.length === 0) return null;
-  const amount = sumOf(paid, slip => slip.result.tax);
-  const pesos = formatPesos(amount);
-  const summed = `El código 48 suma el impuesto único de ${paid.length} liquidación(es) pagada(s) este mes (${pesos}).`;
-  const differs =
-    `Ingresaste el código 48 a mano, pero las liquidaciones pagadas este mes retienen ${pesos}. ` +
-    "Revisa cuál corresponde.";
-  if (typed === undefined) checks.push({ code: 48, severity: "info", text: summed });
-  else if (typed !== amount) checks.push({ ...warning(differs), code: 48 });
-  return { payslips: paid.length, amount, applied: typed === undefined };
-}
-
-/** Fee notes are in no register, and whoever pays one keeps a part of it back for the authority. */
-function checkFees(period: string, withheld: number | undefined, checks: Note[]) {
-  const fees = liveExpenses().filter(
-    one => one.date.startsWith(period) && /honorario/.test(normalizeText(expenseCategoryOf(one.category_id).name)),
-  );
-  if (withheld || fees.length === 0) return;
-  const text =
-    `Hay ${fees.length} gasto(s) de Honorarios este mes por ${formatPesos(sumOf(fees, one => one.total_minor))} ` +
-    "y ninguna retención en el código 151: si la boleta de honorarios la llevaba, anótala ahí.";
-  checks.push({ ...warning(text), code: 151 });
-}
+import { isSameDocument, type Line, MONTHS_OF_CREDIT, plainCode, someOf, taxDocument } from "./own-documents";
+import { checkedPeriod, f29Months, openPeriod } from "./periods";
+import { clock, now } from "./state";
 
 const cameLate = ({ declared }: Draft, line: Line) => !!declared?.at && (line.noted_at ?? "") > declared.at;
 
@@ -201,98 +85,13 @@ function f29Of(period: string): F29View {
   const remnant_waits_in = remnantWaitsIn(month);
   checkLate(month);
   checkCorrections(month, taxes.documents);
-  return { ...month, remnant_waits_in, docs: month.docs.map(({ rut: _, noted_at: __, ...doc }) => doc) };
-}
-
-/**
- * The transfers to «Sueldos e impuestos» that say so, or are of that amount in the month when it is due, less those
- * that took one of them back.
- */
-function paymentOf(period: string, declared_91: number) {
-  const taxes_uid = accountOutside(money.accounts, "Sueldos e impuestos")?.uid;
-  const isDue = ({ notes, amount_minor, date }: Transfer) =>
-    amount_minor === declared_91 && date.startsWith(addMonths(period, 1)) && !notes?.startsWith("F29 ");
-  const paid = money.transfers.filter(
-    one => one.to_uid === taxes_uid && (one.notes === `F29 ${formatMonth(period)}` || isDue(one)),
-  );
-  const back = money.transfers.filter(
-    (one, place) =>
-      one.from_uid === taxes_uid &&
-      paid.some(
-        ({ from_uid, amount_minor, uid }) =>
-          from_uid === one.to_uid &&
-          amount_minor === one.amount_minor &&
-          money.transfers.findIndex(other => other.uid === uid) < place,
-      ),
-  );
-  const amount_minor = sumOf(paid, one => one.amount_minor) - sumOf(back, one => one.amount_minor);
-  return amount_minor > 0
-    ? {
-        date: paid
-          .map(one => one.date)
-          .sort()
-          .at(-1)!,
-        amount_minor,
-      }
-    : null;
-}
-
-type Draft = Omit<F29View, "docs"> & { docs: Line[] };
-
-/** Payroll needs each month's UTM too, and so do the F29 of two months. */
-function utmOf(period: string, neighbour: string, typed: "utm_prev" | "utm_cur") {
-  const { saved, indicators } = indicatorsOf(period);
-  return (saved && indicators.params.utm) || monthOf(neighbour).inputs[typed];
-}
-
-export function draftOf(period: string): Draft {
-  const [{ inputs, reopened }, month] = [monthOf(period), documentsOf(period)];
-  const profile = inputs.kept_profile ?? taxes.profile;
-  const previous = addMonths(period, -1);
-  const remnant_suggested = monthOf(previous).declared?.declared_77 ?? null;
-  const next = addMonths(period, 1);
-  const [utm_own, utm_next] = [utmOf(period, previous, "utm_cur"), utmOf(next, next, "utm_prev")];
-  const manual = byCode(inputs.manual);
-  const payroll_tax = payrollTax(period, manual[48], month.checks);
-  checkFees(period, manual[151], month.checks);
-  const result = calculateF29({
-    docs: month.docs,
-    manual: { 48: payroll_tax?.amount ?? 0, ...manual },
-    common_use_ppm: inputs.common_use_ppm ?? profile.common_use_ppm,
-    ppm: { ...inputs, ppm_rate_ppm: profile.ppm_rate_ppm },
-    remnant: {
-      period,
-      remnant_amount: inputs.remnant_amount ?? remnant_suggested ?? 0,
-      utm_prev: inputs.utm_prev ?? utm_own ?? 0,
-      utm_cur: inputs.utm_cur ?? utm_next ?? 0,
-      utm_decimals: profile.utm_decimals,
-    },
-  });
-  const summaryOf = (period: string, { declared } = monthOf(period)) => ({
-    period,
-    status: declared ? ("declarado" as const) : ("borrador" as const),
-    declared_91: declared?.declared_91 ?? null,
-  });
-  const stored = Object.keys(f29Months.byPeriod).sort().reverse();
-  const declared = month.declared && { ...month.declared, payment: paymentOf(period, month.declared.declared_91) };
+  const declared = month.declared && { ...month.declared, payment: f29Payment(period) };
   return {
     ...month,
     declared,
-    status: summaryOf(period).status,
-    profile,
-    inputs,
-    remnant_suggested,
-    remnant_from: remnant_suggested === null ? null : previous,
-    remnant_waits_in: null,
-    result,
-    filed_before: reopened
-      ? { declared_77: reopened.declared_77, declared_91: reopened.declared_91, folio: reopened.folio }
-      : null,
-    utm_own,
-    utm_next,
-    due_date: dueDate(period, taxes.profile.due_day),
-    periods: stored.map(one => summaryOf(one)),
-    payroll_tax,
+    is_late: isF29Late(period),
+    remnant_waits_in,
+    docs: month.docs.map(({ rut: _, noted_at: __, ...doc }) => doc),
   };
 }
 

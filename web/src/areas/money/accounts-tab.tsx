@@ -1,6 +1,6 @@
 import { Plus, Wallet } from "lucide-react";
 import { useState } from "react";
-import { formatMoney, joined, sumOf } from "../../base";
+import { formatMoney, joined, parseDate, sumOf, todayIso } from "../../base";
 import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -33,7 +33,8 @@ function AccountList({ accounts, onChange }: AccountListProps) {
   const archived = accounts.length - active.length;
   const shown = withArchived ? accounts : active;
   const open = accounts.find(account => account.uid === query.cuenta);
-  const close = () => setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null, monto: null, nota: null });
+  const close = () =>
+    setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null, monto: null, nota: null, fecha: null });
   const add = can("dinero.registrar") && (
     <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>
       Nueva cuenta
@@ -88,6 +89,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
           outside={query.traspaso}
           amount={Number(query.monto) || null}
           note={query.nota ?? ""}
+          date={parseDate(query.fecha ?? "") ?? todayIso()}
           onSaved={onChange}
           onClose={close}
         />

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { formatMoney, joined, todayIso } from "../../base";
+import { formatMoney, joined } from "../../base";
 import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -26,6 +26,7 @@ interface TransferDialogProps {
   /** What it begins with. */
   amount: number | null;
   note: string;
+  date: string;
   onSaved(accounts: MoneyAccount[]): void;
   onClose(): void;
 }
@@ -43,7 +44,7 @@ function NeedsAccount({ onClose }: { onClose(): void }) {
   );
 }
 
-function Transfer({ accounts, outside, amount: proposed, note, onSaved, onClose }: TransferDialogProps) {
+function Transfer({ accounts, outside, amount: proposed, note, date: day, onSaved, onClose }: TransferDialogProps) {
   const toast = useToast();
   const all = allAccounts(accounts);
   const leaves = accountOutside(all, outside);
@@ -58,7 +59,7 @@ function Transfer({ accounts, outside, amount: proposed, note, onSaved, onClose 
   );
   const to = others.find(account => account.uid === chosen?.uid) ?? others[0]!;
   const [amount, setAmount] = useState(proposed);
-  const [date, setDate] = useState<string | null>(todayIso());
+  const [date, setDate] = useState<string | null>(day);
   const [notes, setNotes] = useState(note);
   const byUid = (uid: string) => all.find(account => account.uid === uid)!;
 

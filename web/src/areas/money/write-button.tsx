@@ -21,14 +21,17 @@ interface NotePaymentProps {
   amount?: number;
   /** By which its payment is known later. */
   note?: string;
+  /** Today, unless given. */
+  date?: string | null;
 }
 
 /** Leads to a transfer out of the business, to the account of this name. */
-export function NotePayment({ to, amount, note }: NotePaymentProps) {
-  const more = `${amount ? `&monto=${amount}` : ""}${note ? `&nota=${encodeURIComponent(note)}` : ""}`;
+export function NotePayment({ to, amount, note, date }: NotePaymentProps) {
+  const known = { monto: amount, nota: note, fecha: date };
+  const more = Object.entries(known).map(([key, value]) => (value ? `&${key}=${encodeURIComponent(value)}` : ""));
   return (
     useSession().can("dinero.registrar") && (
-      <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${more}`}>Anotar el pago</Link>
+      <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${more.join("")}`}>Anotar el pago</Link>
     )
   );
 }

@@ -1,5 +1,5 @@
 import { HandCoins } from "lucide-react";
-import { formatDate, formatMoney, formatMonth, formatRut, joined } from "../../base";
+import { formatDate, formatMoney, formatMonth, formatRut, joined, sumOf } from "../../base";
 import type { PayrollMonth, PayrollRow, Worker } from "../../base/api";
 import { call } from "../../core/backend";
 import type { Path } from "../../core/paths";
@@ -21,7 +21,7 @@ export function MonthTab({ period }: { period: string }) {
           <>
             {!data.indicators_saved && <Unconfirmed month={data} />}
             <Payslips month={data} />
-            <WhatFollows period={period} />
+            <WhatFollows month={data} />
           </>
         )
       }
@@ -137,8 +137,10 @@ function Payslips({ month }: { month: PayrollMonth }) {
   );
 }
 
-function WhatFollows({ period }: { period: string }) {
+function WhatFollows({ month: { period, rows } }: { month: PayrollMonth }) {
   const { can } = useSession();
+  const emitted = rows.filter(row => row.status === "emitida");
+  const lastPaid = emitted.map(row => row.pay_date ?? "").sort();
   return (
     <Notice title="Qué pasa después">
       El impuesto único de cada liquidación emitida se suma al código 48 del F29 del mes de pago. Las cotizaciones se
@@ -146,7 +148,13 @@ function WhatFollows({ period }: { period: string }) {
       <Link to={`/remuneraciones?tab=previred&periodo=${period}`}>Previred y libro</Link>.{" "}
       {can("contabilidad.ver") && <Link to="/contabilidad?tab=f29">Ver el F29</Link>}
       <p>
-        Emitir no descuenta nada de tus cuentas. {WAGES_PAID} <NotePayment to="Sueldos e impuestos" />
+        Emitir no descuenta nada de tus cuentas. {WAGES_PAID}{" "}
+        <NotePayment
+          to="Sueldos e impuestos"
+          amount={sumOf(emitted, row => row.to_pay)}
+          note={`Sueldos ${formatMonth(period)}`}
+          date={lastPaid.at(-1)}
+        />
       </p>
     </Notice>
   );

@@ -28,6 +28,7 @@ import {
   WholeField,
 } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
+import { NotePayment } from "../money/write-button";
 import { CONTRACTS, deductionsLabel, healthLabel, isWorkerId } from "./labels";
 import { PayslipPaper } from "./papers";
 import { FormSection, isOpen, MissingRut, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
@@ -249,7 +250,24 @@ function MonthCard({ slip, month, onChange, onDiscard }: MonthCardProps) {
           <DeductionRows rows={month.deductions} onChange={deductions => set({ deductions })} />
         </FormSection>
         <div className="pay-pair">
-          <MoneyField label="Anticipo pagado en el mes" placeholder="$0" {...figure(month, set, "advance")} />
+          <MoneyField
+            label="Anticipo pagado en el mes"
+            placeholder="$0"
+            hint={
+              <>
+                Aquí solo se descuenta. Su dinero sale de tu cuenta cuando lo anotas como traspaso hacia «Sueldos e
+                impuestos».{" "}
+                {month.advance > 0 && (
+                  <NotePayment
+                    to="Sueldos e impuestos"
+                    amount={month.advance}
+                    note={`Anticipo ${formatMonth(slip.period)}`}
+                  />
+                )}
+              </>
+            }
+            {...figure(month, set, "advance")}
+          />
         </div>
       </div>
     </Card>

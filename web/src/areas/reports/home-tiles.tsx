@@ -85,7 +85,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Compras"
           value={formatMoney(home.month_purchases_minor)}
-          hint="Neto, documentos registrados"
+          hint="Sin IVA ni importaciones"
           onClick={to("/compras?tab=documentos", "compras.ver")}
         />
       )}
@@ -93,7 +93,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Gastos"
           value={formatMoney(home.month_expenses_minor)}
-          hint="Neto, sin IVA"
+          hint="Sin IVA"
           onClick={to("/gastos", "dinero.ver")}
         />
       )}
@@ -171,10 +171,10 @@ function profitHint(home: HomeDashboard, seesPayroll: boolean) {
 }
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {
-  if (before <= 0) return { hint: `${formatDays(new Date().getDate())} del mes` };
+  if (before <= 0) return { hint: `Con IVA · ${formatDays(new Date().getDate())} del mes` };
   const growth = Math.round(((now - before) * 1_000_000) / before);
   return {
     tone: growth >= 0 ? ("success" as const) : ("warning" as const),
-    hint: `${changeText(growth)} vs. el mes anterior a esta fecha (${formatMoneyShort(before)})`,
+    hint: `Con IVA · ${changeText(growth)} vs. el mes anterior a esta fecha (${formatMoneyShort(before)})`,
   };
 }

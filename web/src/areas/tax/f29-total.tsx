@@ -1,6 +1,6 @@
 import { CheckCircle2, LockOpen } from "lucide-react";
 import { useState } from "react";
-import { currentMonth, formatDate, formatMoney, formatMonth, todayIso } from "../../base";
+import { currentMonth, formatDate, formatMoney, formatMonth } from "../../base";
 import type { F29Declared } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -23,13 +23,11 @@ import { formCodes, unknownCodes } from "./f29";
 /** `unsaved` tells what must be settled before the month can be declared. */
 export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | false }) {
   const [declaring, setDeclaring] = useState(false);
-  const { period, declared, filed_before, due_date, docs } = month.view;
+  const { period, declared, filed_before, due_date, is_late } = month.view;
   const codes = formCodes(month.view);
   const box = (code: number) => codes[code] ?? 0;
   const unknown = unknownCodes(month.view);
   const amount = (code: number) => (unknown.has(code) ? "Por saber" : formatMoney(box(code)));
-  const late =
-    !declared && !filed_before && due_date !== null && due_date < todayIso() && (docs.length > 0 || box(91) > 0);
   const waits = period >= currentMonth() ? "Podrás marcarlo como declarado cuando termine el mes." : unsaved;
   const badge = declared ? (
     <Badge tone="success">Declarado</Badge>
@@ -57,12 +55,14 @@ export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | fal
               },
           ]}
         />
-        {due_date && (
-          <small className={late ? "text-danger" : "muted"}>
-            {late
-              ? `Venció el ${formatDate(due_date)} y sigue en borrador: decláralo en sii.cl y márcalo aquí.`
-              : `Vence el ${formatDate(due_date)} (según tu configuración tributaria).`}
+        {is_late ? (
+          <small className="text-danger">
+            Venció{due_date && ` el ${formatDate(due_date)}`} y sigue en borrador: decláralo en sii.cl y márcalo aquí.
           </small>
+        ) : (
+          due_date && (
+            <small className="muted">Vence el {formatDate(due_date)} (según tu configuración tributaria).</small>
+          )
         )}
         {filed_before && (
           <small className="text-warning">
@@ -149,10 +149,10 @@ function DeclareDialog({ view, show, onClose }: Month & { onClose(): void }) {
   const { filed_before: before, result } = view;
   const unknown = unknownCodes(view);
   const drafted = (code: number) => (unknown.has(code) ? null : (result.codes[code] ?? null));
-  const [declared91, set91] = useStoredValue(before?.declared_91 ?? drafted(91), view);
-  const [declared77, set77] = useStoredValue(before?.declared_77 ?? drafted(77), view);
-  const [folio, setFolio] = useStoredValue(before?.folio ?? "", view);
-  const hint = (code: number) => before && drafted(code) !== null && `El borrador dice ${formatMoney(drafted(code)!)}`;
+  const [declared91, set91] = useStoredValue(drafted(91) ?? before?.declared_91 ?? null, view);
+  const [declared77, set77] = useStoredValue(drafted(77) ?? before?.declared_77 ?? null, view);
+  const [folio, setFolio] = useStoredValue("", view);
+  const hint = (filed?: number) => filed !== undefined && `La última vez declaraste ${formatMoney(filed)}`;
   const save = async () => {
     show(
       await call(
@@ -176,20 +176,20 @@ function DeclareDialog({ view, show, onClose }: Month & { onClose(): void }) {
       <p className="muted">
         Anota los montos reales del formulario que enviaste: el remanente declarado es el que se reajusta el próximo
         mes. El borrador queda bloqueado; puedes reabrirlo si lo necesitas.
-        {before && " Están los que declaraste la última vez: cámbialos si rectificaste."}
+        {before && " Si no rectificaste, escribe los que declaraste la última vez."}
       </p>
       <div className="columns">
         <MoneyField
           label="Total pagado (código 91)"
           placeholder="$0"
-          hint={hint(91)}
+          hint={hint(before?.declared_91)}
           value={declared91}
           onChange={set91}
         />
         <MoneyField
           label="Remanente para el mes siguiente (77)"
           placeholder="$0"
-          hint={hint(77)}
+          hint={hint(before?.declared_77)}
           value={declared77}
           onChange={set77}
         />
@@ -197,7 +197,7 @@ function DeclareDialog({ view, show, onClose }: Month & { onClose(): void }) {
           className="wide"
           label="Folio del formulario"
           optional
-          hint="Aparece en el certificado de declaración"
+          hint={before?.folio ? `El anterior era ${before.folio}` : "Aparece en el certificado de declaración"}
           maxLength={30}
           value={folio}
           onChange={setFolio}

@@ -44,6 +44,7 @@ const month = (period: string, more: Partial<F29View> = {}): F29View => ({
   utm_own: null,
   utm_next: null,
   due_date: null,
+  is_late: false,
   periods: [],
   payroll_tax: null,
   ...more,
@@ -94,17 +95,21 @@ test("a declared month is only read and copied, and reopened by who may", async 
 });
 
 test("a total that misses something is none, and a draft tells that it is late and what was filed before", async () => {
-  const result = calculateF29({
+  const input = {
     docs: [],
     manual: { 151: 900 },
     common_use_ppm: null,
     remnant: { period: "2025-03", remnant_amount: 500, utm_prev: 0, utm_cur: 0, utm_decimals: null },
     ppm: { ppm_rate_ppm: 1250, ppm_base_override: 0, ppm_credit: 0, ppm_loss: false },
-  });
+  };
+  const result = calculateF29(input);
   const filed_before = { declared_77: 7, declared_91: 5, folio: "88" };
   const due_date = "2025-04-20";
   fakeBackend({
-    f29: ({ period }) => month(period, { result, due_date, filed_before: period === "2025-02" ? filed_before : null }),
+    f29: ({ period }) =>
+      period === "2025-01"
+        ? month(period, { filed_before, result: calculateF29({ ...input, remnant: null }) })
+        : month(period, { result, due_date, ...(period === "2025-02" ? { filed_before } : { is_late: true }) }),
   });
   const copy = vi.spyOn(backend, "copy");
   await open("periodo=2025-03");
@@ -116,6 +121,9 @@ test("a total that misses something is none, and a draft tells that it is late a
   expect(document.body.textContent).toContain("Lo reabriste después de declarar $5");
   await click("Ya lo declaré");
   expect(labelled("Total pagado (código 91)").value).toBe("5");
+  await open("periodo=2025-01");
+  await click("Ya lo declaré");
+  expect(labelled("Total pagado (código 91)").value).toBe("900"); // as it was corrected
 });
 
 test("what is typed is neither declared nor left without a word, and a late answer stays with its month", async () => {

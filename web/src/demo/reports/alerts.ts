@@ -6,6 +6,7 @@ import {
   daysBetween,
   formatDate,
   formatMoney,
+  formatMonth,
   formatPesos,
   formatQty,
   groupBy,
@@ -15,6 +16,7 @@ import type { Alert, AlertLine, CalendarItem, Right } from "../../base/api";
 import { ALERT_KINDS } from "../../base/tables";
 import { supplierOf } from "../customers";
 import { receivables } from "../dues";
+import { f29DueDate, lateF29Months } from "../duties";
 import { activeExpenseCategories } from "../expenses";
 import { importing, isUnderWay } from "../imports";
 import { calendar, comesIn, moneyOverview, overdue, pendingOf } from "../money-ahead";
@@ -124,6 +126,25 @@ const RULES: Record<string, () => Finding> = {
       href: "/dinero?tab=calendario",
       action: "Ver qué debes",
       lines: payments.map(paymentLine),
+    };
+  },
+  f29_atrasado() {
+    const months = lateF29Months();
+    const link = (month: string) => `/contabilidad?tab=f29&periodo=${month}`;
+    return {
+      severity: "alta",
+      title:
+        months.length === 1
+          ? `El F29 de ${formatMonth(months[0]!)} sigue sin declarar`
+          : `${months.length} F29 siguen sin declarar`,
+      detail: "El plazo ya pasó: declara en sii.cl y márcalo aquí. Si ya lo hiciste, solo falta marcarlo.",
+      href: link(months.at(-1) ?? ""),
+      action: "Ver el F29",
+      lines: months.map(month => ({
+        label: formatMonth(month),
+        value: `venció el ${formatDate(f29DueDate(month))}`,
+        href: link(month),
+      })),
     };
   },
   pagos_proximos() {
