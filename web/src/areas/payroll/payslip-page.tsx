@@ -125,7 +125,7 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
     >
       <div className="pay-columns">
         <div className="stack">
-          <Amounts result={result} />
+          <Amounts slip={shown} />
           <NotesNotice notes={result.notes} severity="info" title="Para que sepas" />
         </div>
         <div ref={draft.fields} className="stack">
@@ -174,7 +174,7 @@ const Notices = ({ slip, error }: { slip: PayslipView; error: string | null }) =
   </>
 );
 
-const Amounts = ({ result }: { result: PayslipResult }) => (
+const Amounts = ({ slip: { period, result } }: { slip: PayslipView }) => (
   <Card title="Liquidación" subtitle="Cada monto explica de dónde sale">
     <div className="stack">
       <PayLines
@@ -200,6 +200,13 @@ const Amounts = ({ result }: { result: PayslipResult }) => (
           ]}
         />
       </div>
+      {result.advance > 0 && (
+        <small className="muted">
+          El anticipo tuvo su propio pago: si aún no sale de tu cuenta, anótalo como traspaso hacia «Sueldos e
+          impuestos».{" "}
+          <NotePayment to="Sueldos e impuestos" amount={result.advance} note={`Anticipo ${formatMonth(period)}`} />
+        </small>
+      )}
       <small className="muted">
         Base del impuesto único: {formatMoney(result.tax_base)}
         {result.tax_bracket > 0 && ` · tramo ${result.tax_bracket}`}
@@ -250,24 +257,7 @@ function MonthCard({ slip, month, onChange, onDiscard }: MonthCardProps) {
           <DeductionRows rows={month.deductions} onChange={deductions => set({ deductions })} />
         </FormSection>
         <div className="pay-pair">
-          <MoneyField
-            label="Anticipo pagado en el mes"
-            placeholder="$0"
-            hint={
-              <>
-                Aquí solo se descuenta. Su dinero sale de tu cuenta cuando lo anotas como traspaso hacia «Sueldos e
-                impuestos».{" "}
-                {month.advance > 0 && (
-                  <NotePayment
-                    to="Sueldos e impuestos"
-                    amount={month.advance}
-                    note={`Anticipo ${formatMonth(slip.period)}`}
-                  />
-                )}
-              </>
-            }
-            {...figure(month, set, "advance")}
-          />
+          <MoneyField label="Anticipo pagado en el mes" placeholder="$0" {...figure(month, set, "advance")} />
         </div>
       </div>
     </Card>
