@@ -172,7 +172,9 @@ private:
         if (document["receive_stock"].as_bool() && chance(15)) {
             names["reason"] = "Mal digitada";
             call("void_purchase", names);
-            return;
+            if (!chance(70)) return;
+            document["doc_number"] = fmt::format("B|{}", dice_());
+            names = {{"uid", (purchase = give("register_purchase", document)).at("uid")}};
         }
         debts_.push_back({names, number(purchase, "/total_minor") - number(purchase, "/paid_minor"), "pay_purchase",
                           plan_.orderly_stock && document.contains("order_uid") ? nullptr : "void_purchase"});

@@ -209,6 +209,13 @@ TEST(Imports, ARateFarFromTheLastOneIsAskedAboutAndCanBeCorrectedUntilTheClosing
     EXPECT_EQ(last_note(corrected), "Tipo de cambio corregido de 9435 a 943,5");
     EXPECT_EQ(figures(corrected, {"/rate_e6", "/calc/fob_clp", "/items/0/stock_unit_cost_e4"}),
               "943500000 283050 100011000");  // 9.435 and 6 % of it
+    // So was the estimate. A rate that moved is what it is there to be compared with.
+    auto estimate = [&](const json::value& import) {
+        return figures(import, {"/estimated_landed_clp", "/items/0/estimated_unit_cost_e4"});
+    };
+    EXPECT_EQ(estimate(corrected), "288711 100011000");
+    EXPECT_EQ(estimate(shop.call("update_import_rate", shop.args(R"("rateE6":980000000)"))), "288711 100011000");
+    shop.call("update_import_rate", shop.args(R"("rateE6":943500000)"));
     EXPECT_EQ(figures(shop.call("list_imports", R"({"view":"en_curso","query":""})"),
                       {"/0/fob_minor", "/0/landed_clp", "/0/has_estimates"}),
               "30000 288711 false");

@@ -122,6 +122,31 @@ TEST(Purchases, VoidingUndoesStockAndPaymentsAndFreesTheNumber) {
     shop.call("register_purchase", wrong);
 }
 
+TEST(Purchases, EnteredByHandUnderItsRightNumberItTakesThePlaceOfTheVoidedOne) {
+    Shop shop;
+    auto buy = [&](int number, const string& lines) {
+        return shop.call("register_purchase",
+                         shop.purchase(lines, fmt::format(R"("receive_stock":true,"confirmed":true,)"
+                                                          R"("doc_kind":"Factura","doc_number":"{}")",
+                                                          number)));
+    };
+    auto annul = [&](const json::value& purchase) {
+        shop.call("void_purchase", with_uid(purchase, R"(,"reason":"Número mal digitado")"));
+    };
+    string flour = shop.line(5000, 1200);
+    auto wrong = buy(17, flour), other = buy(18, shop.line(9000, 1500));
+    annul(wrong);
+    auto right = buy(71, flour);
+    EXPECT_THAT(shop.notes(right), testing::HasSubstr("Toma el lugar de COM-000001\n"));
+    EXPECT_EQ(at(shop.call("purchase", with_uid(wrong)), "/replaced_by/0/number"), "COM-000003");
+
+    // Nobody can tell which of two it corrects, and what has its correction needs no other.
+    annul(right);
+    annul(other);
+    auto third = buy(72, flour);
+    EXPECT_THAT(shop.notes(third), testing::Not(testing::HasSubstr("Toma el lugar")));
+}
+
 TEST(Purchases, AnInvoiceTakesThePlaceOfItsGuide) {
     Shop shop;
     auto guide = shop.call("register_purchase",
@@ -176,6 +201,8 @@ TEST(Purchases, WhatIsProbablyASlipIsAskedAboutOnce) {
               "Ya registraste COM-000001 de este proveedor, con el mismo día y total"},
              {shop.purchase(shop.line(1000, 10000) + "," + drill), costs},
              {shop.purchase(shop.line(1000, 100)), "Anotas Harina a $100, y hasta ahora te costaba $1.000"},
+             {shop.purchase(shop.line(1000, 1190)),
+              "Anotas Harina a $1.190, que son los $1.000 de antes más IVA: el costo va sin IVA"},
          })
         EXPECT_EQ(shop.refused("register_purchase", args), doubt);
     shop.call("register_purchase", shop.purchase(shop.line(2000, 1000), R"("receive_stock":true,"confirmed":true)"));

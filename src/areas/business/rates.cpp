@@ -61,6 +61,11 @@ void set_rate(Change& change, const string& currency, const string& date, int64_
     change.audit("moneda.tasa", "moneda", currency, before, stored());
 }
 
+bool far_apart(int64_t one_e6, int64_t other_e6) {
+    auto [lower, higher] = std::minmax(one_e6, other_e6);
+    return Wide(higher) * 4 > Wide(lower) * 5;
+}
+
 void require_likely_rate(const View& view, const string& currency, const string& date, int64_t rate_e6,
                          optional<int64_t> import_id) {
     auto known = view.row<KnownRate>(
@@ -70,9 +75,7 @@ void require_likely_rate(const View& view, const string& currency, const string&
         "  WHERE currency_code = ?1 AND rate_e6 > 0 AND is_scenario = 0 AND stage <> 'anulada' AND id IS NOT ?3)"
         " ORDER BY abs(julianday(day) - julianday(?2)), id LIMIT 1",
         currency, date, import_id);
-    if (!known) return;
-    auto [lower, higher] = std::minmax(rate_e6, known->rate_e6);
-    if (Wide(higher) * 4 > Wide(lower) * 5)
+    if (known && far_apart(rate_e6, known->rate_e6))
         throw Error("por_confirmar",
                     fmt::format("escribiste {} pesos por 1 {}, y el {} anotaste {}", decimal_text(rate_e6, 6), currency,
                                 dmy_date_text(known->date), decimal_text(known->rate_e6, 6)));

@@ -95,6 +95,15 @@ void replace_items(Change& change, int64_t id, const CheckedImport& checked, con
     }
 }
 
+// A mistyped rate has made a wrong estimate as well.
+void correct_estimate(Change& change, const ImportHeader& before) {
+    ImportDetail import = load_import(change, before.uid);
+    auto rate_e6 = import.header.rate_e6;
+    bool mistyped = before.rate_e6 && rate_e6 && before.currency_code == import.header.currency_code &&
+                    far_apart(*before.rate_e6, *rate_e6);
+    if (mistyped && before.estimated_landed_clp) save_estimate(change, import);
+}
+
 ImportDetail create_import(Change& change, const optional<string>& eta) {
     ImportDetail import{};
     ImportHeader& header = import.header;
@@ -140,6 +149,7 @@ ImportDetail save_import(Change& change, const ImportInput& typed, const optiona
     }
     write_terms(change, stored->header.id, checked);
     replace_items(change, stored->header.id, checked, stored->items);
+    correct_estimate(change, stored->header);
     return import_within_range(change, stored->header.uid);
 }
 
@@ -155,6 +165,7 @@ ImportDetail update_import_rate(Change& change, const string& uid, int64_t rate_
         require_likely_rate(change, header.currency_code, header.purchase_date.value_or(change.today), rate_e6,
                             header.id);
     change.run("UPDATE imports SET rate_e6 = ?2, updated_at = ?3 WHERE id = ?1", header.id, rate_e6, change.now);
+    correct_estimate(change, header);
     string before = header.rate_e6 ? fmt::format("de {} ", decimal_text(*header.rate_e6, 6)) : "";
     change.note("importacion.editar", "importacion", uid,
                 fmt::format("Tipo de cambio corregido {}a {}", before, decimal_text(rate_e6, 6)));

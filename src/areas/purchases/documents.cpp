@@ -1,4 +1,5 @@
 // The suppliers' documents: registering one, paying it, voiding it.
+#include "areas/business/profile.hpp"
 #include "areas/purchases/purchases.hpp"
 #include "areas/purchases/suppliers.hpp"
 #include "areas/stock/movements.hpp"
@@ -25,7 +26,7 @@ struct CheckedPurchase {
 };
 
 // Only the user can tell whether the supplier sent more, or his document is registered already.
-void doubt_order(const View& view, const CheckedPurchase& document, vector<string>& doubts) {
+void doubt_order(View& view, const CheckedPurchase& document, vector<string>& doubts) {
     if (!document.order) return;
     auto& number = document.order->summary.number;
     auto lines = order_lines(view, document.order->id);
@@ -43,12 +44,16 @@ void doubt_order(const View& view, const CheckedPurchase& document, vector<strin
                                      join(beyond, ", ")));
 }
 
-// Without a number, or after its guide, a document could be one that is registered already.
-void doubt_twin(const View& view, const CheckedPurchase& document, vector<string>& doubts) {
-    if (!doubts.empty()) return;
-    vector<int64_t> goods;
+string products_of(const CheckedPurchase& document) {  // for json_each
+    vector<int64_t> products;
     for (auto& [line, product, amounts] : document.priced.lines)
-        if (product) goods.push_back(product->id);
+        if (product) products.push_back(product->id);
+    return fmt::format("[{}]", fmt::join(products, ","));
+}
+
+// Without a number, or after its guide, a document could be one that is registered already.
+void doubt_twin(View& view, const CheckedPurchase& document, vector<string>& doubts) {
+    if (!doubts.empty()) return;
     auto twin = view.row<string>(
         "SELECT iif(guide, 'si es la factura de la guía de despacho ' || ifnull(supplier_doc_number || ' ', '') ||"
         "   '(' || number || '), regístrala desde esa guía',"
@@ -59,22 +64,39 @@ void doubt_twin(const View& view, const CheckedPurchase& document, vector<string
         " OR total_minor = ?2 AND total_minor > 0"
         "  AND (guide OR issue_date = ?3 AND (supplier_doc_number IS NULL OR ?4 IS NULL)) ORDER BY id DESC LIMIT 1",
         document.supplier.id, document.priced.totals.total_minor, document.issue_date, document.doc_number,
-        document.doc_kind, fmt::format("[{}]", fmt::join(goods, ",")));
+        document.doc_kind, products_of(document));
     if (twin) doubts.push_back(*twin);
 }
 
-// A figure too many or too few makes a cost ten times another one.
-void doubt_costs(const View& view, const CheckedPurchase& document, vector<string>& doubts) {
+struct KnownCosts {
+    string product_uid;
+    int64_t usual;
+    RECORD(product_uid, usual)
+
+    int64_t last(View& view) const {
+        auto prices = price_history(view, product_uid);
+        return prices.empty() ? usual : prices[0].unit_price_minor;
+    }
+};
+
+// A figure too many or too few makes a cost ten times another one, and one copied with its VAT a fifth dearer.
+void doubt_costs(View& view, const CheckedPurchase& document, vector<string>& doubts) {
     if (!view.can("costos.ver")) return;
     constexpr int64_t far_off = 5, dearer_than_sold = 2;
+    auto vat_ppm = vat_rate_ppm(view);
     for (auto& [line, product, amounts] : document.priced.lines) {
         int64_t cost = line.unit_price_minor;
         if (!product || cost == 0) continue;
-        int64_t usual =
-            mul_div(view.value<int64_t>("SELECT avg_cost_e4 FROM products WHERE id = ?1", product->id), 1, 10'000);
+        auto known =
+            view.value<KnownCosts>("SELECT uid, (avg_cost_e4 + 5000) / 10000 FROM products WHERE id = ?1", product->id);
+        int64_t usual = known.usual;
         string typed = fmt::format("anotas {} a {}", product->name, format_pesos(cost));
         if (usual > 0 && (cost / far_off >= usual || usual / far_off >= cost))
             doubts.push_back(fmt::format("{}, y hasta ahora te costaba {}", typed, format_pesos(usual)));
+        else if (auto last = known.last(view);
+                 vat_ppm && line.taxable && cost > last && without_vat(cost, *vat_ppm) == last)
+            doubts.push_back(
+                fmt::format("{}, que son los {} de antes más IVA: el costo va sin IVA", typed, format_pesos(last)));
         else if (product->price_minor > 0 && cost / dearer_than_sold >= product->price_minor)
             doubts.push_back(fmt::format("{}, y lo vendes a {} sin IVA", typed, format_pesos(product->price_minor)));
     }
@@ -87,7 +109,7 @@ struct GuidedGoods {
 };
 
 // The stock is what the invoice says, and what came could be more.
-void doubt_goods(const View& view, const CheckedPurchase& document, vector<string>& doubts) {
+void doubt_goods(View& view, const CheckedPurchase& document, vector<string>& doubts) {
     if (!document.guide || !document.guide->received_stock) return;
     for (auto& goods : view.rows<GuidedGoods>(
              "SELECT p.id, sum(i.qty_milli), p.name FROM purchase_items i JOIN products p ON p.id = i.product_id"
@@ -102,7 +124,7 @@ void doubt_goods(const View& view, const CheckedPurchase& document, vector<strin
     }
 }
 
-void require_sure(const View& view, const CheckedPurchase& document) {
+void require_sure(View& view, const CheckedPurchase& document) {
     vector<string> doubts;
     for (auto* doubt : {doubt_order, doubt_twin, doubt_goods, doubt_costs}) doubt(view, document, doubts);
     if (!doubts.empty()) throw Error("por_confirmar", join(doubts, "; además, "));
@@ -177,11 +199,21 @@ void void_receipt(Change& change, int64_t id) {
 
 // The voided purchase that this one corrects: the user made it anew from there, or it has the same document.
 optional<int64_t> find_replaced(const View& view, const PurchaseInput& input, const CheckedPurchase& document) {
-    return view.row<int64_t>(
+    auto same = view.row<int64_t>(
         "SELECT id FROM purchases WHERE status = 'anulada' AND (uid = ?1 OR (supplier_id = ?2 AND"
         " supplier_doc_kind = ?3 AND supplier_doc_number = ?4 || ' (anulado ' || number || ')'))"
         " ORDER BY uid IS ?1 DESC, id DESC LIMIT 1",
         input.replaces_uid, document.supplier.id, document.doc_kind, document.doc_number);
+    if (same) return same;
+    // Its number was the mistake. What the supplier brought that day is told by its goods, unless that leaves a choice.
+    auto alike = view.rows<int64_t>(
+        "SELECT id FROM purchases WHERE supplier_id = ?1 AND issue_date = ?2 AND status = 'anulada'"
+        " AND (total_minor = ?3 OR id IN (SELECT purchase_id FROM purchase_items JOIN json_each(?4)"
+        "  ON product_id = value))"
+        " AND NOT EXISTS (SELECT 1 FROM document_links WHERE target_type = 'COM' AND target_id = purchases.id"
+        "  AND source_type = 'COM') LIMIT 2",
+        document.supplier.id, document.issue_date, document.priced.totals.total_minor, products_of(document));
+    return alike.size() == 1 ? optional(alike[0]) : nullopt;
 }
 
 // When none of the goods keeps stock, the receipt stands voided and there is none to tell.
@@ -286,7 +318,10 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
         note("Asociado a la orden " + document.order->summary.number + recosted_text(recosted));
     }
     auto replaced = find_replaced(change, input, document);
-    if (replaced) link_documents(change, {"COM", id}, {"COM", *replaced}, "referencia");
+    if (replaced) {
+        link_documents(change, {"COM", id}, {"COM", *replaced}, "referencia");
+        note("Toma el lugar de " + change.value<string>("SELECT number FROM purchases WHERE id = ?1", replaced));
+    }
     if (input.receive_stock)
         if (auto receipt =
                 receive(change, document, id, replaced, guide ? guide->summary.issue_date : document.issue_date))

@@ -50,6 +50,10 @@ type KnownRate = Pick<ExchangeRateRow, "currency_code" | "rate_date" | "rate_e6"
 /** Where rates are noted. Imports add theirs. */
 export const rateSources: ((butImport?: string) => KnownRate[])[] = [() => business.rates];
 
+/** One of them is a slip: rates do not move that far while an import is on its way. */
+export const areFarApart = (one_e6: number, other_e6: number) =>
+  Math.max(one_e6, other_e6) * 4 > Math.min(one_e6, other_e6) * 5;
+
 /** Asks about a rate that lies far from the one known for the nearest day. */
 export function requireLikelyRate(currency: string, date: string, rate_e6: number, butImport?: string) {
   const away = (rate: KnownRate) => Math.abs(daysBetween(rate.rate_date, date));
@@ -57,7 +61,7 @@ export function requireLikelyRate(currency: string, date: string, rate_e6: numbe
     .flatMap(rates => rates(butImport))
     .filter(rate => rate.currency_code === currency)
     .sort((one, other) => away(one) - away(other));
-  if (!known || Math.max(rate_e6, known.rate_e6) * 4 <= Math.min(rate_e6, known.rate_e6) * 5) return;
+  if (!known || !areFarApart(rate_e6, known.rate_e6)) return;
   const [typed, noted] = [rate_e6, known.rate_e6].map(rate => plainDecimal(rate, 6));
   refuse(
     `Escribiste ${typed} pesos por 1 ${currency}, y el ${formatDate(known.rate_date)} anotaste ${noted}.`,

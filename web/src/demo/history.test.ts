@@ -99,13 +99,13 @@ function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boug
   }
   /** Its costs were mistyped, which is found out after some of its goods were sold. */
   async function correct() {
-    const { uid, lines, doc_kind } = await call("purchase", { uid: pick(purchases) });
+    const { uid, lines, doc_kind, issue_date } = await call("purchase", { uid: pick(purchases) });
     if (!doc_kind) await call("void_purchase", { uid, reason: "Costo mal digitado" });
     const right = lines.map(line => ({ ...line, unit_cost_minor: cost() }));
     const replaces_uid = pick([uid, uid, null]);
     const input = {
       supplier_uid,
-      issue_date: date(),
+      issue_date: pick([issue_date, date()]),
       lines: right,
       receive_stock: true,
       replaces_uid,

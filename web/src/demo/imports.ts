@@ -15,7 +15,7 @@ import type {
   TransportMode,
 } from "../base/api";
 import { INCOTERMS } from "../base/tables";
-import { rateSources, requireLikelyRate } from "./business";
+import { areFarApart, rateSources, requireLikelyRate } from "./business";
 import { averageOf } from "./costs";
 import { supplierOf } from "./customers";
 import { paidOf, paymentsOf, recordPayment, voidPayments } from "./money";
@@ -351,6 +351,19 @@ function foundImports(view: string, query: string) {
   ).map(importRow);
 }
 
+function saveEstimate(folder: Import) {
+  const { calc } = importDetail(folder);
+  Object.assign(folder, { estimated_landed_clp: calc.landed_clp, estimated_at: now() });
+  for (const [place, item] of folder.items.entries()) item.estimated_unit_cost_e4 = calc.items[place]!.unit_cost_e4;
+}
+
+/** A mistyped rate has made a wrong estimate as well. */
+function correctEstimate(folder: Import, currencyBefore: string, rateBefore: number | null) {
+  const { rate_e6, currency_code, estimated_at } = folder;
+  const mistyped = rateBefore && rate_e6 && currencyBefore === currency_code && areFarApart(rateBefore, rate_e6);
+  if (mistyped && estimated_at) saveEstimate(folder);
+}
+
 export const importOperations = {
   incoterms: () => INCOTERMS,
   list_imports: ({ view, query, stretch }) => stretchOf(foundImports(view, query), stretch),
@@ -365,7 +378,9 @@ export const importOperations = {
     const sameRate = before?.rate_e6 === rate_e6 && before.currency_code === currency_code;
     if (rate_e6 && currency_code !== "CLP" && !sameRate && !input.rate_confirmed)
       requireLikelyRate(currency_code, purchase_date ?? clock.today, rate_e6, before?.uid);
+    const [currencyBefore, rateBefore] = [before?.currency_code ?? currency_code, before?.rate_e6 ?? null];
     const folder = before ? Object.assign(before, fields) : addImport(fields);
+    correctEstimate(folder, currencyBefore, rateBefore);
     if (!before) folder.eta = text(input.eta);
     else if (input.eta && input.eta !== folder.eta) setEta(folder, input.eta, null);
     return told(folder, before ? "Importación modificada" : `${folder.number} creada como cotización`);
@@ -378,6 +393,7 @@ export const importOperations = {
     if (rateE6 === before) return importDetail(folder);
     if (!confirmed) requireLikelyRate(currency_code, purchase_date ?? clock.today, rateE6, uid);
     folder.rate_e6 = rateE6;
+    correctEstimate(folder, currency_code, before);
     followLanded(folder);
     const from = !!before && `de ${plainDecimal(before, 6)}`;
     return told(folder, joined(" ", "Tipo de cambio corregido", from, `a ${plainDecimal(rateE6, 6)}`));
@@ -410,9 +426,7 @@ export const importOperations = {
     if (date) folder[date] ??= clock.today;
     const news = joined(" · ", `Etapa: ${STAGES[stage].label}`, text(note));
     if (!confirms || folder.estimated_at) return told(folder, news);
-    const { calc } = importDetail(folder);
-    Object.assign(folder, { estimated_landed_clp: calc.landed_clp, estimated_at: now() });
-    for (const [place, item] of folder.items.entries()) item.estimated_unit_cost_e4 = calc.items[place]!.unit_cost_e4;
+    saveEstimate(folder);
     return told(folder, `${news} · se guardó el costo estimado para compararlo al cerrar`);
   }),
   change_import_eta: change("importacion.eta", ({ uid, eta, reason }) => {

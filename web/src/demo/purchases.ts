@@ -1,6 +1,6 @@
 import { pesosOf } from "../areas/catalog/pricing";
 import { givesCredit, hidesVat, isBoleta, isGuide } from "../areas/documents/kinds";
-import { addDays, formatMoney, formatQty, groupBy, joined, present, sumOf } from "../base";
+import { addDays, formatMoney, formatQty, groupBy, joined, netFromGross, present, sumOf } from "../base";
 import type {
   BuyLineInput,
   CountedGoods,
@@ -13,6 +13,7 @@ import type {
   PurchaseOrderSummary,
   PurchaseSummary,
 } from "../base/api";
+import { vatRate } from "./business";
 import { averageOf, placeOf } from "./costs";
 import { supplierOf } from "./customers";
 import { priceBuyLines } from "./lines";
@@ -122,14 +123,18 @@ function doubtedTwin({ supplier_uid, doc_kind, doc_number, issue_date, totals, l
     : `ya registraste ${twin.number} de este proveedor, con el mismo día y total`;
 }
 
-/** A figure too many or too few makes a cost ten times another one. */
-function doubtedCost({ product_uid, unit_cost_minor: cost }: PurchaseLine) {
+/** A figure too many or too few makes a cost ten times another one, and one copied with its VAT a fifth dearer. */
+function doubtedCost({ product_uid, unit_cost_minor: cost, taxable }: PurchaseLine) {
   const product = byUid(stock.products, product_uid);
   if (!product || cost === 0) return null;
   const usual = pesosOf(product.cost_e4);
   const typed = `anotas ${product.name} a ${formatMoney(cost)}`;
   if (usual > 0 && (Math.floor(cost / 5) >= usual || Math.floor(usual / 5) >= cost))
     return `${typed}, y hasta ahora te costaba ${formatMoney(usual)}`;
+  const last = purchaseOperations.price_history({ productUid: product.uid })[0]?.unit_price_minor ?? usual;
+  const rate_ppm = vatRate();
+  if (rate_ppm !== null && taxable && cost > last && netFromGross(cost, rate_ppm) === last)
+    return `${typed}, que son los ${formatMoney(last)} de antes más IVA: el costo va sin IVA`;
   const price = product.price_minor;
   return price > 0 && Math.floor(cost / 2) >= price && `${typed}, y lo vendes a ${formatMoney(price)} sin IVA`;
 }
@@ -350,7 +355,20 @@ function replacedBy(purchase: Purchase, uid: string | null | undefined) {
     doc_kind === purchase.doc_kind &&
     doc_number === `${purchase.doc_number} (anulado ${number})`;
   const voided = buying.purchases.filter(one => one.status === "anulada");
-  return byUid(voided, uid) ?? voided.filter(one => purchase.doc_kind && purchase.doc_number && isSame(one)).at(-1);
+  const same =
+    byUid(voided, uid) ?? voided.filter(one => purchase.doc_kind && purchase.doc_number && isSame(one)).at(-1);
+  if (same) return same;
+  // Its number was the mistake. What the supplier brought that day is told by its goods, unless that leaves a choice.
+  const bought = purchase.lines.flatMap(line => line.product_uid ?? []);
+  const alike = voided.filter(
+    one =>
+      one.supplier_uid === purchase.supplier_uid &&
+      one.issue_date === purchase.issue_date &&
+      (one.totals.total_minor === purchase.totals.total_minor ||
+        one.lines.some(line => bought.includes(line.product_uid ?? ""))) &&
+      !Object.values(buying.replaced).includes(one.uid),
+  );
+  return alike.length === 1 ? alike[0] : undefined;
 }
 
 function receivePurchase(purchase: Purchase, replaced: Purchase | undefined, date: string) {
@@ -512,7 +530,10 @@ export const purchaseOperations = {
       followCharged(order);
     }
     const replaced = replacedBy(purchase, input.replaces_uid);
-    if (replaced) buying.replaced[purchase.uid] = replaced.uid;
+    if (replaced) {
+      buying.replaced[purchase.uid] = replaced.uid;
+      tell(purchase, `Toma el lugar de ${replaced.number}`);
+    }
     if (input.receive_stock) receivePurchase(purchase, replaced, (guide ?? purchase).issue_date);
     const { total_minor } = purchase.totals;
     if (total_minor > 0 && input.paid_method) {

@@ -33,17 +33,22 @@ interface CostFieldProps {
 
 export function CostField(props: CostFieldProps) {
   const { cost, sheet, stored, unit, rate, fixed, onChange } = props;
-  const { hint = "Lo que te cuesta a ti, sin IVA si lo recuperas" } = props;
+  const {
+    hint = rate === null ? "Lo que te cuesta a ti" : "Lo que te cuesta a ti. Con boleta, el IVA es parte del costo",
+  } = props;
+  const label = rate === null ? "Costo" : "Costo (sin IVA)";
   if (fixed) {
     const hint =
-      "Costo promedio actual. Ya tiene movimientos de stock: lo mueven las compras y los ajustes de inventario." +
+      "El promedio de lo que tienes: desde que compraste, lo mueven tus compras. ¿Está mal? Anula la compra mal " +
+      "anotada y regístrala de nuevo. Si lo malo es el costo del stock inicial, deja el stock en 0 con un ajuste y " +
+      "agrégalo de nuevo con su costo." +
       (stored ? " Tiene una hoja de costo guardada como referencia." : "");
-    return <MoneyField label="Costo" disabled hint={hint} value={cost} onChange={() => {}} />;
+    return <MoneyField label={label} disabled hint={hint} value={cost} onChange={() => {}} />;
   }
   return (
     <div className="stack tight">
       <MoneyField
-        label="Costo"
+        label={label}
         disabled={!!sheet}
         value={cost}
         onChange={cost => onChange({ cost })}

@@ -158,7 +158,7 @@ export function ProductEditor(props: ProductEditorProps) {
           fixed={product?.cost_paid}
           hint={
             product?.has_movements
-              ? "El que escribas vale para todo lo que tienes, y también para lo ya vendido"
+              ? "Corrígelo antes de tu próxima compra: vale para todo lo que tienes, y también para lo ya vendido"
               : undefined
           }
           onChange={change}

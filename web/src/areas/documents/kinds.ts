@@ -29,4 +29,8 @@ export const isBoleta = (kind: string | null) => siiTypeOf(kind, { tax_minor: 1,
 /** Of a dispatch. Its invoice takes its place, and brings the VAT that is a credit. */
 export const isGuide = (kind: string | null) => siiTypeOf(kind, { tax_minor: 1, exempt_minor: 0 }) === null;
 
+/** Over prices that are copied from a document, which may have them with VAT or without. */
+export const costHeader = (withVat: boolean, taxed: boolean) =>
+  `Costo unitario${withVat ? " (con IVA)" : taxed ? " (sin IVA)" : ""}`;
+
 export const givesCredit = (kind: string | null) => !isBoleta(kind) && !isGuide(kind);

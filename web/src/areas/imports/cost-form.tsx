@@ -132,10 +132,10 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
             quita después el estimado: mientras tanto se suman los dos.
           </Notice>
         )}
-        {hasArrived(folder) && (
+        {hasArrived(folder) && !(form.recoverable_tax && (stored?.recoverable_tax ?? true)) && (
           <Notice>
-            La mercadería que ya recibiste costará más, también la que ya vendiste. Después de guardar, revisa tus
-            precios.
+            Cambia el costo de la mercadería que ya recibiste, también de la que ya vendiste. Después de guardar, revisa
+            tus precios.
           </Notice>
         )}
         <Amount form={form} set={set} folder={folder} />

@@ -112,20 +112,16 @@ function Folder({ folder, onChange }: FolderProps) {
         <Figures folder={folder} onCorrect={acts ? () => setDialog("rate") : undefined} />
         <ArrivalTile folder={folder} onEdit={acts && stage !== "recibida" ? () => setDialog("eta") : undefined} />
       </div>
-      {lines.some(isStockedApart) && (
-        <Notice tone="warning" title="El costo cambió después de recibir">
-          Tu stock entró con el costo del día en que llegó y este cambio no lo toca. Mira abajo con cuánto entró cada
-          producto y revisa sus precios de venta.
-        </Notice>
-      )}
       <Card
         flush
         title="Costo por producto"
         subtitle={
           "Cuánto te cuesta cada unidad puesta en tu bodega. " +
-          (hasArrived(folder)
-            ? "Lo que ya recibiste cuesta lo mismo, también lo vendido."
-            : "Al recibir, entra a stock con este costo.")
+          (lines.some(isStockedApart)
+            ? "Lo que recibiste quedó en stock con el costo de ese día."
+            : hasArrived(folder)
+              ? "Lo que ya recibiste cuesta lo mismo, también lo vendido."
+              : "Al recibir, entra a stock con este costo.")
         }
       >
         <Table className="comex-products" columns={COLUMNS} rows={lines} />

@@ -20,6 +20,7 @@ import {
   useToast,
 } from "../../ui";
 import { pesosOf } from "../catalog/pricing";
+import { costHeader } from "../documents/kinds";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { type StockLine, StockLines, stockIn, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
 
@@ -75,7 +76,7 @@ const columnsFor = (costing: Costing, costs: boolean): Some<LineColumn<EntryLine
   costs && {
     kind: "money",
     field: "cost_minor",
-    header: `Costo unitario ${costing.withTax ? "(con IVA)" : "(neto)"}`,
+    header: costHeader(costing.withTax, true),
     width: "12rem",
     optional: true,
     finishes: true,

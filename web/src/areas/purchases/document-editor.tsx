@@ -24,11 +24,11 @@ import {
 import { SettledNotice } from "../business/reason-to-void";
 import { useVat } from "../business/vat";
 import { useFreeLines } from "../documents/free-lines";
-import { givesCredit, isBoleta, isGuide, TAX_DOCUMENT_KINDS } from "../documents/kinds";
+import { costHeader, givesCredit, isBoleta, isGuide, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
-import { asInput, COST_HEADER, editable, type Line, LinesCard, SummaryCard, written } from "./lines";
+import { asInput, editable, type Line, LinesCard, SummaryCard, written } from "./lines";
 import { useNewProducts } from "./new-products";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
@@ -123,7 +123,7 @@ function DocumentEditor(opened: Opened) {
   });
   const free = useFreeLines({
     title: "¿Comprar a $0?",
-    price: COST_HEADER,
+    price: costHeader(isBoleta(form.kind), rate_ppm !== null),
     meant: "Está bien si es un regalo o una muestra.",
   });
   const missed = useNewProducts();
@@ -181,7 +181,11 @@ function DocumentEditor(opened: Opened) {
             lines={lines}
             rate_ppm={boleta ? null : rate_ppm}
             taxLabel={isGuide(form.kind) ? "IVA" : undefined}
-          />
+          >
+            <br />
+            El total debe ser el del documento.
+            {!boleta && rate_ppm !== null && " Si te da más, quizás escribiste los costos con IVA."}
+          </SummaryCard>
           {replaced && !before && replaced.paid_minor > 0 && (
             <Notice tone="warning" title={`Ya habías pagado ${formatMoney(replaced.paid_minor)}`}>
               Esos pagos se anulan con {documentTitle(replaced)}: después de registrar, anótalos de nuevo con «Registrar

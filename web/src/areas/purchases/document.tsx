@@ -21,7 +21,7 @@ import {
 import { ReasonToVoid } from "../business/reason-to-void";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
-import { givesCredit, isGuide } from "../documents/kinds";
+import { costHeader, givesCredit, isBoleta, isGuide } from "../documents/kinds";
 import { PaymentsMade } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
@@ -32,7 +32,7 @@ export default function PurchasePage({ uid }: { uid: string }) {
   return <Loaded from={purchase}>{data => <Purchase purchase={data} onChange={purchase.set} />}</Loaded>;
 }
 
-const columns = (withVat: boolean): Column<PurchaseLine>[] => [
+const columns = (withVat: boolean, boleta: boolean): Column<PurchaseLine>[] => [
   {
     key: "description",
     header: "Descripción",
@@ -44,7 +44,12 @@ const columns = (withVat: boolean): Column<PurchaseLine>[] => [
     ),
   },
   { key: "qty", header: "Cantidad", align: "right", render: line => formatQty(line.qty_milli) },
-  { key: "cost", header: "Costo unit.", align: "right", render: line => formatMoney(line.unit_cost_minor) },
+  {
+    key: "cost",
+    header: costHeader(boleta, withVat),
+    align: "right",
+    render: line => formatMoney(line.unit_cost_minor),
+  },
   { key: "total", header: "Total", align: "right", render: line => formatMoney(line.net_minor) },
 ];
 
@@ -139,7 +144,11 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
           />
         )}
         <Card flush title="Detalle">
-          <Table columns={columns(purchase.totals.tax_minor > 0)} rows={purchase.lines} rowKey={line => line.line_no} />
+          <Table
+            columns={columns(purchase.totals.tax_minor > 0, isBoleta(purchase.doc_kind))}
+            rows={purchase.lines}
+            rowKey={line => line.line_no}
+          />
         </Card>
         <AttachmentsPanel entity="compra" uid={uid} />
         <Remarks text={purchase.notes} />

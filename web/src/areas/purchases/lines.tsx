@@ -39,7 +39,7 @@ import {
 import { ProductEditor } from "../catalog/editor";
 import { pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
-import { isBoleta } from "../documents/kinds";
+import { costHeader, isBoleta } from "../documents/kinds";
 import { TypedTotals } from "../documents/typed-totals";
 import "./purchases.css";
 
@@ -107,10 +107,13 @@ const NoProduct = ({ create }: { create: false | (() => void) }) => (
   </>
 );
 
-export const COST_HEADER = "Costo unitario";
-
 /** Enter goes through quantity and cost, known or not: whoever copies an invoice types without looking. */
-const columnsFor = (boleta: boolean, products: Products, noProduct: (line: Line) => ReactNode): LineColumn<Line>[] => [
+const columnsFor = (
+  boleta: boolean,
+  taxed: boolean,
+  products: Products,
+  noProduct: (line: Line) => ReactNode,
+): LineColumn<Line>[] => [
   {
     kind: "text",
     field: "description",
@@ -131,7 +134,7 @@ const columnsFor = (boleta: boolean, products: Products, noProduct: (line: Line)
       }),
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0 },
-  { kind: "money", field: "unit_price_minor", header: COST_HEADER, width: "7.5rem", finishes: true },
+  { kind: "money", field: "unit_price_minor", header: costHeader(boleta, taxed), width: "7.5rem", finishes: true },
   ...(boleta ? [] : [VAT]),
   { key: "total", header: "Total", width: "7rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
@@ -156,8 +159,14 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
   const stored = useLoad(() => productsOf(lines), []).data;
   const products: Products = useMemo(() => new Map(stored), [stored]);
   const columns = useMemo(
-    () => columnsFor(boleta, products, line => stocks && <NoProduct create={creates && (() => setMissed(line))} />),
-    [boleta, products, stocks, creates],
+    () =>
+      columnsFor(
+        boleta,
+        rate_ppm !== null,
+        products,
+        line => stocks && <NoProduct create={creates && (() => setMissed(line))} />,
+      ),
+    [boleta, rate_ppm, products, stocks, creates],
   );
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
@@ -240,9 +249,10 @@ interface SummaryCardProps {
   lines: readonly Line[];
   rate_ppm: number | null;
   taxLabel?: string;
+  children?: ReactNode;
 }
 
-export function SummaryCard({ lines, rate_ppm, taxLabel = "IVA crédito" }: SummaryCardProps) {
+export function SummaryCard({ lines, rate_ppm, taxLabel = "IVA crédito", children }: SummaryCardProps) {
   const units = sumOf(lines, line => line.qty_milli);
 
   return (
@@ -251,6 +261,7 @@ export function SummaryCard({ lines, rate_ppm, taxLabel = "IVA crédito" }: Summ
       {lines.length > 0 && (
         <p className="small muted purchase-below">
           {counted(lines.length, "línea", "líneas")} · {unitsText(units)}
+          {children}
         </p>
       )}
     </Card>

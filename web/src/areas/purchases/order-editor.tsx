@@ -5,8 +5,9 @@ import { navigate, useRoute } from "../../core/router";
 import { Card, DateField, EditorPage, Loaded, TextArea, useLoad, useStoredValue, useToast } from "../../ui";
 import { useVat } from "../business/vat";
 import { useFreeLines } from "../documents/free-lines";
+import { costHeader } from "../documents/kinds";
 import { SupplierPicker } from "../suppliers/supplier-picker";
-import { asInput, COST_HEADER, editable, LinesCard, SummaryCard } from "./lines";
+import { asInput, editable, LinesCard, SummaryCard } from "./lines";
 import { useNewProducts } from "./new-products";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
@@ -36,7 +37,7 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
   const [lines, setLines] = useStoredValue(() => editable(order?.lines ?? []), order);
   const free = useFreeLines({
     title: "¿Pedir a $0?",
-    price: COST_HEADER,
+    price: costHeader(false, rate_ppm !== null),
     meant: "Lo que recibas con esta orden entrará a bodega con ese costo.",
   });
 

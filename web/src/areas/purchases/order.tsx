@@ -25,6 +25,7 @@ import {
 } from "../../ui";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
+import { costHeader } from "../documents/kinds";
 import { OrderStatusBadge } from "./badges";
 import { totalItems } from "./lines";
 import { PurchaseOrderPrint } from "./order-print";
@@ -42,7 +43,7 @@ const receivedTone = ({ received_milli, qty_milli }: PurchaseOrderLine) =>
 const uncharged = ({ received_milli, invoiced_milli }: PurchaseOrderLine) =>
   Math.max(0, received_milli - invoiced_milli);
 
-const COLUMNS: Column<PurchaseOrderLine>[] = [
+const columns = (withVat: boolean): Column<PurchaseOrderLine>[] => [
   { key: "description", header: "Descripción", render: line => line.description },
   { key: "ordered", header: "Pedido", align: "right", render: line => formatQty(line.qty_milli) },
   {
@@ -59,7 +60,12 @@ const COLUMNS: Column<PurchaseOrderLine>[] = [
       <span className={uncharged(line) > 0 ? "text-warning" : undefined}>{formatQty(line.invoiced_milli)}</span>
     ),
   },
-  { key: "cost", header: "Costo unit.", align: "right", render: line => formatMoney(line.unit_cost_minor) },
+  {
+    key: "cost",
+    header: costHeader(false, withVat),
+    align: "right",
+    render: line => formatMoney(line.unit_cost_minor),
+  },
   { key: "total", header: "Total", align: "right", render: line => formatMoney(line.net_minor) },
 ];
 
@@ -188,7 +194,7 @@ function Order({ order, onChange }: OrderProps) {
           />
         )}
         <Card flush title="Productos">
-          <Table columns={COLUMNS} rows={order.lines} rowKey={line => line.line_no} />
+          <Table columns={columns(order.totals.tax_minor > 0)} rows={order.lines} rowKey={line => line.line_no} />
         </Card>
         <Remarks text={order.notes} />
         <AttachmentsPanel entity="orden_compra" uid={order.uid} />

@@ -15,7 +15,7 @@ test.each<[string, string, ReactNode, string, string]>([
   ["sale", "#/ventas/nueva", <EditorRoute key="v" />, "Guardar y continuar", "Precio unitario"],
   ["quote", "#/cotizaciones/nueva", <EditorRoute key="c" />, "Guardar cotización", "Precio unitario"],
   ["purchase order", "#/compras/oc/nueva?proveedor=s1", <OrderEditorPage key="o" />, "Guardar", "Costo unitario"],
-  ["stock entry", "#/inventario/agregar", <StockEntryPage key="i" />, "Agregar stock", "Costo unitario (neto)"],
+  ["stock entry", "#/inventario/agregar", <StockEntryPage key="i" />, "Agregar stock", "Costo unitario (sin IVA)"],
 ])(
   "entered again in a %s, a product adds to its quantity, and half a name nothing",
   async (_, address, page, save, price) => {
