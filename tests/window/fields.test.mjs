@@ -131,7 +131,7 @@ test("what a field says while it is typed into does not move the next one away f
     }
   };
   await go("/productos?nuevo=1");
-  await stays("Costo", "Precio de venta (Con IVA)", [
+  await stays("Costo (sin IVA)", "Precio de venta (Con IVA)", [
     ["8490", "+ IVA 19,125 %"],
     ["ocho", "Escribe solo números."],
   ]);

@@ -39,9 +39,9 @@ export function CostField(props: CostFieldProps) {
   const label = rate === null ? "Costo" : "Costo (sin IVA)";
   if (fixed) {
     const hint =
-      "El promedio de lo que tienes: desde que compraste, lo mueven tus compras. ¿Está mal? Anula la compra mal " +
-      "anotada y regístrala de nuevo. Si lo malo es el costo del stock inicial, deja el stock en 0 con un ajuste y " +
-      "agrégalo de nuevo con su costo." +
+      "El promedio de lo que tienes: lo mueven tus compras. Si una tiene mal su costo, anúlala y regístrala de " +
+      "nuevo. Si está mal el costo con que empezaste, anula todas las de este producto, corrígelo aquí y regístralas " +
+      "de nuevo." +
       (stored ? " Tiene una hoja de costo guardada como referencia." : "");
     return <MoneyField label={label} disabled hint={hint} value={cost} onChange={() => {}} />;
   }

@@ -158,7 +158,7 @@ export function ProductEditor(props: ProductEditorProps) {
           fixed={product?.cost_paid}
           hint={
             product?.has_movements
-              ? "Corrígelo antes de tu próxima compra: vale para todo lo que tienes, y también para lo ya vendido"
+              ? "Vale también para lo que ya vendiste. Corrígelo antes de tu próxima compra"
               : undefined
           }
           onChange={change}

@@ -184,7 +184,7 @@ function DocumentEditor(opened: Opened) {
           >
             <br />
             El total debe ser el del documento.
-            {!boleta && rate_ppm !== null && " Si te da más, quizás escribiste los costos con IVA."}
+            {!boleta && rate_ppm !== null && " Si es mayor, quita el IVA de los costos."}
           </SummaryCard>
           {replaced && !before && replaced.paid_minor > 0 && (
             <Notice tone="warning" title={`Ya habías pagado ${formatMoney(replaced.paid_minor)}`}>
