@@ -209,7 +209,7 @@ TEST(Imports, ARateFarFromTheLastOneIsAskedAboutAndCanBeCorrectedUntilTheClosing
     EXPECT_EQ(last_note(corrected), "Tipo de cambio corregido de 9435 a 943,5");
     EXPECT_EQ(figures(corrected, {"/rate_e6", "/calc/fob_clp", "/items/0/stock_unit_cost_e4"}),
               "943500000 283050 100011000");  // 9.435 and 6 % of it
-    // So was the estimate. A rate that moved is what it is there to be compared with.
+    // The estimate was as wrong. A rate that has only moved is what it is compared with.
     auto estimate = [&](const json::value& import) {
         return figures(import, {"/estimated_landed_clp", "/items/0/estimated_unit_cost_e4"});
     };

@@ -95,13 +95,19 @@ void replace_items(Change& change, int64_t id, const CheckedImport& checked, con
     }
 }
 
-// A mistyped rate has made a wrong estimate as well.
-void correct_estimate(Change& change, const ImportHeader& before) {
-    ImportDetail import = load_import(change, before.uid);
-    auto rate_e6 = import.header.rate_e6;
-    bool mistyped = before.rate_e6 && rate_e6 && before.currency_code == import.header.currency_code &&
-                    far_apart(*before.rate_e6, *rate_e6);
-    if (mistyped && before.estimated_landed_clp) save_estimate(change, import);
+// A mistyped rate has made a wrong estimate as well, which moves by what the correction changes.
+void correct_estimate(Change& change, const ImportDetail& before) {
+    ImportDetail import = load_import(change, before.header.uid);
+    auto [old_e6, new_e6] = std::pair(before.header.rate_e6, import.header.rate_e6);
+    if (before.header.currency_code != import.header.currency_code || !old_e6 || !new_e6 ||
+        !far_apart(*old_e6, *new_e6))
+        return;
+    change.run("UPDATE imports SET estimated_landed_clp = estimated_landed_clp + ?2 WHERE id = ?1", import.header.id,
+               import.calc.landed_clp - before.calc.landed_clp);
+    for (size_t i = 0; i < std::min(import.items.size(), before.items.size()); ++i)
+        if (import.items[i].product_id == before.items[i].product_id)
+            change.run("UPDATE import_items SET estimated_unit_cost_e4 = estimated_unit_cost_e4 + ?2 WHERE id = ?1",
+                       import.items[i].id, import.calc.items[i].unit_cost_e4 - before.calc.items[i].unit_cost_e4);
 }
 
 ImportDetail create_import(Change& change, const optional<string>& eta) {
@@ -149,13 +155,14 @@ ImportDetail save_import(Change& change, const ImportInput& typed, const optiona
     }
     write_terms(change, stored->header.id, checked);
     replace_items(change, stored->header.id, checked, stored->items);
-    correct_estimate(change, stored->header);
+    correct_estimate(change, *stored);
     return import_within_range(change, stored->header.uid);
 }
 
 // The one thing of an import that can still be told once goods have arrived.
 ImportDetail update_import_rate(Change& change, const string& uid, int64_t rate_e6, const optional<bool>& confirmed) {
-    ImportHeader header = load_import(change, uid).header;
+    ImportDetail before = load_import(change, uid);
+    const ImportHeader& header = before.header;
     if (header.ended())
         refuse("la importación está {}: su tipo de cambio ya no cambia", lower(import_stage_label(header.stage)));
     if (header.currency_code == "CLP") refuse("una importación en pesos no lleva tipo de cambio");
@@ -165,10 +172,10 @@ ImportDetail update_import_rate(Change& change, const string& uid, int64_t rate_
         require_likely_rate(change, header.currency_code, header.purchase_date.value_or(change.today), rate_e6,
                             header.id);
     change.run("UPDATE imports SET rate_e6 = ?2, updated_at = ?3 WHERE id = ?1", header.id, rate_e6, change.now);
-    correct_estimate(change, header);
-    string before = header.rate_e6 ? fmt::format("de {} ", decimal_text(*header.rate_e6, 6)) : "";
+    correct_estimate(change, before);
+    string from = header.rate_e6 ? fmt::format("de {} ", decimal_text(*header.rate_e6, 6)) : "";
     change.note("importacion.editar", "importacion", uid,
-                fmt::format("Tipo de cambio corregido {}a {}", before, decimal_text(rate_e6, 6)));
+                fmt::format("Tipo de cambio corregido {}a {}", from, decimal_text(rate_e6, 6)));
     follow_import_costs(change, header.id);
     return import_within_range(change, uid);
 }

@@ -44,8 +44,6 @@ void follow_import_costs(Change& change, int64_t import_id);
 
 AllocationBasis read_allocation_basis(string_view text);
 void set_stage(Change& change, int64_t import_id, ImportStage stage, const optional<string>& note = {});
-// What the final cost will be compared with.
-void save_estimate(Change& change, const ImportDetail& import);
 // Whether it is a new one.
 bool set_eta(Change& change, int64_t import_id, const string& eta, const optional<string>& reason = {});
 // How many payments fell with it.

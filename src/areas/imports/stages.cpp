@@ -16,8 +16,6 @@ ImportStage settable_stage(string_view text) {
     return stage;
 }
 
-}  // namespace
-
 void save_estimate(Change& change, const ImportDetail& import) {
     change.run("UPDATE imports SET estimated_landed_clp = ?2, estimated_at = ?3 WHERE id = ?1", import.header.id,
                import.calc.landed_clp, change.now);
@@ -25,6 +23,8 @@ void save_estimate(Change& change, const ImportDetail& import) {
         change.run("UPDATE import_items SET estimated_unit_cost_e4 = ?2 WHERE id = ?1", item.id,
                    import.calc.items[i++].unit_cost_e4);
 }
+
+}  // namespace
 
 void set_stage(Change& change, int64_t import_id, ImportStage stage, const optional<string>& note) {
     change.run("UPDATE imports SET stage = ?2 WHERE id = ?1", import_id, stage);

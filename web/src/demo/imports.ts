@@ -351,17 +351,16 @@ function foundImports(view: string, query: string) {
   ).map(importRow);
 }
 
-function saveEstimate(folder: Import) {
+/** A mistyped rate has made a wrong estimate as well, which moves by what the correction changes. */
+function correctEstimate(folder: Import, before: ImportDetail) {
+  const { rate_e6, currency_code, items } = folder;
+  if (before.currency_code !== currency_code || !before.rate_e6 || !rate_e6) return;
+  if (folder.estimated_landed_clp === null || !areFarApart(before.rate_e6, rate_e6)) return;
   const { calc } = importDetail(folder);
-  Object.assign(folder, { estimated_landed_clp: calc.landed_clp, estimated_at: now() });
-  for (const [place, item] of folder.items.entries()) item.estimated_unit_cost_e4 = calc.items[place]!.unit_cost_e4;
-}
-
-/** A mistyped rate has made a wrong estimate as well. */
-function correctEstimate(folder: Import, currencyBefore: string, rateBefore: number | null) {
-  const { rate_e6, currency_code, estimated_at } = folder;
-  const mistyped = rateBefore && rate_e6 && currencyBefore === currency_code && areFarApart(rateBefore, rate_e6);
-  if (mistyped && estimated_at) saveEstimate(folder);
+  folder.estimated_landed_clp += calc.landed_clp - before.calc.landed_clp;
+  for (const [place, item] of items.entries())
+    if (item.estimated_unit_cost_e4 !== null && item.product_uid === before.items[place]?.product_uid)
+      item.estimated_unit_cost_e4 += calc.items[place]!.unit_cost_e4 - before.calc.items[place]!.unit_cost_e4;
 }
 
 export const importOperations = {
@@ -378,9 +377,9 @@ export const importOperations = {
     const sameRate = before?.rate_e6 === rate_e6 && before.currency_code === currency_code;
     if (rate_e6 && currency_code !== "CLP" && !sameRate && !input.rate_confirmed)
       requireLikelyRate(currency_code, purchase_date ?? clock.today, rate_e6, before?.uid);
-    const [currencyBefore, rateBefore] = [before?.currency_code ?? currency_code, before?.rate_e6 ?? null];
+    const earlier = before && importDetail(before);
     const folder = before ? Object.assign(before, fields) : addImport(fields);
-    correctEstimate(folder, currencyBefore, rateBefore);
+    if (earlier) correctEstimate(folder, earlier);
     if (!before) folder.eta = text(input.eta);
     else if (input.eta && input.eta !== folder.eta) setEta(folder, input.eta, null);
     return told(folder, before ? "Importación modificada" : `${folder.number} creada como cotización`);
@@ -392,8 +391,9 @@ export const importOperations = {
     if (rateE6 <= 0) refuse("El tipo de cambio no es válido.");
     if (rateE6 === before) return importDetail(folder);
     if (!confirmed) requireLikelyRate(currency_code, purchase_date ?? clock.today, rateE6, uid);
+    const earlier = importDetail(folder);
     folder.rate_e6 = rateE6;
-    correctEstimate(folder, currency_code, before);
+    correctEstimate(folder, earlier);
     followLanded(folder);
     const from = !!before && `de ${plainDecimal(before, 6)}`;
     return told(folder, joined(" ", "Tipo de cambio corregido", from, `a ${plainDecimal(rateE6, 6)}`));
@@ -426,7 +426,9 @@ export const importOperations = {
     if (date) folder[date] ??= clock.today;
     const news = joined(" · ", `Etapa: ${STAGES[stage].label}`, text(note));
     if (!confirms || folder.estimated_at) return told(folder, news);
-    saveEstimate(folder);
+    const { calc } = importDetail(folder);
+    Object.assign(folder, { estimated_landed_clp: calc.landed_clp, estimated_at: now() });
+    for (const [place, item] of folder.items.entries()) item.estimated_unit_cost_e4 = calc.items[place]!.unit_cost_e4;
     return told(folder, `${news} · se guardó el costo estimado para compararlo al cerrar`);
   }),
   change_import_eta: change("importacion.eta", ({ uid, eta, reason }) => {

@@ -131,6 +131,7 @@ test("an import is quoted, delayed, paid for, received in parts and closed as in
     });
     await call("receive_import", { uid, lines: [{ item_id: real.items[0]!.id, qty_milli: 20_000 }], date: TODAY });
     await expect(call("save_import", { input: { ...header, rate_e6: 95_134_000, items } })).rejects.toThrow("951,34");
+    await call("update_import_rate", { uid, rateE6: 94_350_000, confirmed: true });
     await call("update_import_rate", { uid, rateE6: 943_500_000 });
     await call("mark_import_paid", { uid, note: "a 30 días" });
     await call("list_imports", { view: "en_curso", query: "fabrica" });

@@ -234,7 +234,8 @@ const Stock = ({ form, change, stored, arrives }: PartProps & { arrives: boolean
         hint={
           stored
             ? "Bajo este nivel el producto aparece en “Poco stock”."
-            : "Lo que había antes de la primera venta o compra que anotes. Después el stock se mueve solo."
+            : "Lo que había antes de la primera venta o compra que anotes. Cuenta desde hoy: con otra fecha, usa " +
+              "“Agregar stock”."
         }
       />
     )}
