@@ -278,3 +278,10 @@ SELECT s.* FROM closed_sums s WHERE (debit_minor, credit_minor, lines) IS NOT (
 
 -- nothing points to what is not there
 PRAGMA foreign_key_check;
+
+-- what an account's payments come to is their sum
+SELECT money_account_id FROM (
+  SELECT money_account_id, moved_minor FROM account_sums
+  UNION ALL SELECT money_account_id, iif(direction = 'entrada', -amount_minor, amount_minor) FROM payments
+  WHERE status = 'vigente')
+GROUP BY money_account_id HAVING sum(moved_minor) <> 0;
