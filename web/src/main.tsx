@@ -1,4 +1,5 @@
 import "./ui/styles.css"; // first, so that what an area says of a block holds
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { frameArea } from "./app/frame-area";
 import { Guard } from "./app/guard";
@@ -22,16 +23,19 @@ const root = createRoot(document.getElementById("root")!);
 async function show(backend: Backend) {
   setBackend(backend);
   const prefs = await loadPrefs(); // first, or the page would flash in the wrong theme
-  root.render(
-    <PrefsProvider key={backend.kind} initial={prefs}>
-      <AreasProvider value={[...areas, frameArea]}>
-        <ToastProvider>
-          <Guard title="ORVANE tuvo un problema">
-            <StartFlow onExplore={backend === desktop ? () => explore(prefs) : undefined} />
-          </Guard>
-        </ToastProvider>
-      </AreasProvider>
-    </PrefsProvider>,
+  // At once: a task of its own would let an empty page be drawn before it.
+  flushSync(() =>
+    root.render(
+      <PrefsProvider key={backend.kind} initial={prefs}>
+        <AreasProvider value={[...areas, frameArea]}>
+          <ToastProvider>
+            <Guard title="ORVANE tuvo un problema">
+              <StartFlow onExplore={backend === desktop ? () => explore(prefs) : undefined} />
+            </Guard>
+          </ToastProvider>
+        </AreasProvider>
+      </PrefsProvider>,
+    ),
   );
 }
 
