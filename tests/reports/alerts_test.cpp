@@ -87,6 +87,8 @@ TEST(Alerts, AMonthIsLateOnceItsDayHasPassedWithoutADeclaration) {
     shop.sell("2024-12-31", shop.free_line("Obra", 10));
     stop_clock(*parse_time("2025-03-21T15:00:00Z"));
     EXPECT_EQ(late().front(), "alta|4 F29 siguen sin declarar|4|-");
+    shop.call("save_f29_inputs", R"({"period":"2025-02","inputs":{"manual":{"151":500}}})");
+    EXPECT_EQ(shop.alert("pagos_vencidos").back(), "según su borrador de hoy · F29 febrero 2025|$500 · 20-03-2025");
     shop.call("mark_f29_declared", R"({"period":"2025-01","declared77":0,"declared91":0})");
     shop.call("reopen_f29", R"({"period":"2025-01","reason":"rectifico"})");
     EXPECT_EQ(late().back(), "febrero 2025|venció el 20-03-2025");
@@ -177,6 +179,19 @@ TEST(Alerts, WhatWasBoughtAndHasNoPriceYet) {
               Lines{"Jugo"});
     shop.forbid("productos.editar");
     EXPECT_EQ(shop.alert("sin_precio"), Lines{});
+}
+
+TEST(Alerts, SalesThatNobodyEffected) {
+    Watched shop;
+    shop.draft(shop.free_line("Obra", 10), "", ago(0));
+    shop.sell(ago(1), shop.free_line("Obra", 10));
+    EXPECT_EQ(shop.alert("borradores"), Lines{});
+    shop.draft(shop.free_line("Obra", 10), "", ago(1));
+    shop.draft(shop.free_line("Obra", 10), R"(,"customer_uid":"u-ana")", ago(2));
+    auto told = shop.alert("borradores");
+    EXPECT_EQ(told.front(), "media|2 ventas siguen en borrador|2|-");
+    EXPECT_THAT(told.at(2), HasSubstr(" · Cliente ocasional|13-03-2025"));
+    EXPECT_THAT(told.at(3), HasSubstr(" · Ana Rojas|12-03-2025"));
 }
 
 TEST(Alerts, ImportsOnTheirWay) {

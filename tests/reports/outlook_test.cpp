@@ -26,6 +26,7 @@ struct Payer : Employer {
                                  {"amount_minor", amount},
                                  {"notes", notes}}}});
     }
+    string pending_wages() { return json::serialize(ask("pending_wages", {{"period", "2025-03"}})); }
     string ahead() { return show(ask("money_calendar", {{"days", 60}}), {"date", "label", "amount_minor"}); }
 };
 
@@ -51,7 +52,9 @@ TEST(Outlook, HoldsWagesAndTaxesUntilTheyArePaid) {
     shop.transfer("2025-03-31", 700'000);
     EXPECT_EQ(shop.ahead(),
               "2025-03-31 Nota 700000 | 2025-03-31 Sueldos marzo 2025 427300 | " + previred + " | " + f29);
+    EXPECT_EQ(shop.pending_wages(), R"({"wages_minor":427300,"advances_minor":0})");
     shop.transfer("2025-03-31", 700'000, "Sueldos e impuestos", shop.bank);
+    EXPECT_EQ(shop.pending_wages(), R"({"wages_minor":1127300,"advances_minor":0})");
     EXPECT_EQ(shop.ahead(),
               "2025-03-31 Nota 700000 | 2025-03-31 Nota 700000 | " + wages + " | " + previred + " | " + f29);
 

@@ -382,17 +382,19 @@ TEST(F29, ADeclaredDocumentThatIsNotedAnewCountsOnlyByItsDifference) {
         shop.call("mark_f29_declared",
                   shop.of_month("2025-02", fmt::format(R"("declared77":{},"declared91":0)", remnant)));
     };
-    string cheaper = buy(10'000, "11"), same = buy(20'000, "12"), gone = buy(30'000, "13"), unnumbered = buy(400, "");
+    string cheaper = buy(10'000, "11"), same = buy(20'000, "12"), gone = buy(30'000, "13"), unnumbered = buy(400, ""),
+           renumbered = shop.buy(5000, "Factura", "2025-02-11", "15");
     string kept = sell(1000, 1), dearer = sell(2000, 2), later = sell(3000, 3), undone = sell(4000, 4);
     declare(9576);
     stop_clock(*parse_time("2025-03-15T15:00:00Z"));
-    for (auto& uid : {cheaper, same, gone, unnumbered}) reject(uid);
+    for (auto& uid : {cheaper, same, gone, unnumbered, renumbered}) reject(uid);
     for (auto& uid : {kept, dearer, later, undone}) shop.annul(uid);
     buy(9000, "11"), buy(20'000, "12"), buy(400, "");
+    shop.buy(5000, "Factura", "2025-02-11", "16");
     sell(1000, 1), sell(2500, 2), sell(3000, 3, "2025-03-01");
 
     const auto cheaper_told = HasSubstr(
-        "Corregiste COM-000005 después de declarar febrero 2025, y su IVA bajó $190: es"
+        "Corregiste COM-000006 después de declarar febrero 2025, y su IVA bajó $190: es"
         " crédito que usaste de más. Rectifica ese F29");
     const auto gone_told = HasSubstr("Anulaste COM-000003, con $5.700 de IVA que ya usaste en el F29 de febrero 2025");
     const auto dearer_told = HasSubstr("y su IVA subió $95: falta declararlo");
@@ -410,7 +412,7 @@ TEST(F29, ADeclaredDocumentThatIsNotedAnewCountsOnlyByItsDifference) {
     EXPECT_THAT(shop.refused("add_tax_document",
                              shop.march(R"("input":{"direction":"compra","sii_type":33,"folio":"11","net_minor":9000,)"
                                         R"("tax_minor":1710})")),
-                StartsWith("Ese documento ya está en el F29 de febrero 2025 (COM-000005)"));
+                StartsWith("Ese documento ya está en el F29 de febrero 2025 (COM-000006)"));
     shop.call("update_supplier",
               fmt::format(R"({{"uid":"{}","input":{{"name":"Sur","rut":"76123456-0"}}}})", shop.supplier));
     string register_lines = "33;11;10/02/2025;9000;1710;;76123456-0\n33;13;10/02/2025;30000;5700;;76123456-0\n";

@@ -76,7 +76,7 @@ string take_to_money(Change& change, const ImportCost& cost, const ImportCostInp
 }  // namespace
 
 int64_t void_import_cost(Change& change, const ImportCost& cost, const string& reason) {
-    change.run("UPDATE import_costs SET status = 'anulado' WHERE id = ?1", cost.id);
+    change.run("UPDATE import_costs SET status = 'anulado', voided_at = ?2 WHERE id = ?1", cost.id, change.now);
     return void_payable(change, "IMP", cost.id, reason);
 }
 

@@ -7,11 +7,8 @@
 namespace orvane {
 namespace {
 
-constexpr int most_days_overdue = 15;
-
 // Each for whoever may see it.
 vector<CalendarItem> wages_and_taxes(View& view) {
-    // What nobody has noted by then was paid outside the records.
     const string first = add_days(view.today, -most_days_overdue);
     vector<CalendarItem> items;
     for (auto& duty : duties_around(view, add_months(period_of(view.today), -1)))

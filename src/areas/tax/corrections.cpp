@@ -1,11 +1,13 @@
 // What was voided after the F29 of its month had been declared with it. The declared F29 keeps its document, so it
 // counts there also when another record has it today, and only what changed in its VAT matters.
+#include "areas/imports/worth.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/month.hpp"
 #include "base/text.hpp"
 #include "store/words.hpp"
 
 #include <array>
+#include <set>
 
 namespace orvane {
 namespace {
@@ -35,16 +37,21 @@ constexpr const char* purchases =
     "    WHERE entity = 'compra' AND entity_id = purchases.uid AND action = 'compra.anular') AS voided_at"
     " FROM purchases WHERE currency_code = 'CLP')";
 
-// The same document has the same party, kind and number. What has no number is known by its day: an expense by its
-// amounts too. One sale's document may stand for another, so only what was documented after the sale was voided counts.
+// The same document has the same party, kind and number, or was noted in the place of the voided one, whose number may
+// have been the mistake. What has no number is known by its day: an expense by its amounts too. One sale's document may
+// stand for another, so only what was documented after the sale was voided counts.
 constexpr const char* select_corrections =
     R"sql(WITH declared AS (SELECT period, declared_at FROM f29_periods f WHERE status = 'declarado')
 SELECT 'compra', v.period, v.supplier_id || ' ' || coalesce(v.folio, v.issue_date), ifnull(v.supplier_doc_kind, ''),
  date(v.voided_at, 'localtime'), v.number, v.tax_minor, n.number, ifnull(n.tax_minor, 0)
  FROM {} v JOIN declared f ON f.period = v.period AND f.declared_at BETWEEN v.created_at AND v.voided_at
- LEFT JOIN purchases n ON n.supplier_id = v.supplier_id AND n.supplier_doc_kind IS v.supplier_doc_kind
-  AND n.status = 'registrada' AND (n.supplier_doc_number = v.folio OR v.folio IS NULL
-   AND n.supplier_doc_number IS NULL AND n.issue_date = v.issue_date AND n.created_at > f.declared_at)
+ LEFT JOIN purchases n ON n.status = 'registrada' AND n.id IN (
+  WITH RECURSIVE anew (id) AS (SELECT v.id UNION SELECT l.source_id FROM anew CROSS JOIN document_links l
+   ON l.target_type = 'COM' AND l.target_id = anew.id AND l.source_type = 'COM')
+  SELECT id FROM anew UNION ALL
+  SELECT id FROM purchases s WHERE s.supplier_id = v.supplier_id AND s.supplier_doc_kind IS v.supplier_doc_kind
+   AND (s.supplier_doc_number = v.folio OR v.folio IS NULL
+    AND s.supplier_doc_number IS NULL AND s.issue_date = v.issue_date AND s.created_at > f.declared_at))
  WHERE v.status = 'anulada' AND v.issue_date >= ?1
   AND v.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')
 UNION ALL
@@ -105,6 +112,44 @@ vector<Correction> corrections_of(const View& view, const string& period) {
     return all;
 }
 
+struct ImportCorrectionRow {
+    string period, import_number, voided_on;
+    int64_t was_id;
+    optional<int64_t> now_id;
+    RECORD(period, import_number, voided_on, was_id, now_id)
+};
+
+// The VAT of an import that was voided, with what was noted anew for the same document, or in the same month when its
+// number was the mistake.
+vector<ImportCorrectionRow> corrected_import_vat(const View& view, const string& period) {
+    return view.rows<ImportCorrectionRow>(
+        "SELECT f.period, i.number, date(v.voided_at, 'localtime'), v.id, n.id"
+        " FROM import_costs v JOIN imports i ON i.id = v.import_id"
+        " JOIN f29_periods f ON f.period = substr(ifnull(v.cost_date, date(v.created_at, 'localtime')), 1, 7)"
+        "  AND f.status = 'declarado' AND f.declared_at BETWEEN v.created_at AND v.voided_at"
+        " LEFT JOIN import_taxes n ON n.import_id = v.import_id AND n.kind = v.kind AND n.recoverable_tax"
+        "  AND NOT n.is_estimate AND n.created_at >= f.declared_at"
+        "  AND (n.document_ref = v.document_ref OR substr(n.day, 1, 7) = f.period)"
+        " WHERE v.voided_at >= ?1 AND v.recoverable_tax AND NOT v.is_estimate"
+        "  AND f.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')",
+        add_months(period, -36) + "-01");
+}
+
+void add_import_corrections(const View& view, const string& period, vector<Correction>& all) {
+    map<std::pair<string, string>, Correction> imports;
+    std::set<int64_t> counted;
+    for (auto& row : corrected_import_vat(view, period)) {
+        auto& one = imports[{row.period, row.import_number}];
+        one.direction = compra, one.period = row.period;
+        one.voided_on = std::max(one.voided_on, row.voided_on);
+        if (counted.insert(row.was_id).second)
+            one.was["costos de " + row.import_number] += import_cost_clp(view, row.was_id);
+        if (row.now_id && counted.insert(*row.now_id).second)
+            one.now[row.import_number] += import_cost_clp(view, *row.now_id);
+    }
+    for (auto& [import, one] : imports) all.push_back(std::move(one));
+}
+
 // Typed into an F29, in a register, or noted as a purchase.
 bool has_credit_note(const View& view, const Correction& voided) {
     return view
@@ -125,6 +170,22 @@ string_view what_changed(TaxDirection direction, bool rose) {
 
 }  // namespace
 
+map<int64_t, string> declared_import_vat(const View& view, const string& period) {
+    map<int64_t, string> declared;
+    for (auto& row : corrected_import_vat(view, period))
+        if (row.now_id) declared[*row.now_id] = row.period;
+    return declared;
+}
+
+void tell_counted_elsewhere(F29View& month, map<string, vector<string>> numbers_by_period) {
+    for (auto& [period, numbers] : numbers_by_period) {
+        std::ranges::sort(numbers);
+        month.checks.push_back({nullopt, NoteSeverity::aviso,
+                                fmt::format("El F29 de {} ya tiene el documento de {}: cuenta solo allá.",
+                                            month_name(period), some_of(numbers))});
+    }
+}
+
 void count_corrected_once(const View& view, F29View& month) {
     map<string, vector<string>> elsewhere;
     for (auto& one : corrections_of(view, month.period))
@@ -138,12 +199,7 @@ void count_corrected_once(const View& view, F29View& month) {
             month.docs.erase(line);
             elsewhere[one.period].push_back(number);
         }
-    for (auto& [period, numbers] : elsewhere) {
-        std::ranges::sort(numbers);
-        month.checks.push_back({nullopt, NoteSeverity::aviso,
-                                fmt::format("El F29 de {} ya tiene el documento de {}: cuenta solo allá.",
-                                            month_name(period), some_of(numbers))});
-    }
+    tell_counted_elsewhere(month, std::move(elsewhere));
 }
 
 void check_corrections(const View& view, F29View& month) {
@@ -152,7 +208,9 @@ void check_corrections(const View& view, F29View& month) {
         Wide change = 0;
     };
     map<std::tuple<string, TaxDirection, bool>, Sum> sums;
-    for (auto& one : corrections_of(view, month.period)) {
+    auto corrections = corrections_of(view, month.period);
+    add_import_corrections(view, month.period, corrections);
+    for (auto& one : corrections) {
         bool told_here = month.declared
                              ? one.period == month.period
                              : one.period < month.period && one.voided_on >= period_bounds(month.period).first;

@@ -79,7 +79,11 @@ void add_payroll(const View& view, const vector<string>& periods, vector<Duty>& 
     }
 }
 
-// A draft that nobody declared in time may have been filed elsewhere.
+// As long as it may be only late; later it was filed elsewhere.
+bool waits_for_declaration(const View& view, const string& period, const string& due) {
+    return due >= view.today || (due >= add_days(view.today, -most_days_overdue) && is_f29_late(view, period));
+}
+
 void add_taxes(const View& view, const vector<string>& periods, vector<Duty>& duties) {
     map<string, int64_t> declared;
     for (auto& [period, amount_minor] : view.rows<DeclaredMonth>(
@@ -89,7 +93,7 @@ void add_taxes(const View& view, const vector<string>& periods, vector<Duty>& du
     for (auto& period : periods) {
         const string due = f29_due_date(view, period);
         const bool filed = declared.contains(period);
-        if (period > period_of(view.today) || (!filed && due < view.today)) continue;
+        if (period > period_of(view.today) || (!filed && !waits_for_declaration(view, period, due))) continue;
         duties.push_back({sees_taxes, due, taxes + month_name(period), filed ? "declarado" : "según su borrador de hoy",
                           "/contabilidad?tab=f29&periodo=" + period,
                           filed ? declared[period] : draft_of(view, period).result.codes[91], false, filed});
@@ -172,6 +176,16 @@ vector<Duty> duties_around(const View& view, const string& period) {
     add_taxes(view, periods, duties);
     settle(duties, transfers_since(view, period + "-01"));
     return duties;
+}
+
+PendingWages pending_wages(const View& view, const string& month) {
+    const string period = parse_period(month), name = month_name(period);
+    PendingWages pending{};
+    for (auto& duty : duties_around(view, period)) {
+        if (duty.label == wages + name) pending.wages_minor += duty.pending_minor;
+        if (duty.label == advances + name) pending.advances_minor += duty.pending_minor;
+    }
+    return pending;
 }
 
 optional<F29Payment> f29_payment(const View& view, const string& period) {

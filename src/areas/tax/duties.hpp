@@ -6,6 +6,8 @@
 
 namespace orvane {
 
+constexpr int most_days_overdue = 15;  // what nobody has noted by then was paid outside the records
+
 struct Duty {
     const char* right;  // to see it; none for what is due no more
     string date, label, party, link;
@@ -17,6 +19,13 @@ struct Duty {
 
 // Of a month, the one before it and the two that follow: which transfer paid what is decided among them all.
 vector<Duty> duties_around(const View& view, const string& period);
+
+struct PendingWages {
+    int64_t wages_minor, advances_minor;
+    RECORD(wages_minor, advances_minor)
+};
+
+PendingWages pending_wages(const View& view, const string& month);  // of its payslips, not noted as paid yet
 
 // That of a declared month, if one was found.
 optional<F29Payment> f29_payment(const View& view, const string& period);

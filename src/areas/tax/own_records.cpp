@@ -49,7 +49,7 @@ struct ImportVat {
     optional<string> reference, supplier;
     string date;
     bool estimate, recoverable;
-    string noted_at;
+    optional<string> noted_at;
     RECORD(cost_id, of_customs, import_number, reference, supplier, date, estimate, recoverable, noted_at)
 };
 
@@ -229,6 +229,8 @@ void add_expenses(const View& view, F29View& month) {
 void add_import_vat(const View& view, F29View& month) {
     auto [first, last] = period_bounds(month.period);
     map<string, F29DocView> declarations;
+    const auto declared = declared_import_vat(view, month.period);
+    map<string, vector<string>> elsewhere;
     int estimates = 0;
     for (auto& vat : view.rows<ImportVat>(
              "SELECT c.id, c.kind = 'iva_importacion', i.number, c.document_ref,"
@@ -240,6 +242,13 @@ void add_import_vat(const View& view, F29View& month) {
         estimates += vat.estimate && vat.of_customs;
         int64_t pesos = vat.estimate ? 0 : import_cost_clp(view, vat.cost_id);
         if (pesos == 0) continue;
+        if (auto there = declared.find(vat.cost_id); there != declared.end()) {
+            if (there->second != month.period) {
+                elsewhere[there->second].push_back(vat.import_number);
+                continue;
+            }
+            vat.noted_at.reset();
+        }
         if (!vat.of_customs) {
             month.docs.push_back(
                 {.folio = vat.reference,
@@ -269,6 +278,7 @@ void add_import_vat(const View& view, F29View& month) {
         if (vat.recoverable) doc.kind = PurchaseKind::giro;  // or its credit would hang on which cost came first
     }
     for (auto& [key, line] : declarations) month.docs.push_back(line);
+    tell_counted_elsewhere(month, std::move(elsewhere));
     if (estimates > 0)
         check(month, aviso,
               "{} IVA de importación del mes todavía es estimado:"

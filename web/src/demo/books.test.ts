@@ -129,7 +129,11 @@ test("reports, insights and the home say what the program says, empty and filled
     for (const order of ["margen", "compras", "reciente", "deuda"])
       await call("customer_insights", { filter: { order }, stretch: { from: 1, count: 5 } });
     await call("customer_insights", { filter: { situation: "con_deuda", query: "an" } });
-    expect((await call("dashboard", {})).alerts).toHaveLength(14);
+    for (const issue_date of ["2026-03-02", "2026-03-13", "2026-03-13", TODAY]) {
+      const lines = [{ description: "Obra", qty_milli: 1000, unit_price_minor: 9, discount_ppm: 0, taxable: true }];
+      await call("save_sale", { input: { doc_type: "VEN", issue_date, lines } });
+    }
+    expect((await call("dashboard", {})).alerts).toHaveLength(15);
     const settings = await call("alert_settings", {});
     await expect(call("update_alert_settings", { settings: { ...settings, idle_days: 14 } })).rejects.toThrow();
     await call("update_alert_settings", { settings: { ...settings, low_margin_pct: 60, disabled: ["documentar"] } });

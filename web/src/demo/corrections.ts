@@ -6,8 +6,18 @@ import { F29_FORM } from "../base/tables";
 import { supplierOf } from "./customers";
 import { liveExpenses, spending } from "./expenses";
 import { sorted, warning } from "./operation";
-import { changedAt, folioOf, type Month, notedAnew, someOf, type TypedDocument, taxDateOf } from "./own-documents";
-import { f29Months, registerOf } from "./periods";
+import {
+  changedAt,
+  correctedImportVat,
+  folioOf,
+  type Month,
+  notedAnew,
+  someOf,
+  type TypedDocument,
+  taxDateOf,
+  tellCountedElsewhere,
+} from "./own-documents";
+import { declaredBetween, f29Months, registerOf } from "./periods";
 import { buying, livePurchases } from "./purchases";
 import { selling } from "./sales";
 
@@ -33,11 +43,10 @@ const voidedAt = ({ timeline }: Told) => timeline.find(({ text }) => text.starts
 
 const vatOf = ({ number, totals }: { number: string; totals: { tax_minor: number } }) => ({ number, ...totals });
 
-/** When its month was declared, if that was between the two moments and with the business's own records. */
-function declaredBetween(noted: string, voided: string, direction: TaxDirection, day: string) {
-  const period = day.slice(0, 7);
-  const at = f29Months.byPeriod[period]?.declared?.at;
-  return at && at >= noted && at <= voided && !registerOf(period, direction) ? at : null;
+/** Noted in its place, or in that of one that had taken it. */
+function takesPlaceOf(voided: string, uid: string) {
+  for (let one = buying.replaced[uid]; one; one = buying.replaced[one]) if (one === voided) return true;
+  return false;
 }
 
 function corrections(): Correction[] {
@@ -68,10 +77,11 @@ function corrections(): Correction[] {
     if (!declared) continue;
     const anew = livePurchases().filter(
       one =>
-        one.supplier_uid === supplier_uid &&
-        one.doc_kind === doc_kind &&
-        one.doc_number === folio &&
-        (folio || (one.issue_date === issue_date && notedAt(one) > declared)),
+        takesPlaceOf(voided.uid, one.uid) ||
+        (one.supplier_uid === supplier_uid &&
+          one.doc_kind === doc_kind &&
+          one.doc_number === folio &&
+          (folio || (one.issue_date === issue_date && notedAt(one) > declared))),
     );
     const key = [supplier_uid, folio ?? issue_date];
     add("compra", doc_kind, key, issue_date, voidedAt(voided), vatOf(voided), anew.map(vatOf));
@@ -109,10 +119,33 @@ export function countCorrectedOnce(month: Month) {
         elsewhere.push({ ...record, period });
       }
     }
-  for (const [period, records] of sorted([...groupBy(elsewhere, one => one.period)], ([period]) => period))
-    month.checks.push(
-      warning(`El F29 de ${formatMonth(period)} ya tiene el documento de ${numbersOf(records)}: cuenta solo allá.`),
-    );
+  tellCountedElsewhere(month, elsewhere);
+}
+
+function importCorrections() {
+  const corrected = [...groupBy(correctedImportVat(), ({ period, was }) => `${period} ${was.import_uid}`).values()];
+  return corrected.map((all): Correction => {
+    const { period, was } = all[0]!;
+    const noted = (number: string, costs: { pesos: number }[]) =>
+      costs.length > 0 ? [{ number, tax_minor: sumOf(costs, cost => cost.pesos) }] : [];
+    return {
+      direction: "compra",
+      period,
+      voidedOn: localIso(
+        new Date(
+          all
+            .map(one => one.was.voided_at!)
+            .sort()
+            .at(-1)!,
+        ),
+      ),
+      was: noted(
+        `costos de ${was.number}`,
+        all.map(one => one.was),
+      ),
+      now: noted(was.number, [...new Map(all.flatMap(one => one.now.map(cost => [cost.id, cost]))).values()]),
+    };
+  });
 }
 
 const changeOf = ({ was, now }: Correction) => sumOf(now, one => one.tax_minor) - sumOf(was, one => one.tax_minor);
@@ -144,7 +177,7 @@ const WHAT_CHANGED: Record<TaxDirection, [rose: string, fell: string]> = {
 /** Only what changed in the VAT of a declared document matters. */
 export function checkCorrections(month: Month, documents: readonly TypedDocument[]) {
   const isGone = ({ now }: Correction) => now.length === 0;
-  const told = corrections().filter(
+  const told = [...corrections(), ...importCorrections()].filter(
     one =>
       (month.declared
         ? one.period === month.period

@@ -1,7 +1,7 @@
 // What is owed to the staff, to their institutions and to the treasury, and what was paid of it.
 import { outsidePlace } from "../areas/money/accounts";
 import { addDays, addMonths, counted, daysBetween, formatMonth, groupBy, sumOf } from "../base";
-import type { CalendarItem, F29Payment, Right } from "../base/api";
+import type { CalendarItem, F29Payment, PendingWages, Right } from "../base/api";
 import { business } from "./business";
 import { draftOf, taxes } from "./f29-draft";
 import { accountOf, money } from "./money";
@@ -16,7 +16,9 @@ import { can } from "./users";
 
 /** A transfer of a duty's very amount may be so many days away from it, and any other one less. */
 const [MOST_DAYS_AWAY, MOST_DAYS_AWAY_INEXACT] = [20, 10];
+/** What nobody has noted by then was paid outside the records. */
 const MOST_DAYS_OVERDUE = 15;
+const firstOverdue = () => addDays(clock.today, -MOST_DAYS_OVERDUE);
 
 interface Duty {
   /** To see it; none for what is due no more. */
@@ -97,7 +99,10 @@ function payrollDuties(periods: string[]): Duty[] {
 /** On the 20th, unless the profile says otherwise. */
 export const f29DueDate = (period: string) => dueDate(period, taxes.profile.due_day ?? 20)!;
 
-/** A draft that nobody declared in time may have been filed elsewhere. */
+/** As long as it may be only late; later it was filed elsewhere. */
+const waitsForDeclaration = (period: string, due: string) =>
+  due >= clock.today || (due >= firstOverdue() && isF29Late(period));
+
 function taxDuties(periods: string[]): Duty[] {
   const { today } = clock;
   const months = periods.map(period => ({
@@ -106,7 +111,9 @@ function taxDuties(periods: string[]): Duty[] {
     declared: f29Months.byPeriod[period]?.declared,
   }));
   return months
-    .filter(({ period, date, declared }) => period <= today.slice(0, 7) && (declared || date >= today))
+    .filter(
+      ({ period, date, declared }) => period <= today.slice(0, 7) && (declared || waitsForDeclaration(period, date)),
+    )
     .map(({ period, date, declared }) => ({
       right: "contabilidad.ver",
       date,
@@ -175,6 +182,14 @@ function dutiesAround(period: string) {
   return duties;
 }
 
+/** Of the month's payslips, not noted as paid yet. */
+export function pendingWages(period: string): PendingWages {
+  const duties = dutiesAround(period);
+  const left = (kind: string | undefined) =>
+    sumOf(duties, duty => (duty.label === named(kind, period) ? duty.pending : 0));
+  return { wages_minor: left(WAGES), advances_minor: left(ADVANCES) };
+}
+
 /** That of a declared month, if one was found. */
 export const f29Payment = (period: string) =>
   dutiesAround(period).find(duty => duty.label === named(TAXES, period))?.payment ?? null;
@@ -208,8 +223,7 @@ export function lateF29Months() {
 /** Each for whoever may see it. */
 export function wagesAndTaxes(): CalendarItem[] {
   const { today } = clock;
-  // What nobody has noted by then was paid outside the records.
-  const first = addDays(today, -MOST_DAYS_OVERDUE);
+  const first = firstOverdue();
   return dutiesAround(addMonths(today.slice(0, 7), -1))
     .filter(({ right, date, pending }) => pending > 0 && right && can(right) && date >= first)
     .map(({ date, label, party, link, pending }) => ({

@@ -39,7 +39,9 @@ import { clock, newUid, nextNumber, now, part } from "./state";
 import { chargeFor, goodOf, moveStock, productOf, stock } from "./stock";
 import { me } from "./users";
 
-type Cost = Omit<ImportCost, "supplier_name" | "payable_paid_minor" | "amount_clp" | "payments">;
+type Cost = Omit<ImportCost, "supplier_name" | "payable_paid_minor" | "amount_clp" | "payments"> & {
+  voided_at?: string;
+};
 type Line = Omit<ImportLine, "stock_unit_cost_e4">;
 type Derived =
   "supplier_name" | "items" | "costs" | "calc" | "has_estimates" | "editable" | "receivable" | "incoterm_info";
@@ -325,7 +327,7 @@ function takeToMoney(folder: Import, cost: Cost, input: ImportCostInput) {
 }
 
 function voidCost(cost: Cost) {
-  Object.assign(cost, { status: "anulado", payable_amount_minor: null, payable_due: null });
+  Object.assign(cost, { status: "anulado", voided_at: now(), payable_amount_minor: null, payable_due: null });
   voidPayments(costSource(cost));
 }
 

@@ -9,7 +9,7 @@ import { customerOf, supplierOf } from "./customers";
 import { liveExpenses, spending } from "./expenses";
 import { importing } from "./imports";
 import { sorted, warning } from "./operation";
-import { f29Months } from "./periods";
+import { declaredBetween, f29Months } from "./periods";
 import { buying, livePurchases } from "./purchases";
 import { liveSales, type Sale, selling } from "./sales";
 
@@ -288,23 +288,61 @@ function addExpenses(month: Month, all = liveExpenses()) {
   );
 }
 
+const importCosts = () =>
+  importing.imports.flatMap(folder =>
+    folder.costs.map(cost => ({
+      ...cost,
+      import_uid: folder.uid,
+      number: folder.number,
+      day: cost.cost_date ?? cost.created_at.slice(0, 10),
+      pesos: costAmountClp(cost, folder),
+      counts: cost.status === "vigente" && folder.stage !== "anulada",
+    })),
+  );
+
 /** The VAT of imports and of their services, on its day. */
 export const importTaxes = () =>
-  importing.imports
-    .filter(folder => folder.stage !== "anulada")
-    .flatMap(folder =>
-      folder.costs.map(cost => ({
-        ...cost,
-        number: folder.number,
-        day: cost.cost_date ?? cost.created_at.slice(0, 10),
-        pesos: costAmountClp(cost, folder),
-      })),
-    )
-    .filter(cost => cost.status === "vigente" && (cost.kind === "iva_importacion" || cost.recoverable_tax));
+  importCosts().filter(cost => cost.counts && (cost.kind === "iva_importacion" || cost.recoverable_tax));
+
+/**
+ * The VAT of an import that was voided after its month had been declared, with what was noted anew for the same
+ * document, or in the same month when its number was the mistake.
+ */
+export function correctedImportVat() {
+  const credits = importCosts().filter(cost => cost.recoverable_tax && !cost.is_estimate);
+  return credits.flatMap(was => {
+    const declared = declaredBetween(was.created_at, was.voided_at ?? "", "compra", was.day);
+    if (!declared) return [];
+    const period = was.day.slice(0, 7);
+    const now = credits.filter(
+      one =>
+        one.counts &&
+        one.import_uid === was.import_uid &&
+        one.kind === was.kind &&
+        one.created_at >= declared &&
+        ((one.document_ref && one.document_ref === was.document_ref) || one.day.startsWith(period)),
+    );
+    return [{ period, was, now }];
+  });
+}
+
+/** Tells of which months' F29 have these already. */
+export function tellCountedElsewhere(month: Month, records: { period: string; number: string }[]) {
+  for (const [period, there] of sorted([...groupBy(records, one => one.period)], ([period]) => period)) {
+    const numbers = someOf(there.map(one => one.number).sort());
+    month.checks.push(
+      warning(`El F29 de ${formatMonth(period)} ya tiene el documento de ${numbers}: cuenta solo allá.`),
+    );
+  }
+}
 
 /** The costs that name one import declaration make one document. A service's VAT stands on an invoice of its own. */
 function addImportVat(month: Month) {
-  const taxes = inMonth(month, importTaxes(), cost => cost.day);
+  const declared = new Map(correctedImportVat().flatMap(({ period, now }) => now.map(({ id }) => [id, period])));
+  const isElsewhere = ({ id }: { id: number }) => (declared.get(id) ?? month.period) !== month.period;
+  const all = inMonth(month, importTaxes(), cost => cost.day);
+  const taxes = all.filter(cost => !isElsewhere(cost));
+  const notedAt = ({ id, created_at }: { id: number; created_at: string }) => (declared.has(id) ? null : created_at);
   const costs = taxes.filter(cost => cost.kind === "iva_importacion");
   for (const cost of taxes)
     if (cost.kind !== "iva_importacion" && !cost.is_estimate && cost.pesos !== 0)
@@ -315,7 +353,7 @@ function addImportVat(month: Month) {
           counterpart: cost.supplier_uid && supplierOf(cost.supplier_uid).name,
           tax_minor: cost.pesos,
           reference: cost.number,
-          noted_at: cost.created_at,
+          noted_at: notedAt(cost),
         }),
       );
   const real = costs.filter(cost => !cost.is_estimate && cost.pesos !== 0);
@@ -330,13 +368,17 @@ function addImportVat(month: Month) {
         folio: parts[0]!.document_ref,
         issue_date: parts[0]!.day,
         reference: parts[0]!.number,
-        noted_at: parts[0]!.created_at,
+        noted_at: notedAt(parts[0]!),
         counterpart: "Servicio Nacional de Aduanas",
         tax_minor: sumOf(parts, cost => (cost.recoverable_tax ? cost.pesos : 0)),
         tax_non_rec_minor: sumOf(parts, cost => (cost.recoverable_tax ? 0 : cost.pesos)),
         kind: parts.some(cost => cost.recoverable_tax) ? "giro" : "sin_derecho",
       }),
     );
+  tellCountedElsewhere(
+    month,
+    all.filter(isElsewhere).map(({ id, number }) => ({ number, period: declared.get(id)! })),
+  );
   warnOf(
     month,
     costs.filter(cost => cost.is_estimate),

@@ -100,6 +100,7 @@ test("wages, contributions and the F29 wait among the payments as in the program
     const look = async () => {
       await call("money_calendar", { days: 60 });
       await call("money_overview", {});
+      for (const period of ["2026-02", "2026-03"]) await call("pending_wages", { period });
     };
     await look();
     await call("save_f29_inputs", { period: "2026-03", inputs: { manual: { 151: 27_450 } } });

@@ -20,6 +20,13 @@ export const f29Months = part(() => ({
 export const registerOf = (period: string, direction: TaxDirection) =>
   f29Months.registers.find(one => one.period === period && one.source.direction === direction)?.source;
 
+/** When a day's month was declared, if that was between the two moments and with the business's own records. */
+export function declaredBetween(noted: string, voided: string, direction: TaxDirection, day: string) {
+  const period = day.slice(0, 7);
+  const at = f29Months.byPeriod[period]?.declared?.at;
+  return at && at >= noted && at <= voided && !registerOf(period, direction) ? at : null;
+}
+
 export const checkedPeriod = (given: string) =>
   /^2[01]\d\d-(0[1-9]|1[0-2])$/.test(given) ? given : refuse("El período debe tener el formato AAAA-MM.");
 

@@ -69,7 +69,7 @@ type Quote = Omit<
 export const selling = part(() => ({ sales: [] as Sale[], quotes: [] as Quote[] }));
 
 type State = Pick<Sale, "commercial_state">;
-const isDraft = (sale: State) => ["borrador", "cotizada", "aceptada"].includes(sale.commercial_state);
+export const isDraft = (sale: State) => ["borrador", "cotizada", "aceptada"].includes(sale.commercial_state);
 const isLive = (sale: State) => sale.commercial_state === "efectuada" || sale.commercial_state === "cerrada";
 export const liveSales = () => selling.sales.filter(isLive);
 

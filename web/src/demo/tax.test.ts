@@ -168,6 +168,10 @@ test("a month is drafted from own records and from a register, declared, and car
     await correct("92", [700]);
     await correct("93", []);
     await correct("94", [700], "2026-03-02");
+    const renumbered = { ...invoice, issue_date: "2026-02-21", receive_stock: false, lines };
+    const { uid: mistaken } = await call("register_purchase", { input: { ...renumbered, doc_number: "95" } });
+    await call("void_purchase", { uid: mistaken, reason: "Otro folio" });
+    await call("register_purchase", { input: { ...renumbered, doc_number: "96" } });
     const spent = { date: "2026-02-06", description: "Luz", total_minor: 1190, paid_method: "Efectivo" };
     const expense = await call("register_expense", { input: { ...spent, category_id: 1, tax_included: true } });
     await call("void_expense", { uid: expense.uid, reason: "Repetido" });
@@ -182,6 +186,22 @@ test("a month is drafted from own records and from a register, declared, and car
         told,
       ).toHaveLength(1);
     await call("f29", { period: "2026-02" });
+
+    /** The same for an import's VAT. */
+    const { uid: folder } = (await call("list_imports", { view: "todas", query: "" }))[0]!;
+    const vat = { kind: "iva_importacion", currency_code: "CLP", recoverable_tax: true, is_estimate: false };
+    const addVat = (amount_minor: number, document_ref: string, cost_date = "2026-02-10") =>
+      call("add_import_cost", { uid: folder, input: { ...vat, amount_minor, document_ref, cost_date } });
+    const voidVat = async (costs: { id: number }[]) =>
+      call("remove_import_cost", { uid: folder, costId: costs.at(-1)!.id, reason: "Mal anotado" });
+    await voidVat((await addVat(19_000, "DIN 7")).costs);
+    const { checks: gone } = await call("f29", { period: "2026-03" });
+    expect(gone.some(({ text }) => text.includes("costos de IMP-"))).toBe(true);
+    await addVat(9000, "DIN 8");
+    await addVat(900, "DIN 7", "2026-03-02");
+    await call("f29", { period: "2026-02" });
+    const { checks: anew } = await call("f29", { period: "2026-03" });
+    expect(anew.filter(({ text }) => /Corregiste .*IMP-|de IMP-\d+: cuenta solo allá/.test(text))).toHaveLength(2);
     await takeAgain("33;76.123.456-0;93;20/02/2026;2100;399", "2026-02", "2026-03");
 
     const { uid: from_uid } = (await call("money_accounts", {}))[0]!;

@@ -7,7 +7,7 @@ import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Badge, Button, Card, type Column, EmptyState, Loaded, Notice, Table, TwoLines, useLoad } from "../../ui";
 import { WAGES_PAID } from "../money/accounts";
-import { NotePayment } from "../money/write-button";
+import { NoteWages } from "./note-wages";
 import { StatusBadge } from "./parts";
 
 export function MonthTab({ period }: { period: string }) {
@@ -149,10 +149,11 @@ function WhatFollows({ month: { period, rows } }: { month: PayrollMonth }) {
       {can("contabilidad.ver") && <Link to="/contabilidad?tab=f29">Ver el F29</Link>}
       <p>
         Emitir no descuenta nada de tus cuentas. {WAGES_PAID}{" "}
-        <NotePayment
-          to="Sueldos e impuestos"
+        <NoteWages
+          period={period}
+          of="Sueldos"
           amount={sumOf(emitted, row => row.to_pay)}
-          note={`Sueldos ${formatMonth(period)}`}
+          emitted={emitted.length > 0}
           date={lastPaid.at(-1)}
         />
       </p>

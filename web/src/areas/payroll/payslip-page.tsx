@@ -28,8 +28,8 @@ import {
   WholeField,
 } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
-import { NotePayment } from "../money/write-button";
 import { CONTRACTS, deductionsLabel, healthLabel, isWorkerId } from "./labels";
+import { NoteWages } from "./note-wages";
 import { PayslipPaper } from "./papers";
 import { FormSection, isOpen, MissingRut, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
 import { totalOf } from "./pay-lines";
@@ -174,7 +174,7 @@ const Notices = ({ slip, error }: { slip: PayslipView; error: string | null }) =
   </>
 );
 
-const Amounts = ({ slip: { period, result } }: { slip: PayslipView }) => (
+const Amounts = ({ slip: { period, result, status } }: { slip: PayslipView }) => (
   <Card title="Liquidación" subtitle="Cada monto explica de dónde sale">
     <div className="stack">
       <PayLines
@@ -203,8 +203,7 @@ const Amounts = ({ slip: { period, result } }: { slip: PayslipView }) => (
       {result.advance > 0 && (
         <small className="muted">
           El anticipo tuvo su propio pago: si aún no sale de tu cuenta, anótalo como traspaso hacia «Sueldos e
-          impuestos».{" "}
-          <NotePayment to="Sueldos e impuestos" amount={result.advance} note={`Anticipo ${formatMonth(period)}`} />
+          impuestos». <NoteWages period={period} of="Anticipo" amount={result.advance} emitted={status === "emitida"} />
         </small>
       )}
       <small className="muted">

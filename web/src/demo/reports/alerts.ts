@@ -21,6 +21,7 @@ import { activeExpenseCategories } from "../expenses";
 import { importing, isUnderWay } from "../imports";
 import { calendar, comesIn, moneyOverview, overdue, pendingOf } from "../money-ahead";
 import { change, type Operations, refuse, sorted, within } from "../operation";
+import { customerName, isDraft, selling } from "../sales";
 import { clock } from "../state";
 import { goodsByName, onHand, type Product, stockValue } from "../stock";
 import { can } from "../users";
@@ -314,6 +315,26 @@ const RULES: Record<string, () => Finding> = {
         label: name,
         value: `${formatPesos(spent)} de ${formatPesos(budget)}`,
         href: null,
+      })),
+    };
+  },
+  borradores() {
+    const drafts = sorted(
+      selling.sales.filter(sale => isDraft(sale) && sale.issue_date < clock.today),
+      sale => sale.issue_date,
+    ).reverse();
+    return {
+      severity: "media",
+      title: `${counted(drafts.length, "venta sigue", "ventas siguen")} en borrador`,
+      detail:
+        "Aún no cuentan en tu stock ni en tu dinero. Si ya las entregaste o te pagaron, ábrelas y presiona " +
+        "“Venta efectuada”.",
+      href: "/ventas?tab=borradores",
+      action: "Ver borradores",
+      lines: drafts.map(({ uid, number, customer_uid, issue_date }) => ({
+        label: `${number} · ${customerName(customer_uid)}`,
+        value: formatDate(issue_date),
+        href: `/ventas/${uid}`,
       })),
     };
   },
