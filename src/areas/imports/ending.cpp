@@ -41,13 +41,8 @@ struct ArrivedGoods {
     RECORD(product_id, first_movement)
 };
 
-}  // namespace
-
-void follow_import_costs(Change& change, int64_t import_id) {
-    ImportDetail import =
-        import_within_range(change, change.value<string>("SELECT uid FROM imports WHERE id = ?1", import_id));
-    if (!import.has_received()) return;
-    save_landed_costs(change, import);
+// What arrived at another cost takes the one that is stored now.
+void recost_arrived(Change& change, int64_t import_id) {
     auto recosted = change.rows<ArrivedGoods>(
         "SELECT m.product_id, min(m.id) FROM receipts r"
         " CROSS JOIN costed_movements m ON m.source_type = 'REC' AND m.source_id = r.id"
@@ -55,6 +50,16 @@ void follow_import_costs(Change& change, int64_t import_id) {
         " WHERE r.import_id = ?1 AND m.cost_e4 <> i.landed_unit_cost_e4 GROUP BY 1",
         import_id);
     for (auto& [product, movement] : recosted) follow_costs(change, product, movement);
+}
+
+}  // namespace
+
+void follow_import_costs(Change& change, int64_t import_id) {
+    ImportDetail import =
+        import_within_range(change, change.value<string>("SELECT uid FROM imports WHERE id = ?1", import_id));
+    if (!import.has_received()) return;
+    save_landed_costs(change, import);
+    recost_arrived(change, import_id);
 }
 
 ImportDetail receive_import(Change& change, const string& uid, const vector<ImportReceiveLine>& lines,
@@ -79,7 +84,7 @@ ImportDetail receive_import(Change& change, const string& uid, const vector<Impo
     save_landed_costs(change, import);
     Receipt receipt = receive_goods(change, {*import.header.supplier_id, nullopt, id}, date, goods);
     link_documents(change, {"REC", receipt.id}, {"IMP", id}, "recibe");
-    follow_import_costs(change, id);
+    recost_arrived(change, id);
     if (complete) {
         set_stage(change, id, recibida, receipt.number);
         change.run("UPDATE imports SET reception_date = ?2 WHERE id = ?1", id, date);
