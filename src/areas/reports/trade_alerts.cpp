@@ -126,7 +126,7 @@ optional<Alert> forgotten_drafts(Facts& facts) {
     return Alert{.severity = media,
                  .title = counted(drafts.size(), "venta sigue", "ventas siguen") + " en borrador",
                  .detail =
-                     "Aún no cuentan en tu stock ni en tu dinero. Si ya las entregaste o te pagaron, ábrelas y"
+                     "Un borrador no cambia tu stock ni tu dinero. Si ya entregaste o te pagaron, ábrelo y"
                      " presiona “Venta efectuada”.",
                  .count = std::ssize(drafts),
                  .href = "/ventas?tab=borradores",

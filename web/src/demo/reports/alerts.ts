@@ -327,7 +327,7 @@ const RULES: Record<string, () => Finding> = {
       severity: "media",
       title: `${counted(drafts.length, "venta sigue", "ventas siguen")} en borrador`,
       detail:
-        "Aún no cuentan en tu stock ni en tu dinero. Si ya las entregaste o te pagaron, ábrelas y presiona " +
+        "Un borrador no cambia tu stock ni tu dinero. Si ya entregaste o te pagaron, ábrelo y presiona " +
         "“Venta efectuada”.",
       href: "/ventas?tab=borradores",
       action: "Ver borradores",
