@@ -45,12 +45,12 @@ constexpr const char* select_corrections =
 SELECT 'compra', v.period, v.supplier_id || ' ' || coalesce(v.folio, v.issue_date), ifnull(v.supplier_doc_kind, ''),
  date(v.voided_at, 'localtime'), v.number, v.tax_minor, n.number, ifnull(n.tax_minor, 0)
  FROM {} v JOIN declared f ON f.period = v.period AND f.declared_at BETWEEN v.created_at AND v.voided_at
- LEFT JOIN purchases n ON n.status = 'registrada' AND n.id IN (
+ LEFT JOIN purchases n ON n.id IN (
   WITH RECURSIVE anew (id) AS (SELECT v.id UNION SELECT l.source_id FROM anew CROSS JOIN document_links l
-   ON l.target_type = 'COM' AND l.target_id = anew.id AND l.source_type = 'COM')
-  SELECT id FROM anew UNION ALL
-  SELECT id FROM purchases s WHERE s.supplier_id = v.supplier_id AND s.supplier_doc_kind IS v.supplier_doc_kind
-   AND (s.supplier_doc_number = v.folio OR v.folio IS NULL
+   ON l.target_type = 'COM' AND l.target_id = anew.id AND +l.source_type = 'COM')
+  SELECT s.id FROM anew CROSS JOIN purchases s ON s.id = anew.id WHERE s.status = 'registrada' UNION ALL
+  SELECT id FROM purchases s WHERE s.status = 'registrada' AND s.supplier_id = v.supplier_id
+   AND s.supplier_doc_kind IS v.supplier_doc_kind AND (s.supplier_doc_number = v.folio OR v.folio IS NULL
     AND s.supplier_doc_number IS NULL AND s.issue_date = v.issue_date AND s.created_at > f.declared_at))
  WHERE v.status = 'anulada' AND v.issue_date >= ?1
   AND v.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')
