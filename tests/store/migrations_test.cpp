@@ -113,6 +113,25 @@ TEST(Migrations, WhatStockWasToldToCostHoldsForWhatWasSoldBefore) {
     EXPECT_EQ(db.value<int64_t>("SELECT count(*) FROM typed_costs"), 1);
 }
 
+TEST(Migrations, AVoidedImportCostLearnsItsDayFromTheHistory) {
+    TemporaryFolder temporary;
+    Database db(old_database(temporary.folder, 36), OpenMode::existing);
+    db.script(R"(
+        INSERT INTO imports (id, uid, number, created_at) VALUES (1, 'a', 'IMP-1', ''), (2, 'b', 'IMP-2', '');
+        INSERT INTO import_costs (import_id, kind, currency_code, amount_minor, created_at, status)
+        VALUES (1, 'iva_importacion', 'CLP', 1, '', 'anulado'), (1, 'flete', 'CLP', 1, '', 'anulado'),
+            (1, 'flete', 'CLP', 1, '', 'vigente'), (2, 'iva_importacion', 'CLP', 1, '', 'anulado');
+        INSERT INTO audit_log (ts_utc, user_name, action, entity, entity_id, after_json, prev_hash, hash)
+        SELECT column1, '', column2, 'importacion', column3, json_object('text', column4), '', column1
+        FROM (VALUES ('1', 'importacion.costo', 'a', 'Costo anulado: IVA de importación · repetido'),
+            ('2', 'importacion.costo', 'a', 'Costo anulado: Flete internacional · repetido'),
+            ('3', 'importacion.costo', 'a', 'Costo real flete internacional'),
+            ('4', 'importacion.anular', 'b', 'Anulada: repetida'));)");
+    migrate(db);
+    EXPECT_THAT(db.rows<string>("SELECT ifnull(voided_at, '-') FROM import_costs ORDER BY id"),
+                testing::ElementsAre("1", "2", "-", "4"));
+}
+
 TEST(Migrations, SeveralWindowsMayOpenAnOldFileAtOnce) {
     TemporaryFolder temporary;
     path file = old_database(temporary.folder, 3);
