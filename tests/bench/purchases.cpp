@@ -39,6 +39,10 @@ const Section purchases("purchases", [](Bench& bench) {
     for (auto query : {"munoz", "nada de nada"})
         bench.read("list_purchases", {{"filter", json::object{{"query", query}}}});
     bench.read("purchase", {{"uid", shop.value("SELECT uid FROM purchases WHERE id = 2000")}});
+    bench.read("voided_alike", {{"supplierUid", supplier},
+                                {"date", last_day},
+                                {"totalMinor", 1000},
+                                {"productUids", json::array{shop.value("SELECT uid FROM products WHERE id = 1")}}});
     for (auto command : {"list_purchase_orders", "count_purchase_orders"})
         for (auto query : {"", "nada de nada"}) bench.read(command, {{"query", query}});
     bench.read("purchase_order", {{"uid", shop.value("SELECT uid FROM purchase_orders WHERE id = 1000")}});

@@ -122,29 +122,34 @@ TEST(Purchases, VoidingUndoesStockAndPaymentsAndFreesTheNumber) {
     shop.call("register_purchase", wrong);
 }
 
-TEST(Purchases, EnteredByHandUnderItsRightNumberItTakesThePlaceOfTheVoidedOne) {
+TEST(Purchases, TakesThePlaceOfAVoidedOneWhenItsUserSaysSo) {
     Shop shop;
-    auto buy = [&](int number, const string& lines) {
+    auto buy = [&](int number, const json::value* replaced = nullptr) {
         return shop.call("register_purchase",
-                         shop.purchase(lines, fmt::format(R"("receive_stock":true,"confirmed":true,)"
-                                                          R"("doc_kind":"Factura","doc_number":"{}")",
-                                                          number)));
+                         shop.purchase(shop.line(5000, 1200),
+                                       fmt::format(R"("receive_stock":true,"confirmed":true,"doc_kind":"Factura",)"
+                                                   R"("doc_number":"{}","replaces_uid":"{}")",
+                                                   number, replaced ? at(*replaced, "/uid") : "")));
     };
-    auto annul = [&](const json::value& purchase) {
-        shop.call("void_purchase", with_uid(purchase, R"(,"reason":"Número mal digitado")"));
+    auto alike = [&](const string& date, int64_t total_minor, const string& product) {
+        auto found = shop.call("voided_alike", fmt::format(R"({{"supplierUid":"{}","date":"{}","totalMinor":{},)"
+                                                           R"("productUids":["{}"]}})",
+                                                           shop.supplier, date, total_minor, product));
+        return found.as_array().empty() ? "" : at(found, "/0/number");
     };
-    string flour = shop.line(5000, 1200);
-    auto wrong = buy(17, flour), other = buy(18, shop.line(9000, 1500));
-    annul(wrong);
-    auto right = buy(71, flour);
+    auto wrong = buy(17);
+    string day = at(wrong, "/issue_date");
+    EXPECT_EQ(alike(day, 7140, "harina"), "");
+    shop.call("void_purchase", with_uid(wrong, R"(,"reason":"Número mal digitado")"));
+    EXPECT_EQ(alike(day, 7140, "") + alike(day, 1, "harina"), "COM-000001COM-000001");
+    EXPECT_EQ(alike(day, 1, "") + alike("2025-03-01", 7140, "harina"), "");
+
+    auto other = buy(70);  // of the same day, with the same goods
+    EXPECT_THAT(shop.notes(other), testing::Not(testing::HasSubstr("Toma el lugar")));
+    auto right = buy(71, &wrong);
     EXPECT_THAT(shop.notes(right), testing::HasSubstr("Toma el lugar de COM-000001\n"));
     EXPECT_EQ(at(shop.call("purchase", with_uid(wrong)), "/replaced_by/0/number"), "COM-000003");
-
-    // Nobody can tell which of two it corrects, and what has its correction needs no other.
-    annul(right);
-    annul(other);
-    auto third = buy(72, flour);
-    EXPECT_THAT(shop.notes(third), testing::Not(testing::HasSubstr("Toma el lugar")));
+    EXPECT_EQ(alike(day, 7140, "harina"), "");
 }
 
 TEST(Purchases, AnInvoiceTakesThePlaceOfItsGuide) {

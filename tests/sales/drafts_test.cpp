@@ -74,9 +74,11 @@ TEST(SaleTerms, KeepWhatBelongsToTheFormOfPayment) {
     struct {
         string given, outcome;
     } cases[] = {
-        {R"({"payment":" Tarjeta ","card":"Credito","bank":"B","operation":" 7 ","account_uid":"b"})",
+        {R"({"payment":" Tarjeta ","card":"Credito","bank":"B","operation":" 7 ","account_uid":"b",)"
+         R"("transfer_date":"2024-12-23"})",
          form("tarjeta",
-              R"("card":"debito","credit_days":null,"due_date":null,"bank":null,"transfer_date":null,"operation":"7")",
+              R"("card":"debito","credit_days":null,"due_date":null,"bank":null,"transfer_date":"2024-12-23",)"
+              R"("operation":"7")",
               R"("b")")},
         {R"({"payment":"credito","account_uid":"b"})",
          form("credito", R"("card":null,"credit_days":30,"due_date":"2025-01-19","bank":null,"transfer_date":null,)"

@@ -57,16 +57,18 @@ TEST(Quotes, ChangedSinceTheirCustomerGotThemSaySoUntilTheyAreMarkedAnew) {
     QuoteShop shop;
     shop.product("Silla", 500, 0, 0);
     string uid = shop.quote(R"("customer_uid":"u-ana")", Shop::line("Silla", 1, 500));
-    auto edited = [&] {
+    auto saved = [&](int chairs) {
         return at(shop.call("save_quote", fmt::format(R"({{"input":{{"customer_uid":"u-ana","issue_date":"2025-03-10",)"
                                                       R"("lines":[{}]}},"uid":"{}"}})",
-                                                      Shop::line("Silla", 2, 500), uid)),
+                                                      Shop::line("Silla", chairs, 500), uid)),
                   "/outdated");
     };
-    EXPECT_EQ(edited(), "false");
-    for (auto status : {"enviada", "aceptada"}) {
+    EXPECT_EQ(saved(2), "false");
+    for (auto [status, chairs] : {std::pair("enviada", 3), {"aceptada", 4}}) {
         EXPECT_EQ(at(shop.status(uid, status), "/outdated"), "false");
-        EXPECT_EQ(edited(), "true");
+        EXPECT_EQ(saved(chairs - 1), "false");  // as it was
+        EXPECT_EQ(saved(chairs), "true");
+        EXPECT_EQ(saved(chairs), "true");
     }
     shop.call("convert_quote", Shop::of(uid));
     EXPECT_EQ(at(shop.call("quote", Shop::of(uid)), "/outdated"), "false");

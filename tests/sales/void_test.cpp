@@ -74,6 +74,28 @@ TEST(VoidSale, ADraftHasNothingToReturnAndABankLineWaitsAgain) {
         "pendiente");
 }
 
+TEST(VoidSale, IsMadeAnewOnce) {
+    Shop shop;
+    shop.product("Mesa", 1000, 5, 400);
+    string voided = shop.draft(Shop::line("Mesa", 1, 1000));
+    string anew = fmt::format(R"(,"replaces_uid":"{}")", voided);
+    auto refused = [&] {
+        return shop.refused("save_sale", fmt::format(R"({{"input":{{"doc_type":"VEN","issue_date":"2025-03-10",)"
+                                                     R"("lines":[{}]{}}}}})",
+                                                     Shop::line("Mesa", 1, 1000), anew));
+    };
+    EXPECT_EQ(refused(), "Anula la venta antes de registrarla de nuevo");
+    shop.annul(voided);
+    string second = shop.draft(Shop::line("Mesa", 1, 1000), anew);
+    EXPECT_EQ(history(shop.sale(second)).back(), "Toma el lugar de VEN-000001");
+    EXPECT_EQ(at(shop.sale(voided), "/replaced_by/0/number"), "VEN-000002");
+    EXPECT_EQ(refused(), "VEN-000001 ya se registró de nuevo: es VEN-000002");
+    // Unless that was voided as well.
+    shop.annul(second);
+    shop.draft(Shop::line("Mesa", 1, 1000), anew);
+    EXPECT_EQ(at(shop.sale(second), "/replaced_by/0/number"), "VEN-000003");
+}
+
 TEST(Dispatch, OldestReservationsAreCoveredFirst) {
     Shop shop;
     shop.product("Silla", 100, 7, 10, "reservar");

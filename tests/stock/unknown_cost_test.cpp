@@ -8,7 +8,6 @@ namespace {
 
 struct Parts : Shop {
     string part, purchase, sale_uid;
-    int day = 14;
     string supplier = at(call("add_supplier", R"({"input":{"name":"Sur"}})"), "/uid");
     string warehouse = value<string>("SELECT uid FROM warehouses");
 
@@ -24,12 +23,11 @@ struct Parts : Shop {
                       "/uid");
         if (step == "sell") effect(sale_uid = draft(line(part, units, 5034), "", "2025-03-14"));
         if (step == "unsell") annul(sale_uid);
-        if (step == "buy") --day;  // or it would be taken for the voided one
-        if (step == "buy" || step == "rebuy" || step == "retype")
+        if (step == "buy" || step == "rebuy")
             purchase = at(call("register_purchase",
-                               fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-{:02}",)"
+                               fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-14",)"
                                            R"("confirmed":true,"receive_stock":true,"replaces_uid":{},{}}}}})",
-                                           supplier, day, step == "rebuy" ? '"' + purchase + '"' : "null",
+                                           supplier, step == "rebuy" ? '"' + purchase + '"' : "null",
                                            of_part(fmt::format(R"(,"description":"x","taxable":true,)"
                                                                R"("unit_cost_minor":{})",
                                                                cost)))),
@@ -92,7 +90,6 @@ TEST(UnknownCost, IsTheFirstThatSomebodyTells) {
         {"open 25, sell 1, tell 0 2745", "2745 65880", 2745},
         // The corrected one stands where the mistake did: what was sold since is made of both.
         {"open 0, buy 10 10000, buy 30 20000, sell 8, unbuy, rebuy 30 21000", "18250 584000", 146000},
-        {"open 0, buy 10 10000, buy 30 20000, sell 8, unbuy, retype 30 21000", "18250 584000", 146000},
         {"open 0, buy 10 10000, buy 30 20000, sell 8, unbuy, rebuy 30 2, unbuy, rebuy 30 21000", "18250 584000",
          146000},
         // What was typed wrong can be corrected, until a purchase tells another cost.

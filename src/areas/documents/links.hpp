@@ -17,6 +17,14 @@ struct DocRef {
     int64_t id;
 };
 
+// A document (?1, of type ?2) with those that it corrects and that correct it.
+#define CORRECTED                                                                                         \
+    "WITH RECURSIVE corrected(id) AS (SELECT ?1"                                                          \
+    " UNION SELECT l.target_id FROM corrected c CROSS JOIN document_links l"                              \
+    "  ON l.source_type = ?2 AND l.source_id = c.id AND l.target_type = ?2 AND l.relation = 'referencia'" \
+    " UNION SELECT l.source_id FROM corrected c CROSS JOIN document_links l"                              \
+    "  ON l.target_type = ?2 AND l.target_id = c.id AND l.source_type = ?2 AND l.relation = 'referencia')"
+
 void link_documents(Change& change, const DocRef& source, const DocRef& target, string_view relation);  // twice is once
 
 struct TimelineEntry {

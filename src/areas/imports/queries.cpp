@@ -37,7 +37,7 @@ ImportHeader find_header(const View& view, const string& uid) {
 
 vector<ImportLine> lines_of(const View& view, int64_t import_id) {
     return view.rows<ImportLine>(
-        "SELECT t.id, t.product_id, ifnull(p.track_stock, 0), p.uid, p.sku, t.description, t.qty_milli,"
+        "SELECT t.id, t.product_id, ifnull(p.track_stock, 0), p.uid, p.name, p.sku, t.description, t.qty_milli,"
         " t.unit_price_minor, t.weight_g, t.volume_cm3, t.duty_ppm, t.received_milli, t.hs_code,"
         " t.landed_unit_cost_e4, t.estimated_unit_cost_e4, NULL"
         " FROM import_items t LEFT JOIN products p ON p.id = t.product_id WHERE t.import_id = ?1 ORDER BY t.id",

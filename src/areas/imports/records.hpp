@@ -83,14 +83,14 @@ struct ImportLine {
     int64_t id;
     optional<int64_t> product_id;
     bool stocked;  // its product keeps stock
-    optional<string> product_uid, sku;
+    optional<string> product_uid, product_name, sku;
     string description;
     ImportGoods goods;
     int64_t received_milli;
     optional<string> hs_code;
     optional<int64_t> landed_unit_cost_e4, estimated_unit_cost_e4;
     optional<int64_t> stock_unit_cost_e4;  // at which it entered the stock, where it stays
-    RECORD(id, (row_only, product_id), (row_only, stocked), product_uid, sku, description, (flat, goods),
+    RECORD(id, (row_only, product_id), (row_only, stocked), product_uid, product_name, sku, description, (flat, goods),
            received_milli, hs_code, landed_unit_cost_e4, estimated_unit_cost_e4, stock_unit_cost_e4)
 
     // Only products arrive.

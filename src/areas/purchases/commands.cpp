@@ -23,6 +23,7 @@ vector<Command> purchases_commands() {
         command("list_purchases", "compras.ver", list_purchases, "filter", "stretch"),
         command("purchase_sums", "compras.ver", purchase_sums, "filter"),
         command("purchase", "compras.ver", purchase_detail, "uid"),
+        command("voided_alike", "compras.crear", voided_alike, "supplierUid", "date", "totalMinor", "productUids"),
         command("register_purchase", "compras.crear", register_purchase, "input"),
         command("pay_purchase", "dinero.registrar", pay_purchase, "uid", "amountMinor", "method", "date", "accountUid",
                 "seenMinor"),

@@ -197,23 +197,21 @@ void void_receipt(Change& change, int64_t id) {
     change.run("UPDATE receipts SET status = 'anulada' WHERE id = ?1", id);
 }
 
-// The voided purchase that this one corrects: the user made it anew from there, or it has the same document.
+// The voided purchase that this one corrects: the user said so, or it has the same document.
 optional<int64_t> find_replaced(const View& view, const PurchaseInput& input, const CheckedPurchase& document) {
-    auto same = view.row<int64_t>(
+    return view.row<int64_t>(
         "SELECT id FROM purchases WHERE status = 'anulada' AND (uid = ?1 OR (supplier_id = ?2 AND"
         " supplier_doc_kind = ?3 AND supplier_doc_number = ?4 || ' (anulado ' || number || ')'))"
         " ORDER BY uid IS ?1 DESC, id DESC LIMIT 1",
         input.replaces_uid, document.supplier.id, document.doc_kind, document.doc_number);
-    if (same) return same;
-    // Its number was the mistake. What the supplier brought that day is told by its goods, unless that leaves a choice.
-    auto alike = view.rows<int64_t>(
-        "SELECT id FROM purchases WHERE supplier_id = ?1 AND issue_date = ?2 AND status = 'anulada'"
-        " AND (total_minor = ?3 OR id IN (SELECT purchase_id FROM purchase_items JOIN json_each(?4)"
-        "  ON product_id = value))"
-        " AND NOT EXISTS (SELECT 1 FROM document_links WHERE target_type = 'COM' AND target_id = purchases.id"
-        "  AND source_type = 'COM') LIMIT 2",
-        document.supplier.id, document.issue_date, document.priced.totals.total_minor, products_of(document));
-    return alike.size() == 1 ? optional(alike[0]) : nullopt;
+}
+
+optional<int64_t> first_movement(const View& view, int64_t purchase_id) {
+    return view.row<int64_t>(
+        "SELECT ifnull(in_place_of, m.id) FROM document_links l JOIN stock_movements m ON m.source_id = l.target_id"
+        " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC' AND m.source_type = 'REC'"
+        " ORDER BY m.id LIMIT 1",
+        purchase_id);
 }
 
 // When none of the goods keeps stock, the receipt stands voided and there is none to tell.
@@ -223,11 +221,7 @@ optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64
     for (auto& [line, product, amounts] : document.priced.lines)
         if (product && product->track_stock)
             goods.push_back({product->id, line.qty_milli, multiply(line.unit_price_minor, 10'000)});
-    auto in_place_of = change.row<int64_t>(
-        "SELECT ifnull(in_place_of, m.id) FROM document_links l JOIN stock_movements m ON m.source_id = l.target_id"
-        " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC' AND m.source_type = 'REC'"
-        " ORDER BY m.id LIMIT 1",
-        replaced);
+    auto in_place_of = replaced ? first_movement(change, *replaced) : nullopt;
     Receipt receipt = receive_goods(change, {document.supplier.id, {}, {}, in_place_of}, date, goods);
     if (goods.empty()) {
         void_receipt(change, receipt.id);

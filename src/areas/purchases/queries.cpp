@@ -27,15 +27,7 @@ string such_purchases(const PurchaseFilter& filter) {
     return trim(filter.query.value_or("")).empty() ? sql + " AND c.status = 'registrada'" : sql;
 }
 
-// A purchase with those that it corrects and that correct it.
-#define CORRECTED                                                                                               \
-    "WITH RECURSIVE corrected(id) AS (SELECT ?1"                                                                \
-    " UNION SELECT l.target_id FROM corrected c CROSS JOIN document_links l"                                    \
-    "  ON l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'COM' AND l.relation = 'referencia'" \
-    " UNION SELECT l.source_id FROM corrected c CROSS JOIN document_links l"                                    \
-    "  ON l.target_type = 'COM' AND l.target_id = c.id AND l.source_type = 'COM' AND l.relation = 'referencia')"
-
-// What they brought and took back is one delivery.
+// What a purchase and its corrections brought and took back is one delivery.
 constexpr string_view counted_sql = CORRECTED
     ", moved AS MATERIALIZED (SELECT m.* FROM corrected c"
     "  CROSS JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'"
@@ -74,6 +66,20 @@ PurchaseSums purchase_sums(View& view, const PurchaseFilter& filter) {
         filter.query);
 }
 
+// Registered by hand, a purchase could be one of these with what was wrong mended. What a supplier brought that day is
+// told by its goods.
+vector<PurchaseSummary> voided_alike(View& view, const string& supplier_uid, const string& date, int64_t total_minor,
+                                     const vector<string>& product_uids) {
+    return view.rows<PurchaseSummary>(
+        "SELECT " PURCHASE_SUMMARY_COLUMNS PURCHASE_TABLES
+        " WHERE s.uid = ?1 AND c.issue_date = ?2 AND c.status = 'anulada'"
+        " AND (c.total_minor = ?3 OR c.id IN (SELECT i.purchase_id FROM json_each(?4) JOIN products p ON p.uid = value"
+        "  JOIN purchase_items i ON i.product_id = p.id))"
+        " AND NOT EXISTS (SELECT 1 FROM document_links WHERE target_type = 'COM' AND target_id = c.id"
+        "  AND source_type = 'COM') ORDER BY c.id DESC",
+        supplier_uid, date, total_minor, to_json(product_uids));
+}
+
 PurchaseDetail find_purchase(const View& view, const string& uid) {
     return found(view.row<PurchaseDetail>(select_purchase, uid), "ese documento de compra");
 }
@@ -82,7 +88,7 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
     view.require("compras.ver");
     PurchaseDetail purchase = find_purchase(view, uid);
     purchase.lines = view.rows<PurchaseLine>(
-        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.taxable, i.net_minor"
+        "SELECT i.line_no, p.uid, p.name, i.description, i.qty_milli, i.unit_price_minor, i.taxable, i.net_minor"
         " FROM purchase_items i LEFT JOIN products p ON p.id = i.product_id"
         " WHERE i.purchase_id = ?1 ORDER BY i.line_no",
         purchase.id);
@@ -92,8 +98,8 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
             view.rows<LinkedDoc>(CORRECTED
                                  " SELECT number, 'COM', uid, 'Documento de compra' FROM counted_purchases"
                                  " WHERE id IN corrected ORDER BY id",
-                                 purchase.id);
-    if (purchase.received_stock) purchase.counted = view.rows<CountedGoods>(counted_sql, purchase.id);
+                                 purchase.id, "COM");
+    if (purchase.received_stock) purchase.counted = view.rows<CountedGoods>(counted_sql, purchase.id, "COM");
     purchase.timeline = timeline(view, "compra", uid, "Modificado");
     return purchase;
 }
@@ -164,8 +170,8 @@ string state_told(const View& view, const PurchaseOrderSummary& order) {
 
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id) {
     auto lines = view.rows<PurchaseOrderLine>(
-        "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, i.description, i.qty_milli, i.received_milli,"
-        " 0, i.unit_price_minor, i.taxable, i.net_minor"
+        "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, p.name, i.description, i.qty_milli,"
+        " i.received_milli, 0, i.unit_price_minor, i.taxable, i.net_minor"
         " FROM purchase_order_items i LEFT JOIN products p ON p.id = i.product_id"
         " WHERE i.purchase_order_id = ?1 ORDER BY i.line_no",
         order_id);

@@ -93,12 +93,12 @@ struct PurchaseSums {
 
 struct PurchaseLine {
     int64_t line_no;
-    optional<string> product_uid;
+    optional<string> product_uid, product_name;
     string description;
     int64_t qty_milli, unit_cost_minor;
     bool taxable;
     int64_t net_minor;
-    RECORD(line_no, product_uid, description, qty_milli, unit_cost_minor, taxable, net_minor)
+    RECORD(line_no, product_uid, product_name, description, qty_milli, unit_cost_minor, taxable, net_minor)
 };
 
 // Counted after they came with a purchase. What the purchase moved since then, voided or corrected, is none of the
@@ -130,13 +130,13 @@ struct PurchaseOrderLine {
     int64_t id;
     optional<int64_t> stocked_product_id;  // none where nothing enters stock
     int64_t line_no;
-    optional<string> product_uid;
+    optional<string> product_uid, product_name;
     string description;
     int64_t qty_milli, received_milli, invoiced_milli, unit_cost_minor;
     bool taxable;
     int64_t net_minor;
-    RECORD((row_only, id), (row_only, stocked_product_id), line_no, product_uid, description, qty_milli, received_milli,
-           invoiced_milli, unit_cost_minor, taxable, net_minor)
+    RECORD((row_only, id), (row_only, stocked_product_id), line_no, product_uid, product_name, description, qty_milli,
+           received_milli, invoiced_milli, unit_cost_minor, taxable, net_minor)
 
     int64_t pending_milli() const { return qty_milli - received_milli; }
 };

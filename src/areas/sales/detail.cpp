@@ -58,6 +58,13 @@ string state_told(const View& view, const Sale& sale) {
     return sale.commercial_state == CommercialState::cerrada ? told + " y está pagada" : told;
 }
 
+vector<LinkedDoc> made_anew(const View& view, const DocRef& voided) {
+    return view.rows<LinkedDoc>(CORRECTED
+                                " SELECT number, doc_type, uid, 'Venta' FROM sales"
+                                " WHERE id IN corrected AND commercial_state <> 'anulada' ORDER BY id",
+                                voided.id, voided.type);
+}
+
 SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
     auto row = view.row<SaleDetail>(
@@ -86,6 +93,8 @@ SaleDetail sale_detail(View& view, const string& uid) {
     sale.terms =
         read_stored<SaleTerms>(view.value<optional<string>>("SELECT terms_json FROM sales WHERE id = ?1", sale.id));
     sale.dispatch = dispatches_of(view, {sale.head.doc_type, sale.id});
+    if (sale.head.commercial_state == CommercialState::anulada)
+        sale.replaced_by = made_anew(view, {sale.head.doc_type, sale.id});
     return sale;
 }
 

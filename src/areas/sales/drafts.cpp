@@ -34,6 +34,14 @@ optional<string> terms_to_store(const SaleInput& input, const string& issue_date
     return json == to_json(SaleTerms()) ? nullopt : optional(json);
 }
 
+Sale sale_to_replace(const View& view, const string& uid) {
+    Sale voided = sale_by_uid(view, uid);
+    if (voided.commercial_state != CommercialState::anulada) refuse("anula la venta antes de registrarla de nuevo");
+    if (auto sales = made_anew(view, voided.ref()); !sales.empty())
+        refuse("{} ya se registró de nuevo: es {}", voided.number, sales[0].number);
+    return voided;
+}
+
 }  // namespace
 
 vector<LineInput> lines_as_typed(const View& view, string_view document, int64_t id) {
@@ -81,8 +89,14 @@ SaleDetail save_sale(Change& change, const SaleInput& input, const optional<stri
         update_sale(change, sale.id, fields, priced);
         change.note("venta.editar", "venta", sale.uid, "Borrador modificado");
     } else {
+        optional<Sale> replaced;
+        if (given(input.replaces_uid)) replaced = sale_to_replace(change, *input.replaces_uid);
         sale = create_sale(change, fields, priced);
         change.note("venta.crear", "venta", sale.uid, "Creada como borrador");
+        if (replaced) {
+            link_documents(change, sale.ref(), replaced->ref(), "referencia");
+            change.note("venta.crear", "venta", sale.uid, "Toma el lugar de " + replaced->number);
+        }
     }
     change.run("UPDATE sales SET terms_json = ?2 WHERE id = ?1", sale.id, terms_json);
     return sale_detail(change, sale.uid);

@@ -91,6 +91,13 @@ optional<string> notes_for_sale(const Quote& quote) {
     return count_chars(notes) > 2000 ? quote.notes : notes;
 }
 
+// What its customer can see of it.
+string as_read(QuoteDetail quote) {
+    for (auto& line : quote.lines) line.product_uid = line.product_name = nullopt;
+    quote.outdated = false;
+    return to_json(quote);
+}
+
 }  // namespace
 
 vector<QuoteListRow> list_quotes(View& view, const optional<string>& query, const optional<Stretch>& stretch) {
@@ -133,9 +140,14 @@ QuoteDetail save_quote(Change& change, const QuoteInput& input, const optional<s
     if (given(uid)) {
         Quote quote = quote_by_uid(change, *uid);
         if (settled(quote)) refuse("esta cotización ya no se puede modificar: {}", state_told(change, quote));
+        string before = as_read(quote_detail(change, quote.uid));
         write_quote(change, quote.id, fields, priced);
-        change.note("cotizacion.editar", "cotizacion", quote.uid,
-                    fmt::format("Cotización {} modificada", quote.number));
+        if (as_read(quote_detail(change, quote.uid)) == before)
+            change.note("cotizacion.guardar", "cotizacion", quote.uid,
+                        fmt::format("Cotización {} guardada sin cambios para el cliente", quote.number));
+        else
+            change.note("cotizacion.editar", "cotizacion", quote.uid,
+                        fmt::format("Cotización {} modificada", quote.number));
         return quote_detail(change, quote.uid);
     }
     string new_uid = change.new_uid(), number = change.number("COT");

@@ -26,7 +26,8 @@ struct SaleTerms {
     optional<string> card;
     optional<int64_t> credit_days;
     optional<string> due_date, bank, transfer_date, operation;  // the date is the cheque's as well
-    optional<string> account_uid;                               // where the money of a sale that this one replaces went
+    // A sale that is made anew also knows how its money came: on that date, and into this account.
+    optional<string> account_uid;
     vector<SaleReference> references;
     optional<Receiver> receiver;
     RECORD((may_miss, payment), card, credit_days, due_date, bank, transfer_date, operation, account_uid,
@@ -40,7 +41,8 @@ struct SaleInput {
     vector<LineInput> lines;
     optional<string> notes;
     optional<SaleTerms> terms;
-    RECORD(doc_type, customer_uid, issue_date, lines, notes, terms)
+    optional<string> replaces_uid;  // a voided one that is made anew
+    RECORD(doc_type, customer_uid, issue_date, lines, notes, terms, replaces_uid)
 };
 
 struct QuoteInput {
@@ -117,9 +119,10 @@ struct SaleDetail {
     vector<TimelineEntry> timeline;
     optional<SaleTerms> terms;
     vector<DispatchRow> dispatch;
+    vector<LinkedDoc> replaced_by;  // a voided one, as it was made anew
     RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, cost_minor, payment_method, notes,
            quote_uid, quote_number, quote_total_minor, payments, external_ref, void_reason, chain, timeline, terms,
-           dispatch)
+           dispatch, replaced_by)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)

@@ -29,6 +29,7 @@ struct Sale {
 Sale sale_by_uid(const View& view, const string& uid);  // refuses when there is none
 string state_told(const View& view, const Sale& sale);  // for a refusal: what has become of it
 SaleDetail sale_detail(View& view, const string& uid);
+vector<LinkedDoc> made_anew(const View& view, const DocRef& voided);  // what stands in its place
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter, const optional<Stretch>& stretch);
 int64_t count_sales(View& view, const SaleFilter& filter);
 

@@ -29,11 +29,11 @@ SaleTerms check_payment(const SaleTerms& terms, const string& issue_date) {
     if (!std::ranges::count(payment_forms, form)) refuse("forma de pago no válida");
     if (form == "tarjeta") checked.card = terms.card == "credito" ? "credito" : "debito";
     if (form == "credito") check_credit(checked, terms, issue_date);
-    if (form == "transferencia" || form == "cheque") {
-        checked.transfer_date = optional_date("la fecha de la transferencia o del cheque", terms.transfer_date);
-        checked.bank = optional_text(terms.bank, 80, "el banco");
+    if (form == "transferencia" || form == "cheque") checked.bank = optional_text(terms.bank, 80, "el banco");
+    if (form != "credito") {
+        checked.transfer_date = optional_date("la fecha del pago", terms.transfer_date);
+        checked.account_uid = optional_text(terms.account_uid, 80, "la cuenta");
     }
-    if (form != "credito") checked.account_uid = optional_text(terms.account_uid, 80, "la cuenta");
     if (form != "efectivo" && form != "credito")
         checked.operation = optional_text(terms.operation, 60, "el número de operación");
     return checked;

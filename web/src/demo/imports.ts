@@ -177,6 +177,7 @@ function checkItem(item: ImportItemInput, place: number, before: Line[]): Line {
   return {
     id: ++importing.lastId,
     product_uid: product?.uid ?? null,
+    product_name: product?.name ?? null,
     sku: product?.sku ?? null,
     description,
     qty_milli,

@@ -71,6 +71,7 @@ export function priceBuyLines(given: BuyLineInput[], received: boolean, boleta =
   const bought = ({
     line_no,
     product_uid,
+    product_name,
     description,
     qty_milli,
     unit_price_minor,
@@ -79,6 +80,7 @@ export function priceBuyLines(given: BuyLineInput[], received: boolean, boleta =
   }: DocLine): PurchaseLine => ({
     line_no,
     product_uid,
+    product_name,
     description,
     qty_milli,
     unit_cost_minor: unit_price_minor,

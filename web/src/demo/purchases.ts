@@ -14,6 +14,7 @@ import type {
   PurchaseSummary,
 } from "../base/api";
 import { vatRate } from "./business";
+import { corrected, isCorrected, takePlace } from "./corrected";
 import { averageOf, placeOf } from "./costs";
 import { supplierOf } from "./customers";
 import { priceBuyLines } from "./lines";
@@ -33,7 +34,7 @@ import {
   voidReason,
 } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
-import { chargeFor, goodOf, goods, movementsOf, moveStock, productOf, stock, takeBack } from "./stock";
+import { chargeFor, goodOf, goods, movementsOf, moveStock, namedLines, productOf, stock, takeBack } from "./stock";
 import { can } from "./users";
 
 type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases" | "lines"> & {
@@ -51,12 +52,7 @@ type Purchase = Omit<
   | "replaced_by"
 >;
 
-export const buying = part(() => ({
-  orders: [] as Order[],
-  purchases: [] as Purchase[],
-  /** By the purchase that corrects another. */
-  replaced: {} as Record<string, string | undefined>,
-}));
+export const buying = part(() => ({ orders: [] as Order[], purchases: [] as Purchase[] }));
 
 export const livePurchases = () => buying.purchases.filter(purchase => purchase.status === "registrada");
 export const isAwaited = (order: Order) => order.status === "emitida" || order.status === "parcial";
@@ -212,7 +208,7 @@ const linked = ({ number, uid }: Purchase) => ({ number, uid, kind: "COM", label
 function orderDetail(order: Order): PurchaseOrderDetail {
   const documents = livePurchases().filter(purchase => purchase.order_uid === order.uid);
   const purchases = documents.map(linked);
-  return { ...order, ...orderRow(order), lines: orderLines(order), purchases };
+  return { ...order, ...orderRow(order), lines: namedLines({ lines: orderLines(order) }), purchases };
 }
 
 function purchaseRow({
@@ -245,6 +241,7 @@ function purchaseRow({
 const purchaseDetail = (purchase: Purchase): PurchaseDetail => ({
   ...purchase,
   ...purchaseRow(purchase),
+  lines: namedLines(purchase),
   order_number: byUid(buying.orders, purchase.order_uid)?.number ?? null,
   payments: paymentsOf(purchase.uid, purchase.status === "anulada"),
   counted: countedOf(purchase),
@@ -255,17 +252,6 @@ const purchaseDetail = (purchase: Purchase): PurchaseDetail => ({
           .map(linked)
       : [],
 });
-
-/** The purchase with those that it corrects and that correct it. */
-function corrected(uid: string): string[] {
-  const links = Object.entries(buying.replaced);
-  const all = [uid];
-  for (const one of all)
-    for (const [later, earlier] of links)
-      for (const other of later === one ? [earlier!] : earlier === one ? [later] : [])
-        if (!all.includes(other)) all.push(other);
-  return all;
-}
 
 /** The goods that were counted after they came with it. */
 function countedOf({ uid, received_stock }: Purchase): CountedGoods[] {
@@ -348,27 +334,14 @@ function takeGuide({ replaces_uid, doc_kind, doc_number }: PurchaseInput) {
   return guide;
 }
 
-/** The voided one that this one corrects: the user made it anew from there, or it has the same document. */
+/** The voided one that this one corrects: the user said so, or it has the same document. */
 function replacedBy(purchase: Purchase, uid: string | null | undefined) {
   const isSame = ({ number, supplier_uid, doc_kind, doc_number }: Purchase) =>
     supplier_uid === purchase.supplier_uid &&
     doc_kind === purchase.doc_kind &&
     doc_number === `${purchase.doc_number} (anulado ${number})`;
   const voided = buying.purchases.filter(one => one.status === "anulada");
-  const same =
-    byUid(voided, uid) ?? voided.filter(one => purchase.doc_kind && purchase.doc_number && isSame(one)).at(-1);
-  if (same) return same;
-  // Its number was the mistake. What the supplier brought that day is told by its goods, unless that leaves a choice.
-  const bought = purchase.lines.flatMap(line => line.product_uid ?? []);
-  const alike = voided.filter(
-    one =>
-      one.supplier_uid === purchase.supplier_uid &&
-      one.issue_date === purchase.issue_date &&
-      (one.totals.total_minor === purchase.totals.total_minor ||
-        one.lines.some(line => bought.includes(line.product_uid ?? ""))) &&
-      !Object.values(buying.replaced).includes(one.uid),
-  );
-  return alike.length === 1 ? alike[0] : undefined;
+  return byUid(voided, uid) ?? voided.filter(one => purchase.doc_kind && purchase.doc_number && isSame(one)).at(-1);
 }
 
 function receivePurchase(purchase: Purchase, replaced: Purchase | undefined, date: string) {
@@ -509,6 +482,17 @@ export const purchaseOperations = {
     return { count: found.length, owed_minor: sumOf(valid, one => one.total_minor - one.paid_minor) };
   },
   purchase: ({ uid }) => purchaseDetail(purchaseOf(uid)),
+  voided_alike: ({ supplierUid, date, totalMinor, productUids }) =>
+    newestFirst(buying.purchases)
+      .filter(
+        ({ uid, status, supplier_uid, issue_date, totals, lines }) =>
+          status === "anulada" &&
+          supplier_uid === supplierUid &&
+          issue_date === date &&
+          (totals.total_minor === totalMinor || lines.some(line => productUids.includes(line.product_uid ?? ""))) &&
+          !isCorrected(uid),
+      )
+      .map(purchaseRow),
   register_purchase: change("compra.registrar", ({ input: given }) => {
     const guide = takeGuide(given);
     const input = { ...given, receive_stock: given.receive_stock || !!guide?.received_stock };
@@ -531,7 +515,7 @@ export const purchaseOperations = {
     }
     const replaced = replacedBy(purchase, input.replaces_uid);
     if (replaced) {
-      buying.replaced[purchase.uid] = replaced.uid;
+      takePlace(purchase.uid, replaced.uid);
       tell(purchase, `Toma el lugar de ${replaced.number}`);
     }
     if (input.receive_stock) receivePurchase(purchase, replaced, (guide ?? purchase).issue_date);

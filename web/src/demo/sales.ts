@@ -15,6 +15,7 @@ import type {
 } from "../base/api";
 import { business } from "./business";
 import { catalogOperations, referenceKinds } from "./catalog";
+import { corrected, takePlace } from "./corrected";
 import { customerOf } from "./customers";
 import { goodsNamed, priceLines } from "./lines";
 import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
@@ -42,6 +43,7 @@ import {
   goodOf,
   isCostUnknown,
   moveStock,
+  namedLines,
   onHand,
   productOf,
   reserved,
@@ -59,7 +61,8 @@ type Derived =
   | "quote_total_minor"
   | "payments"
   | "chain"
-  | "dispatch";
+  | "dispatch"
+  | "replaced_by";
 export type Sale = Omit<SaleDetail, Derived>;
 type Quote = Omit<
   QuoteDetail,
@@ -122,9 +125,6 @@ export function quoteRow({
   };
 }
 
-const namedLines = ({ lines }: Sale | Quote) =>
-  lines.map(line => ({ ...line, product_name: line.product_uid && productOf(line.product_uid).name }));
-
 function quoteDetail(quote: Quote): QuoteDetail {
   const { prospect_name: _, ...kept } = quote;
   const sale = byUid(selling.sales, quote.sale_uid);
@@ -137,6 +137,14 @@ function quoteDetail(quote: Quote): QuoteDetail {
     sale_total_minor: sale && sale.commercial_state !== "anulada" ? sale.totals.total_minor : null,
   };
 }
+
+/** What its customer can see of it. */
+const asRead = (quote: Quote) =>
+  JSON.stringify({
+    ...quoteDetail(quote),
+    lines: quote.lines.map(line => ({ ...line, product_uid: null })),
+    outdated: false,
+  });
 
 /** The stock of each good covers its oldest reservations first. */
 function dispatches(): DispatchRow[] {
@@ -166,6 +174,18 @@ function dispatches(): DispatchRow[] {
       on_hand_milli,
     };
   });
+}
+
+const madeAnew = ({ uid }: Sale): LinkedDoc[] =>
+  selling.sales
+    .filter(one => one.commercial_state !== "anulada" && corrected(uid).includes(one.uid))
+    .map(({ number, doc_type, uid }) => ({ number, kind: doc_type, uid, label: "Venta" }));
+
+function saleToReplace(uid: string) {
+  const voided = saleOf(uid);
+  if (voided.commercial_state !== "anulada") refuse("Anula la venta antes de registrarla de nuevo.", "estado");
+  const [anew] = madeAnew(voided);
+  return anew ? refuse(`${voided.number} ya se registró de nuevo: es ${anew.number}.`, "estado") : voided;
 }
 
 function saleDetail(sale: Sale): SaleDetail {
@@ -199,6 +219,7 @@ function saleDetail(sale: Sale): SaleDetail {
     payments,
     chain,
     dispatch,
+    replaced_by: voided ? madeAnew(sale) : [],
   };
 }
 
@@ -401,8 +422,10 @@ export const saleOperations = {
       const quote = quoteOf(uid);
       if (quote.status === "convertida" || quote.status === "anulada")
         refuse("Esta cotización ya no se puede modificar.", "bloqueada");
-      const outdated = quote.status === "enviada" || quote.status === "aceptada";
-      return quoteDetail(Object.assign(quote, fields, { outdated }));
+      const before = asRead(quote);
+      Object.assign(quote, fields);
+      quote.outdated ||= ["enviada", "aceptada"].includes(quote.status) && asRead(quote) !== before;
+      return quoteDetail(quote);
     }
     const quote: Quote = {
       ...fields,
@@ -453,7 +476,15 @@ export const saleOperations = {
       issue_date: input.issue_date,
       terms: checkTerms(input.terms, input.issue_date),
     };
-    if (!uid) return saleDetail(addSale({ ...fields, doc_type: input.doc_type }, "Creada como borrador"));
+    if (!uid) {
+      const replaced = input.replaces_uid ? saleToReplace(input.replaces_uid) : null;
+      const sale = addSale({ ...fields, doc_type: input.doc_type }, "Creada como borrador");
+      if (replaced) {
+        takePlace(sale.uid, replaced.uid);
+        tell(sale, `Toma el lugar de ${replaced.number}`);
+      }
+      return saleDetail(sale);
+    }
     const sale = saleOf(uid);
     if (!isDraft(sale)) refuse("Una venta efectuada no se modifica: anúlala o registra una devolución.", "bloqueada");
     return saleDetail(Object.assign(sale, fields));

@@ -64,6 +64,9 @@ export const productOf = (uid: string | null | undefined) => found(byUid(stock.p
 export const warehouseOf = (uid: string) => found(byUid(stock.warehouses, uid), "esa bodega");
 export const defaultWarehouse = () => stock.warehouses.find(warehouse => warehouse.is_default)!.uid;
 
+export const namedLines = <Line extends { product_uid: string | null }>({ lines }: { lines: Line[] }) =>
+  lines.map(line => ({ ...line, product_name: line.product_uid && productOf(line.product_uid).name }));
+
 /** The products that keep stock. */
 export const goods = () => stock.products.filter(product => product.kind === "producto");
 export const goodsByName = () => sorted(goods(), good => good.name);

@@ -1,6 +1,8 @@
+import { type ReactNode, useMemo } from "react";
 import { newKey, normalizeText, type PricedLine, present } from "../../base";
 import type { ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
+import { TwoLines, useLoad } from "../../ui";
 
 export interface DocumentLine extends PricedLine {
   key: number;
@@ -8,9 +10,10 @@ export interface DocumentLine extends PricedLine {
   description: string;
 }
 
+type NamedLine = Pick<DocumentLine, "product_uid" | "description">;
+
 /** For `withKeys`. */
-export const lineName = ({ product_uid, description }: Pick<DocumentLine, "product_uid" | "description">) =>
-  product_uid ?? description;
+export const lineName = ({ product_uid, description }: NamedLine) => product_uid ?? description;
 
 /** The products of a document's lines, by their uid. */
 export async function productsOf(lines: readonly Pick<DocumentLine, "product_uid">[]) {
@@ -20,6 +23,12 @@ export async function productsOf(lines: readonly Pick<DocumentLine, "product_uid
 }
 
 export type Products = Awaited<ReturnType<typeof productsOf>>;
+
+/** For a form: those of its first lines. What is chosen later is to be set in it. */
+export function useProducts(lines: readonly Pick<DocumentLine, "product_uid">[]): Products {
+  const stored = useLoad(() => productsOf(lines), []).data;
+  return useMemo(() => new Map(stored), [stored]);
+}
 
 interface FreeText {
   line_no: number;
@@ -41,7 +50,8 @@ export async function goodsNamed(lines: readonly FreeText[]) {
 
 /** For a column's `onFinish`: another product's name, written over that of a line's own, means that product. */
 export function renamed<Part>(
-  { product_uid, description }: Pick<DocumentLine, "product_uid" | "description">,
+  { product_uid, description }: NamedLine,
+  products: Products,
   take: (product: ProductSummary) => Part,
 ) {
   if (!product_uid) return null;
@@ -51,6 +61,7 @@ export function renamed<Part>(
     const named = found.filter(({ name }) => normalizeText(name) === text);
     const product = named.find(({ uid }) => uid === product_uid) ?? named[0];
     if (!product || product.uid === product_uid) return null;
+    products.set(product.uid, product);
     return { product_uid: product.uid, description: product.name, ...take(product) };
   };
   return means();
@@ -60,10 +71,36 @@ export function renamed<Part>(
 export const nameBehind = (description: string, product: string | null | undefined) =>
   product && !` ${normalizeText(description)} `.includes(` ${normalizeText(product)} `) ? product : null;
 
+interface DescriptionProps {
+  line: { description: string; product_name: string | null };
+  children?: ReactNode;
+}
+
+/** The text of a stored line, with its product unless the text says it. */
+export function Description({ line: { description, product_name }, children = description }: DescriptionProps) {
+  const name = nameBehind(description, product_name);
+  return name ? <TwoLines main={children} sub={`Producto: ${name}`} /> : children;
+}
+
+interface MovedProductProps {
+  line: NamedLine;
+  products: Products;
+  /** Of goods that arrive, "Pan integral" could be another product than "Pan": here it can be told. */
+  mend?: ReactNode;
+}
+
 /** Below a text that was written over a product's name, and is no other product's. */
-export function MovedProduct({ line, products }: { line: DocumentLine; products: Products }) {
-  const name = nameBehind(line.description, products.get(line.product_uid ?? "")?.name);
-  return name && <div className="text-warning">Sigue siendo {name}</div>;
+export function MovedProduct({ line: { product_uid, description }, products, mend }: MovedProductProps) {
+  const product = products.get(product_uid ?? "")?.name;
+  const same = !product || normalizeText(description) === normalizeText(product);
+  const name = mend && !same ? product : nameBehind(description, product);
+  return (
+    name && (
+      <div>
+        <span className="text-warning">Sigue siendo {name}.</span> {mend}
+      </div>
+    )
+  );
 }
 
 /** What the customer pays for it, without VAT, is less than what it cost. A cost that is hidden or unknown is 0. */

@@ -41,7 +41,7 @@ import {
   useToast,
 } from "../../ui";
 import { useLikelyRate } from "../business/likely-rate";
-import { lineName, renamed } from "../catalog/document-lines";
+import { lineName, MovedProduct, type Products, renamed, useProducts } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
 import { useFreeLines } from "../documents/free-lines";
 import { readSupplier, type Supplier } from "../purchases/supplier-choice";
@@ -165,7 +165,8 @@ function ImportEditor(opened: Opened) {
   const [lines, setLines] = useLines(stored, currency);
   const currency_decimals = currencies.find(({ code }) => code === currency)?.decimals ?? currencyDecimals(currency);
   const sheet = sheetOfImport({ ...form, currency_decimals }, lines, stored?.costs ?? []);
-  const columns = useMemo(() => lineColumns(currency), [currency]);
+  const products = useProducts(lines);
+  const columns = useMemo(() => lineColumns(currency, products), [currency, products]);
   const free = useFreeLines({ title: "¿Importar a $0?", price: PRICE_HEADER, meant: "Está bien si es una muestra." });
   const likely = useLikelyRate();
 
@@ -226,7 +227,10 @@ function ImportEditor(opened: Opened) {
             columns={columns}
             lines={lines}
             onChange={setLines}
-            newLine={(product, text) => newLine(product, text, rules)}
+            newLine={(product, text) => {
+              if (product) products.set(product.uid, product);
+              return newLine(product, text, rules);
+            }}
           />
         </UnitCosts>
       </Card>
@@ -386,24 +390,33 @@ const UnitCost = ({ line }: { line: number }) => formatMoney(pesosOf(useContext(
 
 const PRICE_HEADER = "Precio unit.";
 
-const lineColumns = (currency: string): LineColumn<Line>[] => [
+const lineColumns = (currency: string, products: Products): LineColumn<Line>[] => [
   {
     kind: "text",
     field: "description",
     header: "Producto",
-    hint: (line, change) =>
-      line.product_uid ? (
-        line.sku
+    hint: (line, change) => {
+      const choice = (
+        <ProductChoice
+          text={line.description}
+          onPick={product => {
+            products.set(product.uid, product);
+            change({ product_uid: product.uid, sku: product.sku, description: product.name });
+          }}
+        />
+      );
+      return line.product_uid ? (
+        <>
+          <MovedProduct line={line} products={products} mend={choice} />
+          {line.sku}
+        </>
       ) : (
         <>
-          <span className="text-warning">Sin producto: no entrará a bodega.</span>{" "}
-          <ProductChoice
-            text={line.description}
-            onPick={({ uid, sku, name }) => change({ product_uid: uid, sku, description: name })}
-          />
+          <span className="text-warning">Sin producto: no entrará a bodega.</span> {choice}
         </>
-      ),
-    onFinish: line => renamed(line, ({ sku }) => ({ sku })),
+      );
+    },
+    onFinish: line => renamed(line, products, ({ sku }) => ({ sku })),
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", wrong: line => line.qty_milli <= 0 },
   { kind: "money", field: "unit_price_minor", header: PRICE_HEADER, currency },

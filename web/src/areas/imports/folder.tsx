@@ -32,6 +32,7 @@ import {
   Totals,
   useLoad,
 } from "../../ui";
+import { Description } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
 import { AttachmentsPanel } from "../documents/attach";
 import { CostsCard } from "./costs";
@@ -277,18 +278,23 @@ function ArrivalTile({ folder, onEdit }: { folder: ImportDetail; onEdit?(): void
 
 type Costed = ImportLine & LandedCostLine & { editor: Path | false };
 
-const Product = ({ product_uid, description, sku, hs_code, duty_ppm, editor }: Costed) => (
-  <>
-    {product_uid ? <Link to={`/inventario/producto/${product_uid}`}>{description}</Link> : description}
-    <small className="muted">
-      {product_uid ? (
-        joined(" · ", sku, hs_code && `partida ${hs_code}`, duty_ppm !== null && `arancel ${formatPpm(duty_ppm, 2)}`)
-      ) : (
-        <>Sin producto: no entra a bodega. {editor && <Link to={editor}>Elegir producto</Link>}</>
-      )}
-    </small>
-  </>
-);
+const Product = ({ editor, ...line }: Costed) => {
+  const { product_uid, description, sku, hs_code, duty_ppm } = line;
+  return (
+    <>
+      <Description line={line}>
+        {product_uid ? <Link to={`/inventario/producto/${product_uid}`}>{description}</Link> : description}
+      </Description>
+      <small className="muted">
+        {product_uid ? (
+          joined(" · ", sku, hs_code && `partida ${hs_code}`, duty_ppm !== null && `arancel ${formatPpm(duty_ppm, 2)}`)
+        ) : (
+          <>Sin producto: no entra a bodega. {editor && <Link to={editor}>Elegir producto</Link>}</>
+        )}
+      </small>
+    </>
+  );
+};
 
 /** It lies in stock at another cost than the import now comes to. */
 const isStockedApart = ({ stock_unit_cost_e4: stocked, unit_cost_e4 }: Costed) =>

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { addDays, formatMoney, todayIso } from "../../base";
-import type { PurchaseDetail, PurchaseOrderDetail } from "../../base/api";
+import { addDays, documentTotals, formatMoney, joined, present, todayIso } from "../../base";
+import type { PurchaseDetail, PurchaseOrderDetail, PurchaseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -19,6 +19,7 @@ import {
   useConfirmation,
   useFields,
   useLoad,
+  useQuestion,
   useToast,
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
@@ -31,6 +32,8 @@ import { documentTitle } from "./badges";
 import { asInput, editable, type Line, LinesCard, SummaryCard, written } from "./lines";
 import { useNewProducts } from "./new-products";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
+
+const CORRECTED = "Sí, corregida";
 
 interface Opened {
   /** The order that the document belongs to, and what was registered for it before. */
@@ -89,12 +92,16 @@ function formOf(opened: Opened) {
     /** Only when it was typed. */
     due: corrected?.due_date ?? null,
     kind: corrected?.doc_kind ?? TAX_DOCUMENT_KINDS[0]!,
-    number: corrected?.doc_number?.replace(` (anulado ${corrected.number})`, "") ?? "",
+    number: corrected ? numberOf(corrected) : "",
     notes: replaced?.notes ?? "",
   };
 }
 
 type Form = ReturnType<typeof formOf>;
+
+/** What voiding it left of its number. */
+const numberOf = ({ doc_number, number }: Pick<PurchaseSummary, "doc_number" | "number">) =>
+  doc_number?.replace(` (anulado ${number})`, "") ?? "";
 
 /** As the whole of it was paid with one payment, if it was. */
 const paidAtOnce = ({ payments, total_minor }: PurchaseDetail): PaidWith | null =>
@@ -127,6 +134,7 @@ function DocumentEditor(opened: Opened) {
     meant: "Está bien si es un regalo o una muestra.",
   });
   const missed = useNewProducts();
+  const anew = useQuestion();
   const doubted = useConfirmation({
     title: "¿Está bien así?",
     action: "Registrar igual",
@@ -143,9 +151,40 @@ function DocumentEditor(opened: Opened) {
     set(next);
   };
 
+  /** Only the user can tell a correction that he types by hand from another purchase of the same day. */
+  async function replacedUid(supplierUid: string, bought: readonly Line[]) {
+    if (replaced) return replaced.uid;
+    const [voided] = await call("voided_alike", {
+      supplierUid,
+      date: form.date ?? "",
+      totalMinor: documentTotals(bought, boleta ? null : rate_ppm).total_minor,
+      productUids: present(bought.map(line => line.product_uid)),
+    });
+    const number = form.number.trim();
+    if (!voided || (number && number === numberOf(voided) && form.kind === voided.doc_kind)) return null;
+    const clicked = await anew.ask({
+      title: "¿Es la compra que anulaste?",
+      action: CORRECTED,
+      further: "No, es otra compra",
+      text: (
+        <p>
+          Anulaste{" "}
+          <strong>
+            {joined(" ", voided.doc_kind, numberOf(voided))} de {formatMoney(voided.total_minor)}
+          </strong>{" "}
+          ({voided.number}), del mismo proveedor y día. Si esta es la misma compra corregida, toma su lugar, también en
+          el costo de lo que ya vendiste.
+        </p>
+      ),
+    });
+    if (!clicked) throw new Error(`Di si es ${voided.number} corregida u otra compra.`);
+    return clicked === CORRECTED ? voided.uid : null;
+  }
+
   async function save() {
     const supplier_uid = chosen(form.supplier).uid;
     await free.allow(lines);
+    const bought = stocks ? await missed.complete(lines) : lines;
     const input = {
       supplier_uid,
       doc_kind: form.kind,
@@ -154,12 +193,12 @@ function DocumentEditor(opened: Opened) {
       due_date: form.due,
       order_uid: order?.uid ?? null,
       receive_stock: stocks,
-      lines: asInput(stocks ? await missed.complete(lines) : lines),
+      lines: asInput(bought),
       notes: form.notes,
       paid_method: atOnce.pays ? atOnce.paid.method : null,
       paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
       paid_on: atOnce.pays ? paymentDay : null,
-      replaces_uid: replaced?.uid ?? null,
+      replaces_uid: await replacedUid(supplier_uid, bought),
     };
     const saved = await doubted.run(confirmed => call("register_purchase", { input: { ...input, confirmed } }, guide));
     toast("success", `${saved.number} registrado.${saved.received_stock ? " La mercadería ya está en bodega." : ""}`);
@@ -218,6 +257,7 @@ function DocumentEditor(opened: Opened) {
       </Card>
       {free.dialog}
       {missed.dialog}
+      {anew.dialog}
       {doubted.dialog}
     </EditorPage>
   );

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { formatDate, formatMoney, formatQty } from "../../base";
 import type { CountedGoods, PurchaseDetail, PurchaseLine } from "../../base/api";
 import { call } from "../../core/backend";
-import { Link, navigate } from "../../core/router";
+import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
   Badge,
@@ -19,9 +19,11 @@ import {
   useLoad,
 } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
+import { Description } from "../catalog/document-lines";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
 import { costHeader, givesCredit, isBoleta, isGuide } from "../documents/kinds";
+import { VoidedNotice } from "../documents/voided";
 import { PaymentsMade } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
@@ -38,7 +40,7 @@ const columns = (withVat: boolean, boleta: boolean): Column<PurchaseLine>[] => [
     header: "Descripción",
     render: line => (
       <>
-        {line.description}
+        <Description line={line} />
         {withVat && !line.taxable && <span className="muted"> (exento)</span>}
       </>
     ),
@@ -106,16 +108,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
         }
         notices={
           <>
-            {voided && (
-              <Notice tone="warning" title="Documento anulado">
-                {purchase.void_reason}
-                {purchase.replaced_by.map(({ number, uid }) => (
-                  <div key={number}>
-                    En su lugar está <Link to={`/compras/doc/${uid}`}>{number}</Link>.
-                  </div>
-                ))}
-              </Notice>
-            )}
+            {voided && <VoidedNotice title="Documento anulado" {...purchase} />}
             {awaitsInvoice && (
               <Notice title="Falta su factura">
                 Cuando llegue, elige «Registrar su factura»: toma el lugar de esta guía, y su IVA pasa a ser crédito. Si

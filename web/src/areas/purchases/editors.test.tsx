@@ -38,6 +38,7 @@ beforeEach(() => {
   answers = {
     supplier: () => SUPPLIER,
     search_products: () => [],
+    voided_alike: () => [],
     purchase_order: () => ORDER,
     purchase: () => ({ uid: "c1", number: "COM-000001", doc_kind: "Factura", doc_number: "7", total_minor: 4321 }),
   };
@@ -180,6 +181,34 @@ test("what has no product is said not to enter the stock, until its product is c
   expect(warning()).toBe(false);
   await click("Registrar documento");
   expect(written()[0]![1].input.lines).toMatchObject([{ product_uid: "p9", description: "Tablón de pino" }]);
+  // The same for another one whose name is written over it.
+  await type(document.querySelector("[data-field=description] input")!, "Tablón de pino cepillado");
+  expect(document.body.textContent).toContain("Sigue siendo Tablón de pino.");
+  answers.add_product = () => ({ uid: "p10", name: "Tablón de pino cepillado" });
+  await click("Crear producto");
+  await settle();
+  await click("Guardar");
+  await settle();
+  await click("Registrar documento");
+  expect(written()[1]![1].input.lines).toMatchObject([{ product_uid: "p10" }]);
+});
+
+test("a purchase like a voided one takes its place only if the user says so", async () => {
+  const voided = { uid: "c9", number: "COM-000009", doc_kind: "Factura", doc_number: "17 (anulado COM-000009)" };
+  answers.voided_alike = () => [{ ...voided, total_minor: 1000 }];
+  answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
+  await open("#/compras/doc/nueva?proveedor=s1", <DocumentEditorPage />);
+  await addLine("Flete");
+  await click("Registrar documento");
+  expect(document.body.textContent).toContain("Anulaste Factura 17 de $1.000 (COM-000009)");
+  await click("Cancelar");
+  for (const answer of ["No, es otra compra", "Sí, corregida"]) {
+    await click("Registrar documento");
+    await click(answer);
+  }
+  await type(document.querySelector("[placeholder='Ej. 8841']")!, "17"); // the same document, which needs no question
+  await click("Registrar documento");
+  expect(written().map(([, { input }]) => input.replaces_uid)).toEqual([null, "c9", null]);
 });
 
 test("goods without a product are asked about once: created with the purchase, or kept out of the stock", async () => {

@@ -32,8 +32,8 @@ import {
   lineName,
   MovedProduct,
   type Products,
-  productsOf,
   renamed,
+  useProducts,
   withPicked,
 } from "../catalog/document-lines";
 import { ProductEditor } from "../catalog/editor";
@@ -95,24 +95,14 @@ const VAT: LineColumn<Line> = {
     <Checkbox label={<span className="sr-only">Afecto a IVA</span>} {...field(line, change, "taxable")} />
   ),
 };
-/** `create` is for whoever may. */
-const NoProduct = ({ create }: { create: false | (() => void) }) => (
-  <>
-    <span className="text-warning">Sin producto: no entrará a bodega.</span>{" "}
-    {create && (
-      <button type="button" className="link-button" onClick={writes(create)}>
-        Crear producto
-      </button>
-    )}
-  </>
-);
 
 /** Enter goes through quantity and cost, known or not: whoever copies an invoice types without looking. */
 const columnsFor = (
   boleta: boolean,
   taxed: boolean,
   products: Products,
-  noProduct: (line: Line) => ReactNode,
+  stocks: boolean,
+  create: (line: Line) => ReactNode,
 ): LineColumn<Line>[] => [
   {
     kind: "text",
@@ -121,17 +111,17 @@ const columnsFor = (
     hint: line =>
       line.product_uid ? (
         <>
-          <MovedProduct line={line} products={products} />
+          <MovedProduct line={line} products={products} mend={stocks && create(line)} />
           {line.hint}
         </>
       ) : (
-        noProduct(line)
+        stocks && (
+          <>
+            <span className="text-warning">Sin producto: no entrará a bodega.</span> {create(line)}
+          </>
+        )
       ),
-    onFinish: line =>
-      renamed(line, product => {
-        products.set(product.uid, product);
-        return { hint: undefined }; // and the cost stays: it is the document's
-      }),
+    onFinish: line => renamed(line, products, () => ({ hint: undefined })), // and the cost stays: it is the document's
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0 },
   { kind: "money", field: "unit_price_minor", header: costHeader(boleta, taxed), width: "7.5rem", finishes: true },
@@ -156,15 +146,20 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
   const { can } = useSession();
   const [missed, setMissed] = useState<Line | null>(null);
   const creates = can("productos.editar");
-  const stored = useLoad(() => productsOf(lines), []).data;
-  const products: Products = useMemo(() => new Map(stored), [stored]);
+  const products = useProducts(lines);
   const columns = useMemo(
     () =>
       columnsFor(
         boleta,
         rate_ppm !== null,
         products,
-        line => stocks && <NoProduct create={creates && (() => setMissed(line))} />,
+        stocks,
+        line =>
+          creates && (
+            <button type="button" className="link-button" onClick={writes(() => setMissed(line))}>
+              Crear producto
+            </button>
+          ),
       ),
     [boleta, rate_ppm, products, stocks, creates],
   );
@@ -220,9 +215,11 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
         <MissedProduct
           name={missed.description}
           rate_ppm={rate_ppm}
-          onSaved={({ uid, name }) => {
+          onSaved={product => {
+            products.set(product.uid, product);
             flushSync(() => setMissed(null)); // while its panel is open, nothing behind it takes the focus
-            completeLine<Line>(setLines, missed.key, () => ({ product_uid: uid, description: name }));
+            const { uid: product_uid, name: description } = product;
+            completeLine<Line>(setLines, missed.key, () => ({ product_uid, description, hint: undefined }));
             editor.current?.focus(missed.key, "qty_milli");
           }}
           onClose={() => setMissed(null)}

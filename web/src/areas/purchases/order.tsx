@@ -23,6 +23,7 @@ import {
   useAction,
   useLoad,
 } from "../../ui";
+import { Description } from "../catalog/document-lines";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
 import { costHeader } from "../documents/kinds";
@@ -44,7 +45,7 @@ const uncharged = ({ received_milli, invoiced_milli }: PurchaseOrderLine) =>
   Math.max(0, received_milli - invoiced_milli);
 
 const columns = (withVat: boolean): Column<PurchaseOrderLine>[] => [
-  { key: "description", header: "Descripción", render: line => line.description },
+  { key: "description", header: "Descripción", render: line => <Description line={line} /> },
   { key: "ordered", header: "Pedido", align: "right", render: line => formatQty(line.qty_milli) },
   {
     key: "received",

@@ -65,11 +65,7 @@ const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Product
     field: "description",
     header: "Descripción",
     hint: line => <MovedProduct line={line} products={products} />,
-    onFinish: line =>
-      renamed(line, product => {
-        products.set(product.uid, product);
-        return { taxable: product.taxable, ...usualPrice(product) };
-      }),
+    onFinish: line => renamed(line, products, product => ({ taxable: product.taxable, ...usualPrice(product) })),
   },
   {
     kind: "qty",
@@ -194,7 +190,11 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
     }
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) }, customer);
-    const saved = await call("save_sale", { input: saleInput(written, kind), uid }, document);
+    const saved = await call(
+      "save_sale",
+      { input: { ...saleInput(written, kind), replaces_uid: voided?.uid }, uid },
+      document,
+    );
     toast("success", `${saved.number} guardada como borrador. Ahora puedes marcarla como efectuada.`);
     navigate(`/ventas/${saved.uid}`, true);
   }

@@ -1,20 +1,13 @@
 import { formatDate, formatMoney, formatPpm, formatQty, readableLines } from "../../base";
 import type { DocLine, DocTotals } from "../../base/api";
 import { usePrefs } from "../../core/prefs";
-import { Card, type Column, Table, Totals, TwoLines } from "../../ui";
-import { nameBehind } from "../catalog/document-lines";
+import { Card, type Column, Table, Totals } from "../../ui";
+import { Description } from "../catalog/document-lines";
 
 type ReadLine = ReturnType<typeof readableLines<DocLine>>["lines"][number];
 
 const columnsFor = (withVat: boolean): Column<ReadLine>[] => [
-  {
-    key: "description",
-    header: "Descripción",
-    render: ({ description, product_name }) => {
-      const name = nameBehind(description, product_name);
-      return name ? <TwoLines main={description} sub={`Producto: ${name}`} /> : description;
-    },
-  },
+  { key: "description", header: "Descripción", render: line => <Description line={line} /> },
   { key: "qty", header: "Cantidad", align: "right", render: line => formatQty(line.qty_milli) },
   {
     key: "price",

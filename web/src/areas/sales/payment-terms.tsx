@@ -44,6 +44,7 @@ export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps
   const choose = (payment: string) =>
     onChange({
       payment,
+      transfer_date: null,
       account_uid: null,
       ...(payment === "credito" && !terms.credit_days && { credit_days: 30, due_date: null }),
     });

@@ -164,6 +164,7 @@ test("a voided sale from before the first rate is made anew at what its customer
   await click("Guardar y continuar");
   const { input } = calls.at(-1)![1] as never as Saved;
   expect(input.lines).toMatchObject([{ unit_price_minor: 1261, gross_price_minor: 1500 }]);
+  expect(input).toMatchObject({ replaces_uid: "v1" });
   expect(input.terms).toMatchObject({ payment: "cheque", transfer_date: "2025-04-10", account_uid: "b" });
 });
 

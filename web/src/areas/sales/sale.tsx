@@ -26,6 +26,7 @@ import {
 import { vatRateOf } from "../business/vat";
 import { isDraft, SaleStatusBadges } from "../customers/sale-badges";
 import { DocumentChain } from "../documents/chain";
+import { VoidedNotice } from "../documents/voided";
 import { paymentDay } from "../money/amounts";
 import { ShipmentsCard } from "../shipments/card";
 import { balanceOf, DispatchStatusBadge, isEffected } from "./badges";
@@ -123,7 +124,7 @@ function Actions({ sale, open }: { sale: SaleDetail; open(dialog: Dialog): void 
           Anular
         </Button>
       )}
-      {sale.commercial_state === "anulada" && can("ventas.crear") && (
+      {sale.commercial_state === "anulada" && sale.replaced_by.length === 0 && can("ventas.crear") && (
         <Button onClick={() => navigate(`/ventas/nueva?de=${sale.uid}`)}>Registrar de nuevo</Button>
       )}
       {isEffected(sale) && (
@@ -170,12 +171,7 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
     toast("info", "Te lo recordaremos en la lista de pendientes y en las alertas.");
   };
 
-  if (sale.commercial_state === "anulada")
-    return (
-      <Notice tone="warning" title="Venta anulada">
-        {sale.void_reason}
-      </Notice>
-    );
+  if (sale.commercial_state === "anulada") return <VoidedNotice title="Venta anulada" {...sale} />;
   const { quote_number, quote_total_minor: quoted, totals } = sale;
   if (isDraft(sale))
     return (

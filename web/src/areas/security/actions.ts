@@ -25,6 +25,7 @@ export const ACTION_LABELS: Record<string, string> = {
   "producto.crear": "Creó un producto",
   "cotizacion.crear": "Creó una cotización",
   "cotizacion.editar": "Editó una cotización",
+  "cotizacion.guardar": "Guardó una cotización sin cambios para su cliente",
   "cotizacion.estado": "Cambió el estado de una cotización",
   "cotizacion.convertir": "Convirtió una cotización en venta",
   "venta.crear": "Creó una venta",

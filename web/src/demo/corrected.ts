@@ -1,0 +1,21 @@
+import { part } from "./state";
+
+/** The voided document in whose place each one stands. */
+const corrections = part(() => ({ of: {} as Record<string, string | undefined> }));
+
+export function takePlace(uid: string, voided: string) {
+  corrections.of[uid] = voided;
+}
+
+export const isCorrected = (uid: string) => Object.values(corrections.of).includes(uid);
+
+/** The document with those that it corrects and that correct it. */
+export function corrected(uid: string): string[] {
+  const links = Object.entries(corrections.of);
+  const all = [uid];
+  for (const one of all)
+    for (const [later, earlier] of links)
+      for (const other of later === one ? [earlier!] : earlier === one ? [later] : [])
+        if (!all.includes(other)) all.push(other);
+  return all;
+}
