@@ -306,6 +306,39 @@ test("the search of everything finds documents by whom they are with, voided one
     for (const query of ["munoz", "ven-1", "4471", "com-000001", ""]) await call("global_search", { query });
   }));
 
+test("what was voided is made anew once, and an unchanged quote stays the one that was sent, as in the program", () =>
+  expectAlike(async call => {
+    const { uid: product_uid } = await call("add_product", {
+      input: { name: "Pan", kind: "producto", price_minor: 900 },
+    });
+    const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Sur" } });
+    const line = { product_uid, description: "Marraqueta", qty_milli: 1000, taxable: true };
+    const lines = [{ ...line, unit_price_minor: 900, discount_ppm: 0 }];
+    const sale = { doc_type: "VEN", issue_date: TODAY, lines };
+    const { uid: replaces_uid } = await call("save_sale", { input: sale });
+    const anew = { input: { ...sale, replaces_uid } };
+    await expect(call("save_sale", anew)).rejects.toThrow("Anula la venta");
+    await call("void_sale", { uid: replaces_uid, reason: "Error" });
+    await call("save_sale", anew);
+    await expect(call("save_sale", anew)).rejects.toThrow("VEN-000001 ya se registró de nuevo: es VEN-000002");
+    expect((await call("sale", { uid: replaces_uid })).replaced_by).toMatchObject([{ number: "VEN-000002" }]);
+
+    const quote = { prospect_name: "Luis", issue_date: TODAY, lines };
+    const { uid } = await call("save_quote", { input: quote });
+    await call("set_quote_status", { uid, status: "enviada" });
+    expect((await call("save_quote", { uid, input: quote })).outdated).toBe(false);
+    expect((await call("save_quote", { uid, input: { ...quote, notes: "Con flete" } })).outdated).toBe(true);
+
+    const bought = { supplier_uid, issue_date: TODAY, lines: [{ ...line, unit_cost_minor: 500 }], receive_stock: true };
+    const purchase = await call("register_purchase", { input: bought });
+    const like = { supplierUid: supplier_uid, date: TODAY, totalMinor: 1, productUids: [product_uid] };
+    expect(await call("voided_alike", like)).toEqual([]);
+    await call("void_purchase", { uid: purchase.uid, reason: "Error" });
+    expect(await call("voided_alike", like)).toHaveLength(1);
+    await call("register_purchase", { input: { ...bought, replaces_uid: purchase.uid } });
+    expect(await call("voided_alike", like)).toEqual([]);
+  }));
+
 test("a document's number is asked about before a second sale has it, as in the program", () =>
   expectAlike(async call => {
     const lines = [{ description: "Flete", qty_milli: 1000, unit_price_minor: 900, discount_ppm: 0, taxable: true }];

@@ -67,37 +67,46 @@ export function renamed<Part>(
   return means();
 }
 
-/** The name of a line's product, unless its text says it. */
-export const nameBehind = (description: string, product: string | null | undefined) =>
-  product && !` ${normalizeText(description)} `.includes(` ${normalizeText(product)} `) ? product : null;
+/**
+ * The name of a line's product, unless its text says it. Of goods that arrive, "Pan integral" could be another product
+ * than "Pan", so there it must be the same.
+ */
+export function nameBehind(description: string, product: string | null | undefined, arrives = false) {
+  const [text, name] = [description, product ?? ""].map(normalizeText);
+  return product && (arrives ? text !== name : !` ${text} `.includes(` ${name} `)) ? product : null;
+}
 
 interface DescriptionProps {
   line: { description: string; product_name: string | null };
+  arrives?: boolean;
   children?: ReactNode;
 }
 
-/** The text of a stored line, with its product unless the text says it. */
-export function Description({ line: { description, product_name }, children = description }: DescriptionProps) {
-  const name = nameBehind(description, product_name);
+/** The text of a stored line, and the product behind it. */
+export function Description({
+  line: { description, product_name },
+  arrives,
+  children = description,
+}: DescriptionProps) {
+  const name = nameBehind(description, product_name, arrives);
   return name ? <TwoLines main={children} sub={`Producto: ${name}`} /> : children;
 }
 
 interface MovedProductProps {
   line: NamedLine;
   products: Products;
-  /** Of goods that arrive, "Pan integral" could be another product than "Pan": here it can be told. */
-  mend?: ReactNode;
+  arrives?: boolean;
+  /** Where it can be given its own product. */
+  children?: ReactNode;
 }
 
 /** Below a text that was written over a product's name, and is no other product's. */
-export function MovedProduct({ line: { product_uid, description }, products, mend }: MovedProductProps) {
-  const product = products.get(product_uid ?? "")?.name;
-  const same = !product || normalizeText(description) === normalizeText(product);
-  const name = mend && !same ? product : nameBehind(description, product);
+export function MovedProduct({ line: { product_uid, description }, products, arrives, children }: MovedProductProps) {
+  const name = nameBehind(description, products.get(product_uid ?? "")?.name, arrives);
   return (
     name && (
       <div>
-        <span className="text-warning">Sigue siendo {name}.</span> {mend}
+        <span className="text-warning">Sigue siendo {name}.</span> {children}
       </div>
     )
   );

@@ -407,7 +407,9 @@ const lineColumns = (currency: string, products: Products): LineColumn<Line>[] =
       );
       return line.product_uid ? (
         <>
-          <MovedProduct line={line} products={products} mend={choice} />
+          <MovedProduct arrives line={line} products={products}>
+            {choice}
+          </MovedProduct>
           {line.sku}
         </>
       ) : (

@@ -282,7 +282,7 @@ const Product = ({ editor, ...line }: Costed) => {
   const { product_uid, description, sku, hs_code, duty_ppm } = line;
   return (
     <>
-      <Description line={line}>
+      <Description arrives line={line}>
         {product_uid ? <Link to={`/inventario/producto/${product_uid}`}>{description}</Link> : description}
       </Description>
       <small className="muted">

@@ -40,7 +40,7 @@ const columns = (withVat: boolean, boleta: boolean): Column<PurchaseLine>[] => [
     header: "Descripción",
     render: line => (
       <>
-        <Description line={line} />
+        <Description arrives line={line} />
         {withVat && !line.taxable && <span className="muted"> (exento)</span>}
       </>
     ),

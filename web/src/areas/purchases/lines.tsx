@@ -111,7 +111,9 @@ const columnsFor = (
     hint: line =>
       line.product_uid ? (
         <>
-          <MovedProduct line={line} products={products} mend={stocks && create(line)} />
+          <MovedProduct arrives={stocks} line={line} products={products}>
+            {stocks && create(line)}
+          </MovedProduct>
           {line.hint}
         </>
       ) : (

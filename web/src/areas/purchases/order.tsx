@@ -45,7 +45,7 @@ const uncharged = ({ received_milli, invoiced_milli }: PurchaseOrderLine) =>
   Math.max(0, received_milli - invoiced_milli);
 
 const columns = (withVat: boolean): Column<PurchaseOrderLine>[] => [
-  { key: "description", header: "Descripción", render: line => <Description line={line} /> },
+  { key: "description", header: "Descripción", render: line => <Description arrives line={line} /> },
   { key: "ordered", header: "Pedido", align: "right", render: line => formatQty(line.qty_milli) },
   {
     key: "received",
