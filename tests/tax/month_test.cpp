@@ -390,7 +390,7 @@ TEST(F29, ADeclaredDocumentThatIsNotedAnewCountsOnlyByItsDifference) {
     for (auto& uid : {cheaper, same, gone, unnumbered, renumbered}) reject(uid);
     for (auto& uid : {kept, dearer, later, undone}) shop.annul(uid);
     buy(9000, "11"), buy(20'000, "12"), buy(400, "");
-    shop.buy(5000, "Factura", "2025-02-11", "16");
+    shop.buy(5000, "Factura", "2025-02-11", "16", renumbered);
     sell(1000, 1), sell(2500, 2), sell(3000, 3, "2025-03-01");
 
     const auto cheaper_told = HasSubstr(

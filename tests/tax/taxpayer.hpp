@@ -36,14 +36,15 @@ struct Taxpayer : Shop {
                          sale, kind, next_folio++, date));
         return sale;
     }
-    string buy(int64_t net, string_view kind = "Factura", string_view date = "2025-03-05", string_view folio = "") {
+    string buy(int64_t net, string_view kind = "Factura", string_view date = "2025-03-05", string_view folio = "",
+               string_view replaced = "") {
         return at(
             call("register_purchase",
                  fmt::format(
                      R"({{"input":{{"supplier_uid":"{}","issue_date":"{}","doc_kind":"{}","doc_number":"{}",)"
                      R"("confirmed":true,"receive_stock":false,"lines":[{{"description":"Madera","qty_milli":1000,)"
-                     R"("unit_cost_minor":{},"taxable":true}}]}}}})",
-                     supplier, date, kind, folio, net)),
+                     R"("unit_cost_minor":{},"taxable":true}}],"replaces_uid":"{}"}}}})",
+                     supplier, date, kind, folio, net, replaced)),
             "/uid");
     }
     string spend(int64_t total, bool with_vat, string_view category = "Otros") {

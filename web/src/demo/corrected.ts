@@ -7,6 +7,12 @@ export function takePlace(uid: string, voided: string) {
   corrections.of[uid] = voided;
 }
 
+/** Noted in its place, or in that of one that had taken it. */
+export function takesPlaceOf(voided: string, uid: string) {
+  for (let one = corrections.of[uid]; one; one = corrections.of[one]) if (one === voided) return true;
+  return false;
+}
+
 export const isCorrected = (uid: string) => Object.values(corrections.of).includes(uid);
 
 /** The document with those that it corrects and that correct it. */

@@ -3,6 +3,7 @@ import { siiTypeOf } from "../areas/documents/kinds";
 import { formatMonth, formatPesos, groupBy, localIso, normalizeText, sumOf } from "../base";
 import type { TaxDirection } from "../base/api";
 import { F29_FORM } from "../base/tables";
+import { takesPlaceOf } from "./corrected";
 import { supplierOf } from "./customers";
 import { liveExpenses, spending } from "./expenses";
 import { sorted, warning } from "./operation";
@@ -42,12 +43,6 @@ const notedAt = ({ timeline }: Told) => timeline[0]?.at ?? "";
 const voidedAt = ({ timeline }: Told) => timeline.find(({ text }) => text.startsWith("Anulado"))?.at ?? "";
 
 const vatOf = ({ number, totals }: { number: string; totals: { tax_minor: number } }) => ({ number, ...totals });
-
-/** Noted in its place, or in that of one that had taken it. */
-function takesPlaceOf(voided: string, uid: string) {
-  for (let one = buying.replaced[uid]; one; one = buying.replaced[one]) if (one === voided) return true;
-  return false;
-}
 
 function corrections(): Correction[] {
   const found = new Map<string, Correction>();

@@ -72,8 +72,9 @@ export function renamed<Part>(
  * than "Pan", so there it must be the same.
  */
 export function nameBehind(description: string, product: string | null | undefined, arrives = false) {
-  const [text, name] = [description, product ?? ""].map(normalizeText);
-  return product && (arrives ? text !== name : !` ${text} `.includes(` ${name} `)) ? product : null;
+  if (!product) return null;
+  const [text, name] = [normalizeText(description), normalizeText(product)];
+  return (arrives ? text === name : ` ${text} `.includes(` ${name} `)) ? null : product;
 }
 
 interface DescriptionProps {
