@@ -171,7 +171,7 @@ test("a month is drafted from own records and from a register, declared, and car
     const renumbered = { ...invoice, issue_date: "2026-02-21", receive_stock: false, lines };
     const { uid: mistaken } = await call("register_purchase", { input: { ...renumbered, doc_number: "95" } });
     await call("void_purchase", { uid: mistaken, reason: "Otro folio" });
-    await call("register_purchase", { input: { ...renumbered, doc_number: "96" } });
+    await call("register_purchase", { input: { ...renumbered, doc_number: "96", replaces_uid: mistaken } });
     const spent = { date: "2026-02-06", description: "Luz", total_minor: 1190, paid_method: "Efectivo" };
     const expense = await call("register_expense", { input: { ...spent, category_id: 1, tax_included: true } });
     await call("void_expense", { uid: expense.uid, reason: "Repetido" });
