@@ -61,8 +61,10 @@ bool HeadStart::changed_elsewhere() {
 
 void HeadStart::dispatch(string_view message, const Reply& reply) {
     if (!ready_) return waiting_.push_back([this, message = string(message), reply] { dispatch(message, reply); });
-    if (message != "ahead") return orvane::dispatch(program_, message, reply);
-    reply(ok_reply("[" + std::exchange(answers_, "") + "]"));  // once: a page that begins later asks anew
+    if (message == "ahead")
+        return reply(ok_reply("[" + std::exchange(answers_, "") + "]"));  // once: a page that begins later asks anew
+    orvane::dispatch(program_, message, reply);
+    program_.put_in_place();
 }
 
 }  // namespace orvane

@@ -21,7 +21,14 @@ constexpr const char* registry_table =
     " dir TEXT NOT NULL, created_at TEXT NOT NULL, archived_at TEXT) STRICT";
 
 constexpr size_t cache_size = 64 << 20;  // of pages that need not be decrypted again
-const string large_cache = fmt::format("PRAGMA cache_size = -{}", cache_size >> 10);
+// Of the log's pages, so many are worth a worker's while; this connection waits only for a log that outgrew them all.
+struct Log {
+    int64_t busy, pages, in_place;
+    RECORD(busy, pages, in_place)
+};
+constexpr int many_pages = 1000, too_many_pages = 16'000;
+const string for_the_window =
+    fmt::format("PRAGMA cache_size = -{}; PRAGMA wal_autocheckpoint = {}", cache_size >> 10, too_many_pages);
 
 void make_folder(const path& folder) {
     std::error_code error;
@@ -203,7 +210,7 @@ OpenCompany& Program::company() {
     if (!company_) throw Error("interno", "no hay un negocio abierto");
     if (!company_->db.in_transaction() && met_damage(company_->db.handle())) {
         company_->db = company_->connect();
-        company_->db.script(large_cache);
+        company_->db.script(for_the_window);
         company_->user_read_at_version.reset();
     }
     return *company_;
@@ -213,6 +220,21 @@ bool Program::changed_elsewhere() {
     if (!company_) return false;
     auto version = company_->db.value<int64_t>("PRAGMA data_version");
     return std::exchange(company_->version, version).value_or(version) != version;
+}
+
+void Program::put_in_place() {
+    if (!company_ || putting_in_place_) return;
+    try {
+        auto log = company_->db.value<Log>("PRAGMA wal_checkpoint(noop)");
+        if (log.pages - log.in_place < many_pages) return;
+    } catch (const Error&) { return; }  // the next command tells what is wrong
+    putting_in_place_ = true;
+    auto copy = [file = company_->db.file(), key = company_->key] {
+        try {
+            Database(file, OpenMode::existing, key.bytes).script("PRAGMA wal_checkpoint");
+        } catch (const Error&) {}  // the log keeps it all, for the next time
+    };
+    shell.run(copy, [this] { putting_in_place_ = false; });
 }
 
 std::shared_ptr<Progress> Program::begin_long_work() {
@@ -247,7 +269,7 @@ OpenCompany open_company(Program& program, const string& uid) {
     path file = folder / "company.db";
     Database db = open_existing(file, key);
     touch_memory(program.shell, std::min(cache_size, size_t(std::filesystem::file_size(file))));
-    db.script(large_cache);
+    db.script(for_the_window);
     migrate(db);
     define_words(db);
     return {uid, meta(db, "company_name").value_or(""), stored_profile(db), std::move(folder), key, std::move(db)};

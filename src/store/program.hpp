@@ -81,6 +81,10 @@ public:
     // Of the audit log: the last one that the latest answer knows of, and the one that the page names with a change.
     optional<int64_t> known_entry, shown_entry;
 
+    // What a change wrote lies in the log until somebody copies it to its place, which a slow disk makes long. Asked
+    // for after an answer, this has a worker do it.
+    void put_in_place();
+
     std::shared_ptr<Progress> begin_long_work();  // refuses while this window is at another
     optional<WorkStep> long_work() const;
 
@@ -91,6 +95,7 @@ private:
 
     unique_ptr<OpenCompany> company_;
     std::weak_ptr<Progress> long_work_;
+    bool putting_in_place_ = false;
 };
 
 struct CompanyCreated {
