@@ -112,6 +112,12 @@ CREATE TEMP VIEW costed_movements AS SELECT *,
   AS average_e4
  FROM stock_movements;
 
+-- The same without what a voided document moved: its goods never came or left, on no day.
+CREATE TEMP VIEW valid_movements AS SELECT * FROM costed_movements WHERE CASE
+ WHEN source_type = 'REC' THEN (SELECT status FROM receipts WHERE id = source_id) IS NOT 'anulada'
+ WHEN source_type IN ('VEN', 'FV') THEN (SELECT commercial_state FROM sales WHERE id = source_id) IS NOT 'anulada'
+ ELSE 1 END;
+
 -- What was sold and waits for its dispatch.
 CREATE TEMP VIEW open_reservations AS SELECT *, qty_milli - dispatched_milli AS pending_milli
  FROM stock_reservations WHERE status = 'activa';

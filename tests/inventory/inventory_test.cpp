@@ -235,25 +235,6 @@ TEST_F(Inventory, ACountIsRefusedWhenTheStockMovedUnderIt) {
     }
 }
 
-TEST_F(Inventory, ACountIsToldWhatAVoidBroughtBackAfterItsDay) {
-    auto moved = [&](int64_t qty_milli, const char* date, const char* kind, int64_t sale) {
-        business.program.change([&](Change& change) {
-            move_stock(change, {1, 1, qty_milli, date, kind, "VEN", sale});
-        });
-    };
-    auto undone = [&](string_view date) {
-        return at(business.call("warehouse_stock",
-                                fmt::format(R"({{"warehouseUid":"{}","date":"{}","query":"silla"}})", main, date)),
-                  "/0/undone_later_milli");
-    };
-    moved(-1'000, "2025-03-10", "salida", 7);
-    moved(-2'000, "2025-03-12", "salida", 8);
-    moved(1'000, "2025-03-14", "ajuste", 7);
-    moved(2'000, "2025-03-14", "ajuste", 8);
-    EXPECT_EQ(undone("2025-03-09") + " " + undone("2025-03-11") + " " + undone("2025-03-13") + " " + undone(""),
-              "0 1000 3000 0");
-}
-
 TEST_F(Inventory, TheKardexExplainsEveryBalance) {
     for (int i = 0; i < 320; ++i)
         business.call("add_stock", entry(line("silla", 1'000, "100"), "", i % 2 ? "2025-03-01" : "2025-03-02"));
@@ -292,8 +273,14 @@ TEST_F(Inventory, SalesSpeedCountsDaysWithStock) {
     move("2024-12-20", -3'000, "salida", "VEN", 1);   // 6 days with stock, and then none
     move("2025-02-28", 40'000, "entrada", "ING", 2);  // 15 days more
     move("2025-03-01", -10'000, "salida", "VEN", 2);
-    move("2025-03-02", -4'000, "salida", "VEN", 3);
-    move("2025-03-03", 4'000, "ajuste", "VEN", 3);   // a voided sale sold nothing
+    move("2025-03-02", -30'000, "salida", "VEN", 5);  // a voided sale sold nothing, and emptied no shelf
+    move("2025-03-13", 30'000, "ajuste", "VEN", 5);
+    business.program.change([](Change& change) {
+        change.run(
+            "INSERT INTO sales (id, uid, doc_type, number, issue_date, created_at, commercial_state, void_reason)"
+            " VALUES (5, 'v', 'VEN', ?1, '2025-03-02', '2025', 'anulada', 'error')",
+            change.number("VEN"));
+    });
     move("2025-03-20", -1'000, "salida", "VEN", 4);  // dated after today
     auto row = business.call("inventory_overview").at("rows").as_array().at(1);
     EXPECT_EQ(at(row, "/name"), "Silla");

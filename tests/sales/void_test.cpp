@@ -57,6 +57,50 @@ TEST(VoidSale, OnlyWhatWasDispatchedReturns) {
     EXPECT_EQ(*(history(sale).end() - 2), "Reservas por despachar liberadas");
 }
 
+TEST(VoidSale, ItsGoodsWereThereOnEveryDay) {
+    Shop shop;
+    shop.product("Pan", 100, 0, 0);
+    string warehouse = shop.value<string>("SELECT uid FROM warehouses");
+    json::object came{{"product_uid", "Pan"}, {"qty_milli", 20'000}};
+    json::object entry{{"warehouse_uid", warehouse}, {"date", "2025-02-28"}, {"lines", json::array{came}}};
+    shop.ask("add_stock", {{"input", entry}});
+    auto sell = [&](int64_t units, const char* date, const string& more = "") {
+        string uid = shop.draft(Shop::line("Pan", units, 100), more, date);
+        shop.effect(uid);
+        return uid;
+    };
+    sell(1, "2025-03-01");
+    shop.annul(sell(15, "2025-03-05"));
+    string mistyped = sell(12, "2025-03-10");
+    shop.annul(mistyped);
+    sell(2, "2025-03-10", fmt::format(R"(,"replaces_uid":"{}")", mistyped));
+    struct {
+        const char* date;
+        int64_t on_hand_milli, undone_later_milli;  // of what came back only the first may have been away
+    } cases[] = {{"2025-02-28", 20'000, 0},      {"2025-03-04", 19'000, 0},      {"2025-03-05", 19'000, 15'000},
+                 {"2025-03-09", 19'000, 15'000}, {"2025-03-13", 17'000, 15'000}, {"2025-03-14", 17'000, 0}};
+    for (auto& c : cases) {
+        auto stock = shop.ask("warehouse_stock", {{"warehouseUid", warehouse}, {"date", c.date}});
+        EXPECT_EQ(at(stock, "/0/on_hand_milli") + " " + at(stock, "/0/undone_later_milli"),
+                  fmt::format("{} {}", c.on_hand_milli, c.undone_later_milli))
+            << c.date;
+        json::object line{{"product_uid", "Pan"}, {"qty_milli", c.on_hand_milli}};
+        json::object count{{"warehouse_uid", warehouse},
+                           {"date", c.date},
+                           {"kind", "conteo"},
+                           {"reason", "conteo"},
+                           {"lines", json::array{line}}};
+        EXPECT_EQ(shop.refused("adjust_stock", json::serialize(json::object{{"input", count}})),
+                  "Lo contado coincide con el stock registrado: no hay nada que ajustar");
+    }
+    auto there = shop.ask("product_inventory", {{"uid", "Pan"}});
+    string balances;
+    for (auto& entry : there.at("kardex").as_array())
+        balances += at(entry, "/date") + " " + at(entry, "/balance_milli") + " ";
+    EXPECT_EQ(balances, "2025-03-10 17000 2025-03-01 19000 2025-02-28 20000 ");
+    EXPECT_EQ(at(there, "/analysis/sold_milli"), "3000");
+}
+
 TEST(VoidSale, ADraftHasNothingToReturnAndABankLineWaitsAgain) {
     Shop shop;
     shop.product("Silla", 100, 10, 10);

@@ -19,8 +19,7 @@ constexpr string_view awaited_sql =
     "SELECT kind, uid, number, sum(qty_milli), day" GOODS_AWAITED("?1") " GROUP BY kind, uid"
     " ORDER BY day NULLS LAST, number";
 
-// The newest 300 movements. A receipt stands for what was received: an order, a purchase or an import. What a voided
-// purchase brought never was there.
+// The newest 300 movements. A receipt stands for what was received: an order, a purchase or an import.
 constexpr string_view kardex_sql =
     "SELECT m.id, m.movement_date, (SELECT name FROM warehouses WHERE id = m.warehouse_id), m.kind,"
     " CASE WHEN m.kind = 'inicial' THEN 'Stock inicial' ELSE ifnull(CASE m.source_type"
@@ -41,8 +40,7 @@ constexpr string_view kardex_sql =
     "    WHERE l.target_type = 'REC' AND l.target_id = r.id AND l.source_type = 'COM'),"
     "   (SELECT uid FROM imports WHERE id = r.import_id)) FROM receipts r WHERE r.id = m.source_id) END,"
     " m.qty_milli, m.cost_e4 * ?3, m.average_e4 * ?3, 0, m.reason"
-    " FROM costed_movements m WHERE m.product_id = ?1 AND {}"
-    " AND NOT (m.source_type = 'REC' AND (SELECT status FROM receipts WHERE id = m.source_id) = 'anulada')"
+    " FROM valid_movements m WHERE m.product_id = ?1 AND {}"
     " ORDER BY m.movement_date DESC, m.id DESC LIMIT 300";
 
 vector<KardexEntry> kardex(const View& view, const ProductSummary& product, const optional<int64_t>& warehouse_id) {
@@ -68,17 +66,19 @@ struct Share {
     RECORD(product_id, stock)
 };
 
-// What is there now, and back from it each later movement. The void of a purchase is none: it was written by mistake,
-// and its goods never were there. What a voided sale brings back was away until some day that nobody noted.
+// What is there now, and back from it each later movement. A sale that is voided and not made anew may have been real:
+// then its goods were away until some day that nobody noted.
 constexpr string_view day_stock_sql =
     "SELECT product_id, on_hand_milli, NULL, 0 FROM stock_balances WHERE warehouse_id = ?1"
-    " UNION ALL SELECT product_id, iif(undoes AND source_type = 'REC', 0, -qty_milli),"
-    " CASE source_type WHEN 'AJU' THEN"
-    "  (SELECT adjust_date FROM stock_adjustments WHERE id = source_id AND kind = 'conteo') END,"
-    " iif(undoes AND source_type <> 'REC', qty_milli, 0)"
-    " FROM (SELECT *, kind = 'ajuste' AND source_type <> 'AJU' AND EXISTS (SELECT 1 FROM stock_movements WHERE"
-    "  source_type = m.source_type AND source_id = m.source_id AND kind <> 'ajuste' AND movement_date <= ?2) AS undoes"
-    "  FROM stock_movements m WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind <> 'inicial')";
+    " UNION ALL SELECT product_id, -qty_milli, CASE source_type WHEN 'AJU' THEN"
+    "  (SELECT adjust_date FROM stock_adjustments WHERE id = source_id AND kind = 'conteo') END, 0"
+    " FROM valid_movements WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind <> 'inicial'"
+    " UNION ALL SELECT product_id, 0, NULL, qty_milli FROM stock_movements m"
+    " WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind = 'ajuste' AND +source_type IN ('VEN', 'FV')"
+    " AND EXISTS (SELECT 1 FROM stock_movements WHERE source_type = m.source_type AND source_id = m.source_id"
+    "  AND +product_id = m.product_id AND kind = 'salida' AND movement_date <= ?2)"
+    " AND NOT EXISTS (SELECT 1 FROM document_links WHERE target_type = m.source_type AND target_id = m.source_id"
+    "  AND relation = 'referencia')";
 
 }  // namespace
 

@@ -8,7 +8,7 @@ namespace orvane {
 struct DayStock {
     int64_t on_hand_milli = 0;
     optional<string> counted_later = {};  // the day of a newer count, which holds
-    int64_t undone_later_milli = 0;       // brought back since, by voiding sales that had taken it by then
+    int64_t undone_later_milli = 0;       // of sales voided since: it counts as here, but may have been away
     RECORD(on_hand_milli, counted_later, undone_later_milli)
 };
 

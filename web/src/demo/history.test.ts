@@ -177,6 +177,8 @@ test.each(SEEDS)("history %i leaves the same sales, purchases, stock and money a
       await call("product_inventory", { uid });
       await call("price_history", { productUid: uid });
     }
+    for (const warehouseUid of shop.warehouses)
+      for (const days of [0, 3, 30, 70]) await call("warehouse_stock", { warehouseUid, date: addDays(TODAY, -days) });
     for (const { uid } of await call("money_accounts", {})) await call("account_ledger", { uid });
     for (const list of [
       "inventory_overview",

@@ -1,6 +1,7 @@
 import { formatDate, formatQty, joined, mulDiv, sumOf } from "../base";
 import type { ProductInventory, StockDocument, StockStatus } from "../base/api";
 import { productView } from "./catalog";
+import { isCorrected } from "./corrected";
 import { supplierOf } from "./customers";
 import { byUid, change, finds, found, type Operations, refuse, required, sorted, stretchOf, text } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
@@ -19,6 +20,7 @@ import {
   reserved,
   stock,
   stockValueAt,
+  validMovementsOf,
   warehouseOf,
 } from "./stock";
 import { awaited, reorder, reorderOf, stockRow, WINDOW_DAYS } from "./stock-analysis";
@@ -55,7 +57,7 @@ const warehouseName = (name: string) => required(name, "El nombre de la bodega e
 function productInventory(uid: string, warehouse?: string | null): ProductInventory {
   const product = productOf(uid);
   let balance_milli = 0;
-  const moved = movementsOf(product, warehouse).filter(one => !one.origin.undone);
+  const moved = validMovementsOf(product, warehouse);
   const kardex = sorted(moved, one => one.date).map(({ product_uid: _, origin: __, warehouse_uid, ...movement }) => {
     balance_milli += movement.qty_milli;
     const costs = { unit_cost_e4: seen(movement.unit_cost_e4), avg_cost_after_e4: seen(movement.avg_cost_after_e4) };
@@ -113,20 +115,21 @@ const goodsFound = (query: string | null | undefined) =>
     .map(productView)
     .filter(({ name, sku, category }) => finds(query, name, sku, category));
 
-/** What it began with was there on every day, and what a voided purchase had brought on none. */
+/**
+ * What it began with was there on every day. A sale that is voided and not made anew may have been real: then its goods
+ * were away until some day that nobody noted.
+ */
 function stockAtEndOf(day: string | null | undefined, product: Product, warehouse: string) {
-  const moved = movementsOf(product, warehouse);
-  const later = day ? moved.filter(one => one.date > day && one.kind !== "inicial") : [];
+  const after = (moved: Movement[]) => (day ? moved.filter(one => one.date > day) : []);
+  const later = after(validMovementsOf(product, warehouse)).filter(one => one.kind !== "inicial");
   const counts = later.filter(one => one.origin.counted);
-  const stoodThen = ({ source_uid }: Movement) =>
-    moved.some(one => one.source_uid === source_uid && one.kind !== "ajuste" && one.date <= day!);
-  const undone = later.filter(one => one.kind === "ajuste" && one.source_type !== "AJU" && stoodThen(one));
-  const [sold, bought] = [undone.filter(one => one.qty_milli > 0), undone.filter(one => one.qty_milli < 0)];
+  const moved = movementsOf(product, warehouse).filter(one => one.origin.returned && !isCorrected(one.source_uid!));
+  const leftBefore = ({ source_uid }: Movement) =>
+    moved.some(one => one.source_uid === source_uid && one.kind === "salida" && one.date <= day!);
   return {
-    on_hand_milli:
-      onHand(product, warehouse) - sumOf(later, one => one.qty_milli) + sumOf(bought, one => one.qty_milli),
+    on_hand_milli: onHand(product, warehouse) - sumOf(later, one => one.qty_milli),
     counted_later: sorted(counts, one => one.date).at(-1)?.date ?? null,
-    undone_later_milli: sumOf(sold, one => one.qty_milli),
+    undone_later_milli: sumOf(after(moved), one => (one.kind === "ajuste" && leftBefore(one) ? one.qty_milli : 0)),
   };
 }
 

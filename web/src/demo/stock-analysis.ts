@@ -6,7 +6,7 @@ import { importing, isUnderWay } from "./imports";
 import { sorted } from "./operation";
 import { buying, isAwaited } from "./purchases";
 import { clock, part } from "./state";
-import { type Movement, movementsOf, onHand, type Product, reserved, stock, stockValue } from "./stock";
+import { type Movement, onHand, type Product, reserved, stockValue, validMovementsOf } from "./stock";
 
 export const WINDOW_DAYS = 90;
 const LEAST_DAYS_WITH_STOCK = 14;
@@ -49,18 +49,15 @@ function salesSpeed(movements: Movement[]) {
   const days = Array.from({ length: WINDOW_DAYS }, () => [] as Movement[]);
   for (const movement of movements) days[daysBetween(first, movement.date)]?.push(movement);
   const before = movements.filter(one => one.date < first);
-  // Voiding a sale that began to leave before the window, with whichever of its goods, takes nothing from the window.
-  const beganBefore = ({ source_uid }: Movement) =>
-    stock.movements.some(one => one.source_uid === source_uid && one.date < first);
   let held = sumOf(before, one => one.qty_milli);
   let [sold_milli, days_with_stock] = [0, 0];
   for (const day of days) {
-    const ofSales = day.filter(one => one.source_type === "VEN" || one.source_type === "FV");
-    if (held > 0 || ofSales.some(one => one.kind === "salida")) days_with_stock++;
-    sold_milli -= sumOf(ofSales, one => (one.qty_milli > 0 && beganBefore(one) ? 0 : one.qty_milli));
+    const sold = day.filter(one => one.kind === "salida");
+    if (held > 0 || sold.length > 0) days_with_stock++;
+    sold_milli -= sumOf(sold, one => one.qty_milli);
     held += sumOf(day, one => one.qty_milli);
   }
-  return { sold_milli: Math.max(sold_milli, 0), days_with_stock };
+  return { sold_milli, days_with_stock };
 }
 
 /** With a decimal point, as the program writes them: the screen puts them into its own form. */
@@ -118,7 +115,7 @@ function statusOf(row: Omit<StockRow, "status">, settings: ReorderView): StockRo
 
 export function stockRow(product: Product): StockRow {
   const { uid, sku, name, unit, min_milli, cost_e4 } = product;
-  const [movements, coming, settings] = [movementsOf(product), awaited(product), reorderOf(product)];
+  const [movements, coming, settings] = [validMovementsOf(product), awaited(product), reorderOf(product)];
   const { sold_milli, days_with_stock } = salesSpeed(movements);
   const known = days_with_stock >= LEAST_DAYS_WITH_STOCK;
   const [on_hand_milli, reserved_milli] = [onHand(product), reserved(product)];

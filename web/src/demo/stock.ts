@@ -24,6 +24,8 @@ interface Origin {
   imported?: number;
   /** Their purchase was voided: they never were there. */
   undone?: boolean;
+  /** Their sale was voided. */
+  returned?: boolean;
   /** A count found this difference. */
   counted?: boolean;
 }
@@ -74,6 +76,10 @@ export const goodOf = (uid: string | null | undefined) => byUid(goods(), uid);
 
 export const movementsOf = (product: Product, warehouse?: string | null) =>
   stock.movements.filter(one => one.product_uid === product.uid && (!warehouse || one.warehouse_uid === warehouse));
+
+/** Without what a voided document moved: its goods never came or left, on no day. */
+export const validMovementsOf = (product: Product, warehouse?: string | null) =>
+  movementsOf(product, warehouse).filter(({ origin }) => !origin.undone && !origin.returned);
 
 /** As its costs are followed: what corrects a mistake stands in its place. */
 const ledgerOf = (product: Product) =>
@@ -190,6 +196,7 @@ export function takeBack(source: Source) {
 export function bringBack(source: Source, lines: DocLine[]) {
   const left = lines.map(line => stock.movements.filter(one => one.origin.sold === line)).filter(one => one.length > 0);
   for (const parts of left) {
+    for (const { origin } of parts) origin.returned = true;
     const { product_uid, warehouse_uid, origin } = parts[0]!;
     const [qty_milli, reason] = [-sumOf(parts, one => one.qty_milli), `Anulación de ${source.number}`];
     moveStock(productOf(product_uid), "ajuste", qty_milli, { ...source, ...origin, warehouse_uid, reason });

@@ -157,3 +157,16 @@ test("once an update has saved what differs, nothing is left to save", async () 
   await type(counted("Clavo 1004"), "9");
   expect(anyUnsaved()).toBe(true);
 });
+
+test("a quantity that cannot be says so, and a count below the system's that a voided sale may explain", async () => {
+  const { shelf } = await countAThousand();
+  shelf[2]!.undone_later_milli = 4000;
+  await search("Clavo 1002");
+  const row = () => counted("Clavo 1002").closest("[role=row]")!.textContent;
+  await type(counted("Clavo 1002"), "-18,65");
+  expect(row()).toContain("Solo números, desde 0");
+  await type(counted("Clavo 1002"), "10");
+  expect(row()).not.toContain("anulada");
+  await type(counted("Clavo 1002"), "6");
+  expect(row()).toContain("incluye 4 de una venta anulada después: si ese día aún no volvían, súmalos");
+});

@@ -270,7 +270,7 @@ type Counting = ReturnType<typeof useCount>;
 const countedLater = (date: string) => `vale el inventario del ${formatDate(date)}`;
 
 /** What came to pass since and changes what a count means. */
-function Since({ row: { stock, text, moved }, past }: { row: Row; past: boolean }) {
+function Since({ row: { stock, text, moved, difference }, past }: { row: Row; past: boolean }) {
   const { counted_later, undone_later_milli: undone } = stock;
   if (moved && text) {
     const before = moved.counted + moved.qty_milli;
@@ -283,11 +283,10 @@ function Since({ row: { stock, text, moved }, past }: { row: Row; past: boolean 
     );
   }
   if (counted_later) return <span className="text-warning"> · {countedLater(counted_later)}</span>;
-  if (!undone) return null;
+  if (!undone || difference >= 0) return null;
   return (
     <span className="text-warning">
-      {" · "}
-      <Moved qty_milli={undone} /> después (venta anulada): si ya estaba, réstalo
+      {" · "}incluye {formatQty(undone)} de una venta anulada después: si ese día aún no volvían, súmalos
     </span>
   );
 }
@@ -453,7 +452,9 @@ const Finish = ({ place, past, total, noted, changed, update, updateAll }: Count
   </div>
 );
 
-function StockAfter({ row: { counted, difference, stock } }: { row: Row }) {
+function StockAfter({ row }: { row: Row }) {
+  const { counted, difference, stock } = row;
+  if (isWrong(row)) return <span className="text-danger">Solo números, desde 0</span>;
   if (counted === null) return "—";
 
   return (

@@ -85,7 +85,7 @@ export default function ProductStockPage({ uid }: { uid: string }) {
             className="kardex"
             title="Kárdex"
             subtitle={
-              limitText(kardex, 300) || "Del más reciente al más antiguo. Lo que trajo una compra anulada no aparece."
+              limitText(kardex, 300) || "Del más reciente al más antiguo. Lo que movió un documento anulado no aparece."
             }
             actions={
               by_warehouse.length > 1 && (
