@@ -17,7 +17,13 @@ FROM (
   FROM quotes d JOIN quote_items i ON i.quote_id = d.id
   UNION ALL
   SELECT number, total_minor, taxable, i.net_minor, discount_ppm, (qty_milli * gross_price_minor + 500) / 1000
-  FROM sales d JOIN sale_items i ON i.sale_id = d.id)
+  FROM sales d JOIN sale_items i ON i.sale_id = d.id
+  UNION ALL
+  SELECT number, total_minor, taxable, i.net_minor, 0, (qty_milli * gross_price_minor + 500) / 1000
+  FROM purchase_orders d JOIN purchase_order_items i ON i.purchase_order_id = d.id
+  UNION ALL
+  SELECT number, total_minor, taxable, i.net_minor, 0, (qty_milli * gross_price_minor + 500) / 1000
+  FROM purchases d JOIN purchase_items i ON i.purchase_id = d.id)
 GROUP BY number HAVING count(gross) > 0 AND sum(taxable) = count(gross) AND said <> total_minor;
 
 -- a document's lines add up to its net and its discount, and each line is its quantity times its price less its own
@@ -28,10 +34,12 @@ WITH lines (number, all_net_minor, all_discount_minor, net_minor, discount_minor
   SELECT number, d.net_minor + exempt_minor, d.discount_minor, i.net_minor, i.discount_minor, qty_milli,
     iif(gross_price_minor IS NULL, unit_price_minor, NULL) FROM sales d JOIN sale_items i ON i.sale_id = d.id
   UNION ALL
-  SELECT number, d.net_minor + exempt_minor, 0, i.net_minor, 0, qty_milli, unit_price_minor
+  SELECT number, d.net_minor + exempt_minor, 0, i.net_minor, 0, qty_milli,
+    iif(gross_price_minor IS NULL, unit_price_minor, NULL)
   FROM purchase_orders d JOIN purchase_order_items i ON i.purchase_order_id = d.id
   UNION ALL
-  SELECT number, d.net_minor + exempt_minor, 0, i.net_minor, 0, qty_milli, unit_price_minor
+  SELECT number, d.net_minor + exempt_minor, 0, i.net_minor, 0, qty_milli,
+    iif(gross_price_minor IS NULL, unit_price_minor, NULL)
   FROM purchases d JOIN purchase_items i ON i.purchase_id = d.id)
 SELECT number, all_net_minor, sum(net_minor), all_discount_minor, sum(discount_minor) FROM lines GROUP BY number
 HAVING sum(net_minor) <> all_net_minor OR sum(discount_minor) <> all_discount_minor

@@ -51,6 +51,7 @@ struct Bank : Spender {
                                               {"doc_kind", "Factura"},
                                               {"doc_number", "77"},
                                               {"receive_stock", false},
+                                              {"confirmed", true},
                                               {"lines", json::array(1, goods)}}}}),
                   "/uid");
     }

@@ -131,10 +131,10 @@ TEST(Purchases, TakesThePlaceOfAVoidedOneWhenItsUserSaysSo) {
                                                    R"("doc_number":"{}","replaces_uid":"{}")",
                                                    number, replaced ? at(*replaced, "/uid") : "")));
     };
-    auto alike = [&](const string& date, int64_t total_minor, const string& product) {
+    auto alike = [&](const string& date, int64_t total_minor, const string& product, const string& number = "") {
         auto found = shop.call("voided_alike", fmt::format(R"({{"supplierUid":"{}","date":"{}","totalMinor":{},)"
-                                                           R"("productUids":["{}"]}})",
-                                                           shop.supplier, date, total_minor, product));
+                                                           R"("productUids":["{}"],"docNumber":"{}"}})",
+                                                           shop.supplier, date, total_minor, product, number));
         return found.as_array().empty() ? "" : at(found, "/0/number");
     };
     auto wrong = buy(17);
@@ -143,6 +143,7 @@ TEST(Purchases, TakesThePlaceOfAVoidedOneWhenItsUserSaysSo) {
     shop.call("void_purchase", with_uid(wrong, R"(,"reason":"Número mal digitado")"));
     EXPECT_EQ(alike(day, 7140, "") + alike(day, 1, "harina"), "COM-000001COM-000001");
     EXPECT_EQ(alike(day, 1, "") + alike("2025-03-01", 7140, "harina"), "");
+    EXPECT_EQ(alike("2025-03-01", 1, "", " 17"), "COM-000001");
 
     auto other = buy(70);  // of the same day, with the same goods
     EXPECT_THAT(shop.notes(other), testing::Not(testing::HasSubstr("Toma el lugar")));
@@ -150,6 +151,34 @@ TEST(Purchases, TakesThePlaceOfAVoidedOneWhenItsUserSaysSo) {
     EXPECT_THAT(shop.notes(right), testing::HasSubstr("Toma el lugar de COM-000001\n"));
     EXPECT_EQ(at(shop.call("purchase", with_uid(wrong)), "/replaced_by/0/number"), "COM-000003");
     EXPECT_EQ(alike(day, 7140, "harina"), "");
+}
+
+TEST(Purchases, KeepsWhatWasPaidForTheVoidedOne) {
+    Shop shop;
+    auto buy = [&](int64_t qty_milli, const json::value& replaced, bool keeps) {
+        return shop.call("register_purchase",
+                         shop.purchase(shop.line(qty_milli, 1000),
+                                       fmt::format(R"("receive_stock":true,"replaces_uid":"{}","keeps_payments":{},)"
+                                                   R"("doc_kind":"Factura","doc_number":"7")",
+                                                   replaced.is_null() ? "" : at(replaced, "/uid"), keeps)));
+    };
+    auto wrong = buy(5000, {}, false);
+    for (auto [amount, method] : {std::pair(1000, "Transferencia"), std::pair(3000, "Efectivo")})
+        shop.call("pay_purchase", with_uid(wrong, fmt::format(R"(,"amountMinor":{},"method":"{}","date":"2025-03-1{}")",
+                                                              amount, method, amount / 1000)));
+    auto paid = [&](int64_t qty_milli, bool keeps) {
+        wrong = shop.call("void_purchase", with_uid(wrong, R"(,"reason":"mal digitada")"));
+        wrong = buy(qty_milli, wrong, keeps);
+        string told = at(wrong, "/payment_state") + " " + at(wrong, "/paid_minor");
+        for (auto& payment : wrong.at("payments").as_array())
+            told += " " + at(payment, "/date") + " " + at(payment, "/method") + " " + at(payment, "/amount_minor");
+        return told + shop.value<string>("SELECT ' ' || sum(amount_minor) FROM valid_payments");
+    };
+    EXPECT_EQ(paid(6000, true), "abonada 4000 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 3000 4000");
+    EXPECT_EQ(paid(2000, true), "pagada 2380 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 1380 2380");
+    EXPECT_EQ(shop.value<int64_t>("SELECT count(*) FROM payables WHERE status = 'pagada'"), 1);
+    wrong = shop.call("void_purchase", with_uid(wrong, R"(,"reason":"mal digitada")"));
+    EXPECT_EQ(at(buy(2000, wrong, false), "/payment_state"), "sin_pago");
 }
 
 TEST(Purchases, AnInvoiceTakesThePlaceOfItsGuide) {
@@ -192,26 +221,56 @@ TEST(Purchases, WhatIsProbablyASlipIsAskedAboutOnce) {
     Shop shop;
     shop.db().script(
         "INSERT INTO products (uid, name, price_minor, created_at) VALUES ('taladro', 'Taladro', 46210, '')");
-    string drill =
-        R"({"product_uid":"taladro","description":"x","qty_milli":1000,"unit_cost_minor":314500,"taxable":true})";
+    string drill = R"({"product_uid":"taladro","description":"Levadura","qty_milli":1000,"unit_cost_minor":314500,)"
+                   R"("taxable":true})";
     shop.call("register_purchase", shop.purchase(shop.line(2000, 1000)));
     struct Case {
         string args, doubt;
     };
     string costs =
-        "Anotas Harina a $10.000, y hasta ahora te costaba $1.000; además, anotas Taladro a $314.500, y lo"
-        " vendes a $46.210 sin IVA";
+        "«Levadura» entra al stock de Taladro: si es otro producto, elígelo o créalo en su línea; además, anotas"
+        " Harina a $10.000, y hasta ahora te costaba $1.000; además, anotas Taladro a $314.500, y lo vendes a $46.210"
+        " sin IVA";
+    string untaxed =
+        R"({"product_uid":"harina","description":" HARINA","qty_milli":1000,"unit_cost_minor":1000,"taxable":false})";
     for (auto& [args, doubt] : vector<Case>{
              {shop.purchase(shop.line(2000, 1000)),
               "Ya registraste COM-000001 de este proveedor, con el mismo día y total"},
              {shop.purchase(shop.line(1000, 10000) + "," + drill), costs},
              {shop.purchase(shop.line(1000, 100)), "Anotas Harina a $100, y hasta ahora te costaba $1.000"},
              {shop.purchase(shop.line(1000, 1190)),
-              "Anotas Harina a $1.190, que son los $1.000 de antes más IVA: el costo va sin IVA"},
+              "Anotas Harina a $1.190, que son los $1.000 de antes más IVA: si ya lo trae, marca «Los costos incluyen"
+              " IVA»"},
+             {shop.purchase(untaxed, R"("receive_stock":true,"doc_kind":"Factura")"),
+              "Esta factura queda sin IVA, y pierdes su crédito fiscal: marca el IVA de sus líneas y, si sus costos ya"
+              " lo traen, «Los costos incluyen IVA». Si es exenta, elige «Factura exenta»"},
          })
         EXPECT_EQ(shop.refused("register_purchase", args), doubt);
     shop.call("register_purchase", shop.purchase(shop.line(2000, 1000), R"("receive_stock":true,"confirmed":true)"));
     shop.call("register_purchase", shop.purchase(shop.line(2000, 1900)));
+    shop.call("register_purchase", shop.purchase(untaxed, R"("receive_stock":true,"doc_kind":"Factura exenta")"));
+}
+
+TEST(Purchases, CostsWithVatComeToThePaperAndToTheStockToThePeso) {
+    Shop shop;
+    string cola = R"({"product_uid":"harina","description":"Harina","qty_milli":36000,"unit_cost_minor":0,)"
+                  R"("gross_cost_minor":1349,"taxable":true})";
+    auto told = [](const json::value& document) {
+        return at(document, "/totals/net_minor") + " " + at(document, "/totals/tax_minor") + " " +
+               at(document, "/total_minor") + " " + at(document, "/lines/0/unit_cost_minor") + " " +
+               at(document, "/lines/0/gross_cost_minor");
+    };
+    EXPECT_EQ(told(shop.call("register_purchase", shop.purchase(cola))), "40810 7754 48564 1134 1349");
+    EXPECT_EQ(shop.stock(), "36000 a 11336111");
+
+    auto order = shop.call("save_purchase_order", shop.purchase(cola));
+    EXPECT_EQ(told(order), "40810 7754 48564 1134 1349");
+    shop.call("issue_purchase_order", with_uid(order));
+    shop.call("receive_purchase_order", with_uid(order, R"(,"lines":[],"date":"2025-03-11")"));
+    shop.call("register_purchase",
+              shop.purchase(
+                  cola, fmt::format(R"("receive_stock":false,"confirmed":true,"order_uid":"{}")", at(order, "/uid"))));
+    EXPECT_EQ(shop.stock(), "72000 a 11336111");
 }
 
 TEST(Purchases, GoodsCountedBeforeACorrectionAreToBeCountedAgain) {

@@ -43,9 +43,9 @@ TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
 TEST(Migrations, ANewerFileIsRefusedUnchanged) {
     TemporaryFolder temporary;
     Database db(temporary.folder / "new.db", OpenMode::create);
-    db.script("PRAGMA user_version = 38");
+    db.script("PRAGMA user_version = 39");
     EXPECT_EQ(refusal([&] { migrate(db); }),
-              "la base fue creada por una versión más nueva de ORVANE (esquema 38, esta versión soporta hasta 37)");
+              "la base fue creada por una versión más nueva de ORVANE (esquema 39, esta versión soporta hasta 38)");
     EXPECT_TRUE(schema(db).empty());
 }
 

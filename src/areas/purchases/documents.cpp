@@ -21,6 +21,7 @@ struct CheckedPurchase {
     optional<string> doc_kind, doc_number, notes;
     optional<PurchaseOrderDetail> order;
     optional<PurchaseDetail> guide;  // whose place it takes
+    bool receives;                   // its goods enter the stock
     string due_date;
     PricedLines priced;
 };
@@ -96,7 +97,8 @@ void doubt_costs(View& view, const CheckedPurchase& document, vector<string>& do
         else if (auto last = known.last(view);
                  vat_ppm && line.taxable && cost > last && without_vat(cost, *vat_ppm) == last)
             doubts.push_back(
-                fmt::format("{}, que son los {} de antes más IVA: el costo va sin IVA", typed, format_pesos(last)));
+                fmt::format("{}, que son los {} de antes más IVA: si ya lo trae, marca «Los costos incluyen IVA»",
+                            typed, format_pesos(last)));
         else if (product->price_minor > 0 && cost / dearer_than_sold >= product->price_minor)
             doubts.push_back(fmt::format("{}, y lo vendes a {} sin IVA", typed, format_pesos(product->price_minor)));
     }
@@ -124,15 +126,36 @@ void doubt_goods(View& view, const CheckedPurchase& document, vector<string>& do
     }
 }
 
+// Who copies costs that hold their VAT may take it off the lines to reach the document's total.
+void doubt_credit(View& view, const CheckedPurchase& document, vector<string>& doubts) {
+    auto& [net, exempt, discount, tax, total] = document.priced.totals;
+    string kind = document.doc_kind.value_or("");
+    if (vat_rate_ppm(view) && tax == 0 && total > 0 && sii_type_of(kind, 1, 0) == 33 && fold(kind).contains("factura"))
+        doubts.push_back(
+            "esta factura queda sin IVA, y pierdes su crédito fiscal: marca el IVA de sus líneas y, si sus"
+            " costos ya lo traen, «Los costos incluyen IVA». Si es exenta, elige «Factura exenta»");
+}
+
+// Another thing's name, typed over a product's, would add to the stock of that one.
+void doubt_names(View&, const CheckedPurchase& document, vector<string>& doubts) {
+    if (!document.receives) return;
+    for (auto& [line, product, amounts] : document.priced.lines)
+        if (product && product->track_stock && fold(line.description) != fold(product->name))
+            doubts.push_back(fmt::format("«{}» entra al stock de {}: si es otro producto, elígelo o créalo en su línea",
+                                         line.description, product->name));
+}
+
 void require_sure(View& view, const CheckedPurchase& document) {
     vector<string> doubts;
-    for (auto* doubt : {doubt_order, doubt_twin, doubt_goods, doubt_costs}) doubt(view, document, doubts);
+    for (auto* doubt : {doubt_order, doubt_twin, doubt_goods, doubt_names, doubt_credit, doubt_costs})
+        doubt(view, document, doubts);
     if (!doubts.empty()) throw Error("por_confirmar", join(doubts, "; además, "));
 }
 
 CheckedPurchase check(Change& change, const PurchaseInput& input, const optional<PurchaseDetail>& guide) {
     CheckedPurchase document{find_supplier(change, input.supplier_uid)};
     document.guide = guide;
+    document.receives = input.receive_stock;
     document.issue_date = require_date("la fecha del documento", input.issue_date);
     document.doc_kind = optional_text(input.doc_kind, 60, "el tipo de documento");
     document.doc_number = optional_text(input.doc_number, 40, "el número del documento");
@@ -177,9 +200,9 @@ int64_t store(Change& change, const CheckedPurchase& document, const string& uid
     for (int64_t line_no = 0; auto& [line, product, amounts] : document.priced.lines)
         change.run(
             "INSERT INTO purchase_items (purchase_id, line_no, product_id, description, qty_milli, unit_price_minor,"
-            " taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+            " taxable, net_minor, gross_price_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",
             id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.taxable,
-            amounts.net_minor);
+            amounts.net_minor, line.gross_price_minor);
     return id;
 }
 
@@ -220,7 +243,9 @@ optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64
     vector<ReceivedLine> goods;
     for (auto& [line, product, amounts] : document.priced.lines)
         if (product && product->track_stock)
-            goods.push_back({product->id, line.qty_milli, multiply(line.unit_price_minor, 10'000)});
+            goods.push_back(
+                {product->id, line.qty_milli,
+                 bought_cost_e4({line.qty_milli, line.unit_price_minor, line.gross_price_minor, amounts.net_minor})});
     auto in_place_of = replaced ? first_movement(change, *replaced) : nullopt;
     Receipt receipt = receive_goods(change, {document.supplier.id, {}, {}, in_place_of}, date, goods);
     if (goods.empty()) {
@@ -266,6 +291,19 @@ int64_t annul(Change& change, const PurchaseDetail& purchase, const string& reas
     return payments;
 }
 
+// What was paid for the document whose place it takes was voided with that one. Answers how much this one needs of it.
+int64_t keep_payments(Change& change, int64_t replaced, int64_t payable, const CheckedPurchase& document) {
+    int64_t total = document.priced.totals.total_minor, kept = 0;
+    for (auto& payment : payments_made(change, "COM", replaced, true)) {
+        int64_t amount = std::min(payment.amount_minor, total - kept);
+        if (amount <= 0) break;
+        record_payment(change, {NewPayment::payable, payable, document.supplier.id, amount, payment.method,
+                                payment.date, payment.account_uid});
+        kept += amount;
+    }
+    return kept;
+}
+
 // An invoice takes the place of the guide with which its goods came, and they stay.
 optional<PurchaseDetail> take_guide(Change& change, PurchaseInput& invoice) {
     if (!given(invoice.replaces_uid)) return nullopt;
@@ -284,7 +322,8 @@ PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& bought, 
     vector<LineInput> lines;
     for (auto& line : bought)
         lines.push_back({line.creates_product ? product_named(change, line, boleta, received) : line.product_uid,
-                         line.description, line.qty_milli, line.unit_cost_minor, 0, line.taxable});
+                         line.description, line.qty_milli, line.unit_cost_minor, 0, line.taxable,
+                         line.gross_cost_minor});
     return price_lines(change, lines, "el costo");
 }
 
@@ -323,7 +362,11 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
                              receipt->number, recosted_text(receipt->recosted)));
     if (total > 0) {
         int64_t payable = open_payable(change, {"COM", id, document.supplier.id, document.due_date, total});
-        if (input.paid_method) {
+        int64_t kept = input.keeps_payments && replaced ? keep_payments(change, *replaced, payable, document) : 0;
+        if (kept > 0) {
+            set_paid(change, id, kept, total);
+            note(fmt::format("Conserva lo que ya habías pagado: {}", format_pesos(kept)));
+        } else if (input.paid_method) {
             string paid_on = optional_date("la fecha del pago", input.paid_on).value_or(document.issue_date);
             auto payment = record_payment(change, {NewPayment::payable, payable, document.supplier.id, total,
                                                    *input.paid_method, paid_on, input.paid_account_uid});

@@ -50,9 +50,9 @@ void write_lines(Change& change, int64_t order_id, const vector<PricedLine>& lin
     for (int64_t line_no = 0; auto& [line, product, amounts] : lines)
         change.run(
             "INSERT INTO purchase_order_items (purchase_order_id, line_no, product_id, description, qty_milli,"
-            " unit_price_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+            " unit_price_minor, taxable, net_minor, gross_price_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",
             order_id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.taxable,
-            amounts.net_minor);
+            amounts.net_minor, line.gross_price_minor);
 }
 
 void set_status(Change& change, int64_t order_id, OrderStatus status) {
@@ -134,7 +134,10 @@ PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, co
         change.run("UPDATE purchase_order_items SET received_milli = received_milli + ?2 WHERE id = ?1", line.id,
                    qty_milli);
         if (line.stocked_product_id)
-            goods.push_back({*line.stocked_product_id, qty_milli, multiply(line.unit_cost_minor, 10'000), line.id});
+            goods.push_back(
+                {*line.stocked_product_id, qty_milli,
+                 bought_cost_e4({line.qty_milli, line.unit_cost_minor, line.gross_cost_minor, line.net_minor}),
+                 line.id});
     }
     Receipt receipt = receive_goods(change, {order.supplier_id, order.id}, received_on, goods);
     set_status(change, order.id, complete ? OrderStatus::recibida : OrderStatus::parcial);

@@ -14,7 +14,7 @@ vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter,
 PurchaseSums purchase_sums(View& view, const PurchaseFilter& filter);
 PurchaseDetail purchase_detail(View& view, const string& uid);
 vector<PurchaseSummary> voided_alike(View& view, const string& supplier_uid, const string& date, int64_t total_minor,
-                                     const vector<string>& product_uids);
+                                     const vector<string>& product_uids, const optional<string>& doc_number);
 PurchaseDetail register_purchase(Change& change, const PurchaseInput& input);
 PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method,
                             const string& date, const optional<string>& account_uid,

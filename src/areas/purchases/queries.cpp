@@ -69,15 +69,16 @@ PurchaseSums purchase_sums(View& view, const PurchaseFilter& filter) {
 // Registered by hand, a purchase could be one of these with what was wrong mended. What a supplier brought that day is
 // told by its goods.
 vector<PurchaseSummary> voided_alike(View& view, const string& supplier_uid, const string& date, int64_t total_minor,
-                                     const vector<string>& product_uids) {
+                                     const vector<string>& product_uids, const optional<string>& doc_number) {
     return view.rows<PurchaseSummary>(
         "SELECT " PURCHASE_SUMMARY_COLUMNS PURCHASE_TABLES
-        " WHERE s.uid = ?1 AND c.issue_date = ?2 AND c.status = 'anulada'"
-        " AND (c.total_minor = ?3 OR c.id IN (SELECT i.purchase_id FROM json_each(?4) JOIN products p ON p.uid = value"
-        "  JOIN purchase_items i ON i.product_id = p.id))"
+        " WHERE s.uid = ?1 AND c.status = 'anulada' AND (c.supplier_doc_number = ?5 || ' (anulado ' || c.number || ')'"
+        "  OR c.issue_date = ?2 AND (c.total_minor = ?3 OR c.id IN (SELECT i.purchase_id FROM json_each(?4)"
+        "   JOIN products p ON p.uid = value JOIN purchase_items i ON i.product_id = p.id)))"
         " AND NOT EXISTS (SELECT 1 FROM document_links WHERE target_type = 'COM' AND target_id = c.id"
-        "  AND source_type = 'COM') ORDER BY c.id DESC",
-        supplier_uid, date, total_minor, to_json(product_uids));
+        "  AND source_type = 'COM') ORDER BY c.supplier_doc_number = ?5 || ' (anulado ' || c.number || ')' DESC,"
+        " c.id DESC",
+        supplier_uid, date, total_minor, to_json(product_uids), trim(doc_number.value_or("")));
 }
 
 PurchaseDetail find_purchase(const View& view, const string& uid) {
@@ -88,7 +89,8 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
     view.require("compras.ver");
     PurchaseDetail purchase = find_purchase(view, uid);
     purchase.lines = view.rows<PurchaseLine>(
-        "SELECT i.line_no, p.uid, p.name, i.description, i.qty_milli, i.unit_price_minor, i.taxable, i.net_minor"
+        "SELECT i.line_no, p.uid, p.name, i.description, i.qty_milli, i.unit_price_minor,"
+        " i.gross_price_minor, i.taxable, i.net_minor"
         " FROM purchase_items i LEFT JOIN products p ON p.id = i.product_id"
         " WHERE i.purchase_id = ?1 ORDER BY i.line_no",
         purchase.id);
@@ -171,7 +173,7 @@ string state_told(const View& view, const PurchaseOrderSummary& order) {
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id) {
     auto lines = view.rows<PurchaseOrderLine>(
         "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, p.name, i.description, i.qty_milli,"
-        " i.received_milli, 0, i.unit_price_minor, i.taxable, i.net_minor"
+        " i.received_milli, 0, i.unit_price_minor, i.gross_price_minor, i.taxable, i.net_minor"
         " FROM purchase_order_items i LEFT JOIN products p ON p.id = i.product_id"
         " WHERE i.purchase_order_id = ?1 ORDER BY i.line_no",
         order_id);

@@ -48,8 +48,9 @@ struct BuyLineInput {
     string description;
     int64_t qty_milli, unit_cost_minor;
     bool taxable;
-    bool creates_product = false;  // free text that becomes a product of that name
-    RECORD(product_uid, description, qty_milli, unit_cost_minor, taxable, (may_miss, creates_product))
+    bool creates_product = false;        // free text that becomes a product of that name
+    optional<int64_t> gross_cost_minor;  // with VAT, if it was given so; the cost without it then follows
+    RECORD(product_uid, description, qty_milli, unit_cost_minor, taxable, (may_miss, creates_product), gross_cost_minor)
 };
 
 struct PurchaseInput {
@@ -62,9 +63,10 @@ struct PurchaseInput {
     optional<string> notes, paid_method, paid_account_uid;  // with a method, the whole total is paid at once
     optional<string> paid_on;                               // left out, the document's day
     optional<string> replaces_uid;  // a voided one that this one corrects, or the guide that it is the invoice of
+    bool keeps_payments = false;    // what was paid for that one was paid for this one
     bool confirmed = false;         // the user has answered what was doubted
     RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes,
-           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, confirmed))
+           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, keeps_payments), (may_miss, confirmed))
 };
 
 struct PoInput {
@@ -96,9 +98,11 @@ struct PurchaseLine {
     optional<string> product_uid, product_name;
     string description;
     int64_t qty_milli, unit_cost_minor;
+    optional<int64_t> gross_cost_minor;
     bool taxable;
     int64_t net_minor;
-    RECORD(line_no, product_uid, product_name, description, qty_milli, unit_cost_minor, taxable, net_minor)
+    RECORD(line_no, product_uid, product_name, description, qty_milli, unit_cost_minor, gross_cost_minor, taxable,
+           net_minor)
 };
 
 // Counted after they came with a purchase. What the purchase moved since then, voided or corrected, is none of the
@@ -133,10 +137,11 @@ struct PurchaseOrderLine {
     optional<string> product_uid, product_name;
     string description;
     int64_t qty_milli, received_milli, invoiced_milli, unit_cost_minor;
+    optional<int64_t> gross_cost_minor;
     bool taxable;
     int64_t net_minor;
     RECORD((row_only, id), (row_only, stocked_product_id), line_no, product_uid, product_name, description, qty_milli,
-           received_milli, invoiced_milli, unit_cost_minor, taxable, net_minor)
+           received_milli, invoiced_milli, unit_cost_minor, gross_cost_minor, taxable, net_minor)
 
     int64_t pending_milli() const { return qty_milli - received_milli; }
 };

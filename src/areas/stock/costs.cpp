@@ -50,19 +50,21 @@ constexpr string_view ledger_sql =
 
 // What an order's goods cost is what was charged for them, as soon as they are.
 struct Charged {
-    int64_t order_id, qty_milli, unit_price_minor;
-    RECORD(order_id, qty_milli, unit_price_minor)
+    int64_t order_id;
+    BoughtLine line;
+    RECORD(order_id, line)
 };
 
 void take_charged_costs(const View& view, int64_t product_id, Ledger& ledger) {
     map<int64_t, std::pair<Wide, Wide>> orders;  // how much, and its value
-    for (auto& [order, qty_milli, unit_price_minor] :
-         view.rows<Charged>("SELECT c.purchase_order_id, i.qty_milli, i.unit_price_minor"
+    for (auto& [order, line] :
+         view.rows<Charged>("SELECT c.purchase_order_id, i.qty_milli, i.unit_price_minor, i.gross_price_minor,"
+                            " i.net_minor"
                             " FROM purchase_items i CROSS JOIN counted_purchases c ON c.id = i.purchase_id"
                             " WHERE i.product_id = ?1 AND c.purchase_order_id IS NOT NULL",
                             product_id)) {
-        orders[order].first += qty_milli;
-        orders[order].second += Wide(qty_milli) * unit_price_minor * 10'000;
+        orders[order].first += line.qty_milli;
+        orders[order].second += Wide(line.qty_milli) * bought_cost_e4(line);
     }
     for (auto& one : ledger)
         if (auto order = orders.find(one.order_id); order != orders.end()) {
@@ -284,6 +286,11 @@ void write_averages(Change& change, int64_t product_id, const Shelves& shelves, 
 }
 
 }  // namespace
+
+int64_t bought_cost_e4(const BoughtLine& line) {
+    return line.gross_price_minor ? mul_div(line.net_minor, 10'000'000, line.qty_milli)
+                                  : multiply(line.unit_price_minor, 10'000);
+}
 
 int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_t unit_cost_e4) {
     if (balance.on_hand_milli <= 0) return unit_cost_e4;

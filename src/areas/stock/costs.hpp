@@ -26,6 +26,16 @@ optional<int64_t> set_sold_cost(Change& change, int64_t line_id, int64_t left_mi
 // A product costs what all of it that is there cost on average, or when nothing is, what it cost last.
 void set_product_cost(Change& change, int64_t product_id, int64_t last_average_e4);
 
+struct BoughtLine {
+    int64_t qty_milli, unit_price_minor;
+    optional<int64_t> gross_price_minor;
+    int64_t net_minor;
+    RECORD(qty_milli, unit_price_minor, gross_price_minor, net_minor)
+};
+
+// What one unit costs the stock. Given with VAT, a price without it is seldom whole pesos.
+int64_t bought_cost_e4(const BoughtLine& line);
+
 // The average after goods came at a cost of their own, halves to the even neighbour. An empty shelf has no old cost.
 int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_t unit_cost_e4);
 

@@ -64,6 +64,7 @@ export function priceBuyLines(given: BuyLineInput[], received: boolean, boleta =
       ...line,
       product_uid: line.creates_product ? productNamed(line, received, boleta) : line.product_uid,
       unit_price_minor: line.unit_cost_minor,
+      gross_price_minor: line.gross_cost_minor,
       discount_ppm: 0,
     })),
     "costo",
@@ -75,6 +76,7 @@ export function priceBuyLines(given: BuyLineInput[], received: boolean, boleta =
     description,
     qty_milli,
     unit_price_minor,
+    gross_price_minor,
     taxable,
     net_minor,
   }: DocLine): PurchaseLine => ({
@@ -84,6 +86,7 @@ export function priceBuyLines(given: BuyLineInput[], received: boolean, boleta =
     description,
     qty_milli,
     unit_cost_minor: unit_price_minor,
+    gross_cost_minor: gross_price_minor,
     taxable,
     net_minor,
   });

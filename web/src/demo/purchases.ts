@@ -1,6 +1,17 @@
 import { pesosOf } from "../areas/catalog/pricing";
-import { givesCredit, hidesVat, isBoleta, isGuide } from "../areas/documents/kinds";
-import { addDays, formatMoney, formatQty, groupBy, joined, netFromGross, present, sumOf } from "../base";
+import { givesCredit, hidesVat, isBoleta, isGuide, siiTypeOf } from "../areas/documents/kinds";
+import {
+  addDays,
+  formatMoney,
+  formatQty,
+  groupBy,
+  joined,
+  mulDiv,
+  netFromGross,
+  normalizeText,
+  present,
+  sumOf,
+} from "../base";
 import type {
   BuyLineInput,
   CountedGoods,
@@ -130,7 +141,9 @@ function doubtedCost({ product_uid, unit_cost_minor: cost, taxable }: PurchaseLi
   const last = purchaseOperations.price_history({ productUid: product.uid })[0]?.unit_price_minor ?? usual;
   const rate_ppm = vatRate();
   if (rate_ppm !== null && taxable && cost > last && netFromGross(cost, rate_ppm) === last)
-    return `${typed}, que son los ${formatMoney(last)} de antes más IVA: el costo va sin IVA`;
+    return (
+      `${typed}, que son los ${formatMoney(last)} de antes más IVA: ` + "si ya lo trae, marca «Los costos incluyen IVA»"
+    );
   const price = product.price_minor;
   return price > 0 && Math.floor(cost / 2) >= price && `${typed}, y lo vendes a ${formatMoney(price)} sin IVA`;
 }
@@ -147,12 +160,34 @@ function doubtedGoods({ lines }: Checked, guide: Purchase | null) {
   });
 }
 
+/** Another thing's name, typed over a product's, would add to the stock of that one. */
+function doubtedName({ product_uid, description }: PurchaseLine) {
+  const name = goodOf(product_uid)?.name;
+  return (
+    name !== undefined &&
+    normalizeText(description) !== normalizeText(name) &&
+    `«${description}» entra al stock de ${name}: si es otro producto, elígelo o créalo en su línea`
+  );
+}
+
+/** Who copies costs that hold their VAT may take it off the lines to reach the document's total. */
+const doubtedCredit = ({ doc_kind, totals: { tax_minor, total_minor } }: Checked) =>
+  vatRate() !== null &&
+  tax_minor === 0 &&
+  total_minor > 0 &&
+  normalizeText(doc_kind ?? "").includes("factura") &&
+  siiTypeOf(doc_kind, { tax_minor: 1, exempt_minor: 0 }) === 33 &&
+  "esta factura queda sin IVA, y pierdes su crédito fiscal: marca el IVA de sus líneas y, si sus costos ya lo traen, " +
+    "«Los costos incluyen IVA». Si es exenta, elige «Factura exenta»";
+
 /** What only the user can tell. */
-function requireSure(document: Checked, guide: Purchase | null) {
+function requireSure(document: Checked, guide: Purchase | null, receives: boolean) {
   const registered = doubtedOrder(document) || doubtedTwin(document);
   const doubts = present([
     registered,
     ...doubtedGoods(document, guide),
+    ...(receives ? document.lines.map(doubtedName) : []),
+    doubtedCredit(document),
     ...(can("costos.ver") ? document.lines.map(doubtedCost) : []),
   ]).join("; además, ");
   if (doubts) refuse(`${doubts[0]!.toUpperCase()}${doubts.slice(1)}.`, "por_confirmar");
@@ -162,12 +197,16 @@ function requireSure(document: Checked, guide: Purchase | null) {
 function followCharged({ uid, lines }: Order) {
   const charged = livePurchases()
     .flatMap(purchase => (purchase.order_uid === uid ? purchase.lines : []))
-    .map(line => ({ ...line, unit_cost_e4: line.unit_cost_minor * 10_000 }));
+    .map(line => ({ ...line, unit_cost_e4: boughtCost(line) }));
   for (const good of goods().filter(({ uid }) => lines.some(line => line.product_uid === uid))) {
     const ofGood = charged.filter(line => line.product_uid === good.uid);
     chargeFor(good, uid, () => (ofGood.length > 0 ? averageOf(ofGood) : undefined));
   }
 }
+
+/** What one unit costs the stock. Given with VAT, a price without it is seldom whole pesos. */
+const boughtCost = (line: Pick<PurchaseLine, "qty_milli" | "unit_cost_minor" | "gross_cost_minor" | "net_minor">) =>
+  line.gross_cost_minor === null ? line.unit_cost_minor * 10_000 : mulDiv(line.net_minor, 10_000_000, line.qty_milli);
 
 const orderOf = (uid: string) => found(byUid(buying.orders, uid), "esa orden de compra");
 const purchaseOf = (uid: string) => found(byUid(buying.purchases, uid), "ese documento de compra");
@@ -280,6 +319,17 @@ function pay(purchase: Purchase, amount_minor: number, method: string, date: str
   );
 }
 
+/** What was paid for the document whose place it takes was voided with that one. Answers how much it needs of it. */
+function keepPayments(purchase: Purchase, replaced: Purchase) {
+  let left = purchase.totals.total_minor;
+  for (const { amount_minor, method, date, account_uid } of paymentsOf(replaced.uid, true)) {
+    const amount = Math.min(amount_minor, left);
+    if (amount > 0) pay(purchase, amount, method, date, account_uid);
+    left -= amount;
+  }
+  return purchase.totals.total_minor - left;
+}
+
 type Checked = ReturnType<typeof priceBuyLines> &
   Pick<Purchase, "supplier_uid" | "order_uid" | "doc_kind" | "doc_number" | "issue_date" | "due_date" | "notes">;
 
@@ -309,7 +359,7 @@ function checkPurchase(input: PurchaseInput, guide: Purchase | null) {
     due_date,
     notes: text(input.notes),
   };
-  if (!input.confirmed) requireSure(document, guide);
+  if (!input.confirmed) requireSure(document, guide, input.receive_stock);
   return document;
 }
 
@@ -348,9 +398,9 @@ function receivePurchase(purchase: Purchase, replaced: Purchase | undefined, dat
   const mistaken = stock.movements.find(one => replaced && one.source_uid === replaced.uid);
   const place = mistaken && placeOf(mistaken);
   const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), date, place };
-  for (const { product_uid, qty_milli, unit_cost_minor } of purchase.lines) {
-    const good = goodOf(product_uid);
-    if (good) moveStock(good, "entrada", qty_milli, { ...source, told_e4: unit_cost_minor * 10_000 });
+  for (const line of purchase.lines) {
+    const good = goodOf(line.product_uid);
+    if (good) moveStock(good, "entrada", line.qty_milli, { ...source, told_e4: boughtCost(line) });
     purchase.received_stock ||= !!good;
   }
   if (purchase.received_stock)
@@ -462,7 +512,7 @@ export const purchaseOperations = {
       line.received_milli += arrived;
       const good = goodOf(line.product_uid);
       if (good && arrived > 0)
-        moveStock(good, "entrada", arrived, { type: "OC", uid, number, date, told_e4: line.unit_cost_minor * 10_000 });
+        moveStock(good, "entrada", arrived, { type: "OC", uid, number, date, told_e4: boughtCost(line) });
     }
     followCharged(order);
     const complete = order.lines.every(line => line.received_milli === line.qty_milli);
@@ -482,17 +532,21 @@ export const purchaseOperations = {
     return { count: found.length, owed_minor: sumOf(valid, one => one.total_minor - one.paid_minor) };
   },
   purchase: ({ uid }) => purchaseDetail(purchaseOf(uid)),
-  voided_alike: ({ supplierUid, date, totalMinor, productUids }) =>
-    newestFirst(buying.purchases)
-      .filter(
-        ({ uid, status, supplier_uid, issue_date, totals, lines }) =>
-          status === "anulada" &&
-          supplier_uid === supplierUid &&
-          issue_date === date &&
-          (totals.total_minor === totalMinor || lines.some(line => productUids.includes(line.product_uid ?? ""))) &&
-          !isCorrected(uid),
-      )
-      .map(purchaseRow),
+  voided_alike: ({ supplierUid, date, totalMinor, productUids, docNumber }) => {
+    const hadNumber = ({ number, doc_number }: Purchase) =>
+      !!text(docNumber) && doc_number === `${text(docNumber)} (anulado ${number})`;
+    const found = newestFirst(buying.purchases).filter(
+      one =>
+        one.status === "anulada" &&
+        one.supplier_uid === supplierUid &&
+        (hadNumber(one) ||
+          (one.issue_date === date &&
+            (one.totals.total_minor === totalMinor ||
+              one.lines.some(line => productUids.includes(line.product_uid ?? ""))))) &&
+        !isCorrected(one.uid),
+    );
+    return [...found.filter(hadNumber), ...found.filter(one => !hadNumber(one))].map(purchaseRow);
+  },
   register_purchase: change("compra.registrar", ({ input: given }) => {
     const guide = takeGuide(given);
     const input = { ...given, receive_stock: given.receive_stock || !!guide?.received_stock };
@@ -520,7 +574,9 @@ export const purchaseOperations = {
     }
     if (input.receive_stock) receivePurchase(purchase, replaced, (guide ?? purchase).issue_date);
     const { total_minor } = purchase.totals;
-    if (total_minor > 0 && input.paid_method) {
+    const kept = replaced && input.keeps_payments ? keepPayments(purchase, replaced) : 0;
+    if (kept > 0) tell(purchase, `Conserva lo que ya habías pagado: ${formatMoney(kept)}`);
+    else if (total_minor > 0 && input.paid_method) {
       const { number, method } = pay(
         purchase,
         total_minor,

@@ -140,7 +140,7 @@ test("names stand in the same order as in the program", () =>
 test("voided purchases, and goods reserved in a warehouse that is no longer the main one, as in the program", () =>
   expectAlike(async call => {
     const { drill, ladder, books } = await shop(call);
-    const line = { description: "x", qty_milli: 7_000, taxable: true };
+    const line = { description: "Taladro", qty_milli: 7_000, taxable: true };
     const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Sur" } });
     const given = [{ ...line, product_uid: drill.uid, unit_cost_minor: 0 }];
     const gift = await call("register_purchase", {
@@ -152,7 +152,7 @@ test("voided purchases, and goods reserved in a warehouse that is no longer the 
     const chair = await call("add_product", {
       input: { sku: "Silla", name: "Silla", kind: "producto", price_minor: 9_990, initial_stock_milli: 10_000 },
     });
-    const more = [{ ...line, product_uid: chair.uid, qty_milli: 2_000, unit_cost_minor: 5_000 }];
+    const more = [{ ...line, description: "Silla", product_uid: chair.uid, qty_milli: 2_000, unit_cost_minor: 5_000 }];
     const wrong = await call("register_purchase", {
       input: { supplier_uid, issue_date: TODAY, receive_stock: true, lines: more },
     });
@@ -307,7 +307,7 @@ test("the search of everything finds documents by whom they are with, voided one
   }));
 
 test("what was voided is made anew once, and an unchanged quote stays the one that was sent, as in the program", () =>
-  expectAlike(async call => {
+  expectAlike(async (call, unseen) => {
     const { uid: product_uid } = await call("add_product", {
       input: { name: "Pan", kind: "producto", price_minor: 900 },
     });
@@ -329,13 +329,33 @@ test("what was voided is made anew once, and an unchanged quote stays the one th
     expect((await call("save_quote", { uid, input: quote })).outdated).toBe(false);
     expect((await call("save_quote", { uid, input: { ...quote, notes: "Con flete" } })).outdated).toBe(true);
 
-    const bought = { supplier_uid, issue_date: TODAY, lines: [{ ...line, unit_cost_minor: 500 }], receive_stock: true };
-    const purchase = await call("register_purchase", { input: bought });
+    await unseen("update_business", { patch: { tax_enabled: true, tax_rate_user_ppm: 190_000 } });
+    const cost = { ...line, qty_milli: 36_000, unit_cost_minor: 0, gross_cost_minor: 1_349 };
+    const bought = { supplier_uid, issue_date: TODAY, lines: [cost], receive_stock: true };
+    for (const [doc_kind, taxable, doubt] of [
+      ["Otro", true, "«Marraqueta» entra al stock de Pan"],
+      ["Factura", false, "pierdes su crédito fiscal"],
+    ] as const) {
+      const input = {
+        ...bought,
+        doc_kind,
+        lines: [{ ...cost, taxable, gross_cost_minor: null, unit_cost_minor: 500 }],
+      };
+      await expect(call("register_purchase", { input })).rejects.toThrow(doubt);
+    }
+    cost.description = "Pan";
+    const purchase = await call("register_purchase", { input: { ...bought, doc_number: "7", doc_kind: "Factura" } });
+    expect([purchase.total_minor, purchase.totals.tax_minor]).toEqual([48_564, 7_754]);
+    await call("pay_purchase", { uid: purchase.uid, amountMinor: 20_000, method: "Transferencia", date: TODAY });
     const like = { supplierUid: supplier_uid, date: TODAY, totalMinor: 1, productUids: [product_uid] };
     expect(await call("voided_alike", like)).toEqual([]);
     await call("void_purchase", { uid: purchase.uid, reason: "Error" });
     expect(await call("voided_alike", like)).toHaveLength(1);
-    await call("register_purchase", { input: { ...bought, replaces_uid: purchase.uid } });
+    const numbered = { ...like, date: "2026-01-01", productUids: [], docNumber: "7" };
+    expect(await call("voided_alike", numbered)).toHaveLength(1);
+    const corrected = { ...bought, replaces_uid: purchase.uid, keeps_payments: true };
+    expect((await call("register_purchase", { input: corrected })).paid_minor).toBe(20_000);
+    expect((await call("product_inventory", { uid: product_uid })).product.cost_e4).toBe(11_336_111);
     expect(await call("voided_alike", like)).toEqual([]);
   }));
 

@@ -18,6 +18,17 @@ import {
 } from "../../ui";
 import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "./pricing";
 
+interface CostsWithVatProps {
+  value: boolean;
+  onChange(value: boolean): void;
+}
+
+/** Above lines whose costs are copied from a document. */
+export const CostsWithVat = (field: CostsWithVatProps) => <Checkbox label="Los costos incluyen IVA" {...field} />;
+
+/** Below a cost that was typed with its VAT. */
+export const netNote = (net: number) => `${formatMoney(net)} neto`;
+
 interface CostFieldProps {
   cost: number | null;
   /** Open as long as there is one; used, it makes the cost. */

@@ -8,7 +8,6 @@ import { useSession } from "../../core/session";
 import {
   Button,
   Card,
-  Checkbox,
   DateField,
   EditorPage,
   field,
@@ -19,6 +18,7 @@ import {
   useFields,
   useToast,
 } from "../../ui";
+import { CostsWithVat, netNote } from "../catalog/cost-field";
 import { pesosOf } from "../catalog/pricing";
 import { costHeader } from "../documents/kinds";
 import { SupplierPicker } from "../suppliers/supplier-picker";
@@ -54,7 +54,7 @@ function costHint(line: EntryLine, costing: Costing) {
   const moves = line.stock && arriving > 0 && before > 0 && after !== before;
   return joined(
     " · ",
-    costing.withTax && `${formatMoney(cost)} neto`,
+    costing.withTax && netNote(cost),
     moves && `promedio ${formatMoney(before)} → ${formatMoney(after)}`,
   );
 }
@@ -185,7 +185,7 @@ export default function StockEntryPage() {
       <Card
         flush
         title="Productos que llegaron"
-        actions={costs && <Checkbox label="Los costos incluyen IVA" {...field(form, change, "withTax")} />}
+        actions={costs && <CostsWithVat {...field(form, change, "withTax")} />}
       >
         <StockLines
           label="Productos que llegaron"

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, documentTotals, formatMoney, joined, present, todayIso } from "../../base";
+import { addDays, formatDate, formatMoney, joined, present, todayIso } from "../../base";
 import type { PurchaseDetail, PurchaseOrderDetail, PurchaseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
@@ -29,7 +29,8 @@ import { costHeader, givesCredit, isBoleta, isGuide, TAX_DOCUMENT_KINDS } from "
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
-import { asInput, editable, type Line, LinesCard, SummaryCard, written } from "./lines";
+import { costingOf, reread } from "./costing";
+import { asInput, editable, type Line, LinesCard, SummaryCard, totalsOf, typedWithVat } from "./lines";
 import { useNewProducts } from "./new-products";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
@@ -67,7 +68,10 @@ function linesOf({ lines }: PurchaseOrderDetail) {
     ...line,
     qty_milli: (arrived ? line.received_milli : line.qty_milli) - line.invoiced_milli,
   }));
-  return editable(open.filter(line => line.qty_milli > 0));
+  return editable(open.filter(line => line.qty_milli > 0)).map(line => ({
+    ...line,
+    known: { amount_minor: line.unit_price_minor, withVat: line.taxable && typedWithVat(lines) },
+  }));
 }
 
 function proposalOf(order: PurchaseOrderDetail) {
@@ -77,14 +81,15 @@ function proposalOf(order: PurchaseOrderDetail) {
   return `Se copiaron las cantidades ${arrived ? "recibidas" : "pedidas"}${left}.`;
 }
 
+/** A boleta's lines don't tell which of them would bear VAT on an invoice. */
 const replacedLines = ({ lines, doc_kind }: PurchaseDetail) =>
-  editable(lines).map(line => ({ ...line, printed: isBoleta(doc_kind) }));
+  editable(lines).map(line => (isBoleta(doc_kind) ? { ...line, taxable: true, printed: true } : line));
 
 /** The guide still counts until its invoice is registered. */
 const guideOf = ({ replaced }: Opened) => (replaced?.status === "registrada" ? replaced : null);
 
 function formOf(opened: Opened) {
-  const { supplier, replaced } = opened;
+  const { order, supplier, replaced } = opened;
   const corrected = guideOf(opened) ? null : replaced;
   return {
     supplier,
@@ -94,6 +99,7 @@ function formOf(opened: Opened) {
     kind: corrected?.doc_kind ?? TAX_DOCUMENT_KINDS[0]!,
     number: corrected ? numberOf(corrected) : "",
     notes: replaced?.notes ?? "",
+    withVat: typedWithVat((replaced ?? order)?.lines),
   };
 }
 
@@ -102,12 +108,6 @@ type Form = ReturnType<typeof formOf>;
 /** What voiding it left of its number. */
 const numberOf = ({ doc_number, number }: Pick<PurchaseSummary, "doc_number" | "number">) =>
   doc_number?.replace(` (anulado ${number})`, "") ?? "";
-
-/** As the whole of it was paid with one payment, if it was. */
-const paidAtOnce = ({ payments, total_minor }: PurchaseDetail): PaidWith | null =>
-  payments.length === 1 && payments[0]!.amount_minor === total_minor
-    ? { method: payments[0]!.method, account: payments[0]!.account_uid, paidOn: payments[0]!.date }
-    : null;
 
 /** What entered the stock in another way would else enter it twice. */
 const received = ({ received_stock, lines }: PurchaseDetail) =>
@@ -122,15 +122,17 @@ function DocumentEditor(opened: Opened) {
   const toast = useToast();
   const [form, set] = useFields(() => formOf(opened));
   const [lines, setLines] = useState<Line[]>(() => (replaced ? replacedLines(replaced) : order ? linesOf(order) : []));
-  const before = replaced && paidAtOnce(replaced);
+  const costing = costingOf(rate_ppm, form.withVat, form.kind);
+  const { boleta } = costing;
   const [atOnce, setAtOnce] = useState<AtOnce>({
     receives: !replaced || received(replaced),
-    pays: !!before && can("dinero.registrar"),
-    paid: before ?? USUAL_PAYMENT,
+    keeps: !!replaced && replaced.paid_minor > 0,
+    pays: false,
+    paid: USUAL_PAYMENT,
   });
   const free = useFreeLines({
     title: "¿Comprar a $0?",
-    price: costHeader(isBoleta(form.kind), rate_ppm !== null),
+    price: costHeader(costing.withVat, rate_ppm !== null),
     meant: "Está bien si es un regalo o una muestra.",
   });
   const missed = useNewProducts();
@@ -144,24 +146,29 @@ function DocumentEditor(opened: Opened) {
 
   const mayReceive = !order && !guide?.received_stock && can("compras.recibir");
   const stocks = mayReceive && atOnce.receives;
-  const boleta = isBoleta(form.kind);
   const paymentDay = paidOn(atOnce.paid, form.date && form.date < todayIso() ? form.date : todayIso());
   const change = (next: Partial<Form>) => {
-    if (next.kind) setLines(lines.map(line => written(line, isBoleta(next.kind!), rate_ppm ?? 0)));
-    set(next);
+    const { kind, withVat } = { ...form, ...next };
+    const printed = boleta && !isBoleta(kind) && lines.some(line => line.printed);
+    if (next.kind !== undefined || next.withVat !== undefined)
+      setLines(reread(lines, costingOf(rate_ppm, withVat || printed, kind)));
+    set({ ...next, withVat: withVat || printed });
   };
 
   /** Only the user can tell a correction that he types by hand from another purchase of the same day. */
-  async function replacedUid(supplierUid: string, bought: readonly Line[]) {
-    if (replaced) return replaced.uid;
+  async function place(supplierUid: string, bought: readonly Line[]) {
+    if (replaced) return { replaces_uid: replaced.uid, keeps_payments: atOnce.keeps };
     const [voided] = await call("voided_alike", {
       supplierUid,
       date: form.date ?? "",
-      totalMinor: documentTotals(bought, boleta ? null : rate_ppm).total_minor,
+      totalMinor: totalsOf(bought, costing).total_minor,
       productUids: present(bought.map(line => line.product_uid)),
+      docNumber: form.number,
     });
     const number = form.number.trim();
-    if (!voided || (number && number === numberOf(voided) && form.kind === voided.doc_kind)) return null;
+    const keeps_payments = !!voided && voided.paid_minor > 0 && !atOnce.pays;
+    const isSame = !!voided && !!number && number === numberOf(voided) && form.kind === voided.doc_kind;
+    if (!voided || (isSame && !keeps_payments)) return { replaces_uid: null };
     const clicked = await anew.ask({
       title: "¿Es la compra que anulaste?",
       action: CORRECTED,
@@ -172,13 +179,19 @@ function DocumentEditor(opened: Opened) {
           <strong>
             {joined(" ", voided.doc_kind, numberOf(voided))} de {formatMoney(voided.total_minor)}
           </strong>{" "}
-          ({voided.number}), del mismo proveedor y día. Si esta es la misma compra corregida, toma su lugar, también en
-          el costo de lo que ya vendiste.
+          ({voided.number}), del mismo proveedor. Si esta es la misma compra corregida, toma su lugar, también en el
+          costo de lo que ya vendiste
+          {keeps_payments && (
+            <>
+              , y conserva los <strong>{formatMoney(voided.paid_minor)}</strong> que ya habías pagado
+            </>
+          )}
+          .
         </p>
       ),
     });
     if (!clicked) throw new Error(`Di si es ${voided.number} corregida u otra compra.`);
-    return clicked === CORRECTED ? voided.uid : null;
+    return clicked === CORRECTED ? { replaces_uid: voided.uid, keeps_payments } : { replaces_uid: null };
   }
 
   async function save() {
@@ -193,15 +206,17 @@ function DocumentEditor(opened: Opened) {
       due_date: form.due,
       order_uid: order?.uid ?? null,
       receive_stock: stocks,
-      lines: asInput(bought),
+      lines: asInput(bought, costing),
       notes: form.notes,
       paid_method: atOnce.pays ? atOnce.paid.method : null,
       paid_account_uid: atOnce.pays ? atOnce.paid.account : null,
       paid_on: atOnce.pays ? paymentDay : null,
-      replaces_uid: await replacedUid(supplier_uid, bought),
+      ...(await place(supplier_uid, bought)),
     };
     const saved = await doubted.run(confirmed => call("register_purchase", { input: { ...input, confirmed } }, guide));
-    toast("success", `${saved.number} registrado.${saved.received_stock ? " La mercadería ya está en bodega." : ""}`);
+    const kept = input.keeps_payments && `Conserva los ${formatMoney(saved.paid_minor)} que ya habías pagado.`;
+    const stocked = saved.received_stock && "La mercadería ya está en bodega.";
+    toast("success", joined(" ", `${saved.number} registrado.`, stocked, kept));
     navigate(`/compras/doc/${saved.uid}`, true);
   }
 
@@ -216,22 +231,18 @@ function DocumentEditor(opened: Opened) {
       onSave={save}
       side={
         <>
-          <SummaryCard
-            lines={lines}
-            rate_ppm={boleta ? null : rate_ppm}
-            taxLabel={isGuide(form.kind) ? "IVA" : undefined}
-          >
+          <SummaryCard lines={lines} costing={costing} taxLabel={isGuide(form.kind) ? "IVA" : undefined}>
             <br />
-            El total debe ser el del documento.
-            {!boleta && rate_ppm !== null && " Si es mayor, quita el IVA de los costos."}
+            El total debe ser el del documento{!costing.withVat && ", salvo unos pesos por redondeo"}.
+            {!costing.withVat && rate_ppm !== null && " Si es mayor, marca «Los costos incluyen IVA»."}
           </SummaryCard>
-          {replaced && !before && replaced.paid_minor > 0 && (
-            <Notice tone="warning" title={`Ya habías pagado ${formatMoney(replaced.paid_minor)}`}>
-              Esos pagos se anulan con {documentTitle(replaced)}: después de registrar, anótalos de nuevo con «Registrar
-              pago».
-            </Notice>
-          )}
-          <AtOnceCard mayReceive={mayReceive} date={paymentDay} value={atOnce} onChange={setAtOnce} />
+          <AtOnceCard
+            mayReceive={mayReceive}
+            replaced={replaced}
+            date={paymentDay}
+            value={atOnce}
+            onChange={setAtOnce}
+          />
           <SettledNotice day={form.date} taxed={givesCredit(form.kind)} />
         </>
       }
@@ -242,8 +253,8 @@ function DocumentEditor(opened: Opened) {
         lines={lines}
         setLines={setLines}
         supplierUid={form.supplier?.uid}
-        rate_ppm={rate_ppm}
-        boleta={boleta}
+        costing={costing}
+        onWithVat={withVat => change({ withVat })}
         stocks={stocks}
         above={earlier.length > 0 && <Earlier documents={earlier} />}
       />
@@ -331,23 +342,31 @@ function Head({ order, replaced, guide, form, set }: HeadProps) {
 /** What is done together with registering the document. */
 interface AtOnce {
   receives: boolean;
+  /** What was paid for the document whose place it takes. */
+  keeps: boolean;
   pays: boolean;
   paid: PaidWith;
 }
 
+const paymentsTold = ({ payments }: PurchaseDetail) =>
+  payments.map(({ method, date }) => `${method} del ${formatDate(date)}`).join(", ");
+
 function AtOnceCard({
   mayReceive,
+  replaced,
   date,
   value,
   onChange,
 }: {
   mayReceive: boolean;
+  replaced: PurchaseDetail | null;
   date: string | null;
   value: AtOnce;
   onChange(value: AtOnce): void;
 }) {
   const mayPay = useSession().can("dinero.registrar");
-  if (!mayReceive && !mayPay) return null;
+  const paid = replaced && replaced.paid_minor > 0 ? replaced : null;
+  if (!mayReceive && !mayPay && !paid) return null;
   return (
     <Card>
       <div className="stack">
@@ -359,7 +378,15 @@ function AtOnceCard({
             onChange={receives => onChange({ ...value, receives })}
           />
         )}
-        {mayPay && (
+        {paid && (
+          <Checkbox
+            label={`Conservar lo que ya habías pagado: ${formatMoney(paid.paid_minor)}`}
+            hint={`${paymentsTold(paid)}. Desmárcalo si ese pago estaba mal.`}
+            value={value.keeps}
+            onChange={keeps => onChange({ ...value, keeps, pays: false })}
+          />
+        )}
+        {mayPay && !value.keeps && (
           <Checkbox
             label="Ya lo pagué"
             hint="Registra el pago completo con este documento."

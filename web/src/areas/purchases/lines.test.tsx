@@ -6,7 +6,10 @@ import type { ProductSummary } from "../../base/api";
 import type { Answer } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { draw, field, press, settle, type, typeNow } from "../../ui/testing";
+import { costingOf } from "./costing";
 import { type Line, LinesCard } from "./lines";
+
+const costing = costingOf(null, false);
 
 test("the supplier's last price is not lost when it arrives between two keys", async () => {
   type Prices = Answer<"price_history">;
@@ -17,7 +20,7 @@ test("the supplier's last price is not lost when it arrives between two keys", a
   });
   function Purchase() {
     const [lines, setLines] = useState<Line[]>([]);
-    return <LinesCard lines={lines} setLines={setLines} supplierUid="s1" rate_ppm={null} stocks />;
+    return <LinesCard {...{ lines, setLines, costing }} onWithVat={() => {}} supplierUid="s1" stocks />;
   }
   await draw(<Purchase />, ["compras.ver"]);
   await type(field("Agregar producto o servicio"), "tala");
@@ -41,7 +44,7 @@ test("an invoice is typed without looking: known or not, the cost comes after th
   function Purchase() {
     const [lines, setLines] = useState<Line[]>([]);
     typed = lines;
-    return <LinesCard lines={lines} setLines={setLines} supplierUid="s1" rate_ppm={null} stocks />;
+    return <LinesCard {...{ lines, setLines, costing }} onWithVat={() => {}} supplierUid="s1" stocks />;
   }
   await draw(<Purchase />);
   field("Agregar producto o servicio").focus();

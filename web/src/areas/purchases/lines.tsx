@@ -5,7 +5,6 @@ import {
   documentTotals,
   formatDate,
   formatMoney,
-  grossFromNet,
   lineAmounts,
   netFromGross,
   sumOf,
@@ -27,6 +26,7 @@ import {
   useLoad,
   writes,
 } from "../../ui";
+import { CostsWithVat, netNote } from "../catalog/cost-field";
 import {
   type DocumentLine,
   lineName,
@@ -41,49 +41,47 @@ import { pesosOf } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { costHeader, isBoleta } from "../documents/kinds";
 import { TypedTotals } from "../documents/typed-totals";
+import { type Costing, type KnownCost, priced, shownCost } from "./costing";
 import "./purchases.css";
 
 /** A line while it is being written. Its price is what the supplier asks, without discounts. */
 export interface Line extends DocumentLine {
   /** What was paid the last time. */
-  hint?: string;
-  /** It stands in a boleta: its price holds the VAT that it would have beside it on an invoice. */
+  last?: KnownCost & { source: string };
+  /** Its price as the program proposed it, until another one is typed. */
+  known?: KnownCost;
+  /** Its price was typed on a boleta, so it holds its VAT. */
   printed?: boolean;
   /** Its product is created together with the document. */
   creates_product?: boolean;
 }
 
-/** The line as a boleta prints it, or back as an invoice does. */
-export function written(line: Line, boleta: boolean, rate_ppm: number): Line {
-  const price = line.unit_price_minor;
-  if (boleta && line.taxable)
-    return { ...line, taxable: false, printed: true, unit_price_minor: grossFromNet(price, rate_ppm) };
-  if (!boleta && line.printed)
-    return { ...line, taxable: true, printed: false, unit_price_minor: netFromGross(price, rate_ppm) };
-  return line;
-}
-
 export const editable = (lines: readonly Omit<PurchaseLine, "line_no" | "net_minor">[]) =>
   withKeys(lines, lineName).map(
-    ({ key, product_uid, description, qty_milli, unit_cost_minor, taxable }): Line => ({
+    ({ key, product_uid, description, qty_milli, unit_cost_minor, gross_cost_minor, taxable }): Line => ({
       key,
       product_uid,
       description,
       qty_milli,
-      unit_price_minor: unit_cost_minor,
+      unit_price_minor: gross_cost_minor ?? unit_cost_minor,
       discount_ppm: 0,
       taxable,
     }),
   );
 
-export const asInput = (lines: readonly Line[]): BuyLineInput[] =>
-  lines.map(({ product_uid, description, qty_milli, unit_price_minor, taxable, creates_product }) => ({
-    product_uid,
-    description,
-    qty_milli,
-    unit_cost_minor: unit_price_minor,
-    taxable,
-    creates_product,
+/** Whether the costs of a stored document were typed with their VAT. */
+export const typedWithVat = (lines: readonly Pick<PurchaseLine, "gross_cost_minor">[] = []) =>
+  lines.some(line => line.gross_cost_minor !== null);
+
+export const asInput = (lines: readonly Line[], costing: Costing): BuyLineInput[] =>
+  priced(lines, costing).map(line => ({
+    product_uid: line.product_uid,
+    description: line.description,
+    qty_milli: line.qty_milli,
+    unit_cost_minor: line.unit_price_minor,
+    gross_cost_minor: line.gross_price_minor,
+    taxable: line.taxable,
+    creates_product: line.creates_product,
   }));
 
 const VAT: LineColumn<Line> = {
@@ -96,10 +94,19 @@ const VAT: LineColumn<Line> = {
   ),
 };
 
+function lastPrice({ last, taxable }: Line, costing: Costing) {
+  return last && `Último precio: ${formatMoney(shownCost(last, taxable, costing))} · ${last.source}`;
+}
+
+/** What a cost with VAT is without it. On a boleta, only where the program had it so. */
+const netBelow = ({ unit_price_minor, taxable, known }: Line, { withVat, boleta, rate_ppm }: Costing) =>
+  withVat && taxable && unit_price_minor > 0 && (!boleta || known?.withVat === false)
+    ? netNote(netFromGross(unit_price_minor, rate_ppm))
+    : null;
+
 /** Enter goes through quantity and cost, known or not: whoever copies an invoice types without looking. */
 const columnsFor = (
-  boleta: boolean,
-  taxed: boolean,
+  costing: Costing,
   products: Products,
   stocks: boolean,
   create: (line: Line) => ReactNode,
@@ -114,7 +121,7 @@ const columnsFor = (
           <MovedProduct arrives={stocks} line={line} products={products}>
             {stocks && create(line)}
           </MovedProduct>
-          {line.hint}
+          {lastPrice(line, costing)}
         </>
       ) : (
         stocks && (
@@ -123,11 +130,22 @@ const columnsFor = (
           </>
         )
       ),
-    onFinish: line => renamed(line, products, () => ({ hint: undefined })), // and the cost stays: it is the document's
+    onFinish: line => renamed(line, products, () => ({ last: undefined })), // and the cost stays: it is the document's
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", width: "5.5rem", wrong: line => line.qty_milli <= 0 },
-  { kind: "money", field: "unit_price_minor", header: costHeader(boleta, taxed), width: "7.5rem", finishes: true },
-  ...(boleta ? [] : [VAT]),
+  {
+    kind: "money",
+    field: "unit_price_minor",
+    header: costHeader(costing.withVat, costing.rate_ppm !== null),
+    width: "7.5rem",
+    finishes: true,
+    instead: {
+      shown: line => line.unit_price_minor,
+      typed: unit_price_minor => ({ unit_price_minor, known: undefined, printed: costing.boleta }),
+    },
+    hint: line => netBelow(line, costing),
+  },
+  ...(costing.boleta ? [] : [VAT]),
   { key: "total", header: "Total", width: "7rem", align: "right", render: line => formatMoney(lineAmounts(line).net) },
 ];
 
@@ -136,15 +154,16 @@ interface LinesCardProps {
   setLines: Dispatch<SetStateAction<Line[]>>;
   /** Whose prices are proposed first. */
   supplierUid: string | undefined;
-  rate_ppm: number | null;
-  boleta?: boolean;
+  costing: Costing;
+  onWithVat(withVat: boolean): void;
   /** What is bought enters the stock, at once or when it arrives. */
   stocks: boolean;
   above?: ReactNode;
 }
 
-export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = false, stocks, above }: LinesCardProps) {
-  const rate = rate_ppm ?? 0;
+export function LinesCard(props: LinesCardProps) {
+  const { lines, setLines, supplierUid, costing, onWithVat, stocks, above } = props;
+  const { rate_ppm, withVat, boleta } = costing;
   const { can } = useSession();
   const [missed, setMissed] = useState<Line | null>(null);
   const creates = can("productos.editar");
@@ -152,8 +171,7 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
   const columns = useMemo(
     () =>
       columnsFor(
-        boleta,
-        rate_ppm !== null,
+        { rate_ppm, withVat, boleta },
         products,
         stocks,
         line =>
@@ -163,7 +181,7 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
             </button>
           ),
       ),
-    [boleta, rate_ppm, products, stocks, creates],
+    [rate_ppm, withVat, boleta, products, stocks, creates],
   );
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
@@ -177,29 +195,34 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
 
   function add(product: ProductSummary | null, text: string, read?: boolean) {
     if (product) products.set(product.uid, product);
-    const cost = pesosOf(product?.cost_e4 ?? 0);
-    const { line, isNew, before_milli, lines: next } = withPicked(lines, product, text, { unit_price_minor: cost });
-    setLines(next.map(one => written(one, boleta, rate)));
+    const known = { amount_minor: pesosOf(product?.cost_e4 ?? 0), withVat: false };
+    const unit_price_minor = shownCost(known, product?.taxable ?? true, costing);
+    const { line, isNew, before_milli, lines: next } = withPicked(lines, product, text, { unit_price_minor });
+    setLines(isNew ? next.map(one => (one === line ? { ...one, known } : one)) : next);
     editor.current?.focus(line.key, "qty_milli", before_milli, read);
-    if (product && isNew && can("compras.ver")) propose(written(line, boleta, rate), product.uid);
+    if (product && isNew && can("compras.ver")) propose(line.key, product.uid);
   }
 
   /** The last price that this supplier asked, or else any; a cost that was typed meanwhile stays. */
-  async function propose(line: Line, productUid: string) {
+  async function propose(key: number, productUid: string) {
     const prices = await call("price_history", { productUid }).catch(() => []);
     const last = prices.find(price => price.supplier_uid === supplierUid) ?? prices[0];
     if (!last) return;
-    const convert = isBoleta(last.doc_kind) === boleta || !(line.taxable || line.printed) ? null : boleta;
-    const price =
-      convert === null ? last.unit_price_minor : (convert ? grossFromNet : netFromGross)(last.unit_price_minor, rate);
+    const known = { amount_minor: last.unit_price_minor, withVat: isBoleta(last.doc_kind) };
     const entries = prices.length > 1 ? ` (${prices.length} registros)` : "";
-    const hint = `Último precio: ${formatMoney(price)} · ${last.supplier_name} · ${formatDate(last.date)}${entries}`;
-    const proposed = (old: Line) => (old.unit_price_minor === line.unit_price_minor ? price : old.unit_price_minor);
-    completeLine<Line>(setLines, line.key, old => ({ hint, unit_price_minor: proposed(old) }));
+    const source = `${last.supplier_name} · ${formatDate(last.date)}${entries}`;
+    completeLine<Line>(setLines, key, old => ({
+      last: { ...known, source },
+      ...(old.known && { known, unit_price_minor: shownCost(known, old.taxable, costing) }),
+    }));
   }
 
   return (
-    <Card flush title="Productos y servicios">
+    <Card
+      flush
+      title="Productos y servicios"
+      actions={rate_ppm !== null && !boleta && <CostsWithVat value={withVat} onChange={onWithVat} />}
+    >
       {above}
       <LineEditor
         ref={editor}
@@ -221,7 +244,7 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
             products.set(product.uid, product);
             flushSync(() => setMissed(null)); // while its panel is open, nothing behind it takes the focus
             const { uid: product_uid, name: description } = product;
-            completeLine<Line>(setLines, missed.key, () => ({ product_uid, description, hint: undefined }));
+            completeLine<Line>(setLines, missed.key, () => ({ product_uid, description, last: undefined }));
             editor.current?.focus(missed.key, "qty_milli");
           }}
           onClose={() => setMissed(null)}
@@ -244,19 +267,26 @@ function MissedProduct({ rate_ppm, ...editor }: MissedProductProps) {
   return categories.data && <ProductEditor categories={categories.data} rate={rate_ppm} {...editor} />;
 }
 
+export const totalsOf = (lines: readonly Line[], costing: Costing) =>
+  documentTotals(priced(lines, costing), costing.boleta ? null : costing.rate_ppm);
+
 interface SummaryCardProps {
   lines: readonly Line[];
-  rate_ppm: number | null;
+  costing: Costing;
   taxLabel?: string;
   children?: ReactNode;
 }
 
-export function SummaryCard({ lines, rate_ppm, taxLabel = "IVA crédito", children }: SummaryCardProps) {
+export function SummaryCard({ lines, costing, taxLabel = "IVA crédito", children }: SummaryCardProps) {
   const units = sumOf(lines, line => line.qty_milli);
 
   return (
     <Card title="Resumen">
-      <TypedTotals totals={documentTotals(lines, rate_ppm)} rate_ppm={rate_ppm} taxLabel={taxLabel} />
+      <TypedTotals
+        totals={totalsOf(lines, costing)}
+        rate_ppm={costing.boleta ? null : costing.rate_ppm}
+        taxLabel={taxLabel}
+      />
       {lines.length > 0 && (
         <p className="small muted purchase-below">
           {counted(lines.length, "línea", "líneas")} · {unitsText(units)}

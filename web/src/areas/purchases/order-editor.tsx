@@ -7,7 +7,8 @@ import { useVat } from "../business/vat";
 import { useFreeLines } from "../documents/free-lines";
 import { costHeader } from "../documents/kinds";
 import { SupplierPicker } from "../suppliers/supplier-picker";
-import { asInput, editable, LinesCard, SummaryCard } from "./lines";
+import { costingOf, reread } from "./costing";
+import { asInput, editable, LinesCard, SummaryCard, typedWithVat } from "./lines";
 import { useNewProducts } from "./new-products";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
@@ -35,9 +36,11 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
   const expected = proposedDate(typedArrival, date, 7);
   const [notes, setNotes] = useStoredValue(order?.notes ?? "", order);
   const [lines, setLines] = useStoredValue(() => editable(order?.lines ?? []), order);
+  const [withVat, setWithVat] = useStoredValue(() => typedWithVat(order?.lines), order);
+  const costing = costingOf(rate_ppm, withVat);
   const free = useFreeLines({
     title: "¿Pedir a $0?",
-    price: costHeader(false, rate_ppm !== null),
+    price: costHeader(costing.withVat, rate_ppm !== null),
     meant: "Lo que recibas con esta orden entrará a bodega con ese costo.",
   });
 
@@ -50,7 +53,7 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
       supplier_uid: chosen(supplier).uid,
       issue_date: date ?? "",
       expected_date: expected,
-      lines: asInput(completed),
+      lines: asInput(completed, costing),
       notes,
     };
     const saved = await call("save_purchase_order", { input, uid: order?.uid ?? null }, order);
@@ -75,7 +78,7 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
       onSave={async () => finish(await save(), "guardada como borrador")}
       further={{ action: "Guardar y emitir", onSave: issue }}
       disabled={lines.length === 0}
-      side={<SummaryCard lines={lines} rate_ppm={rate_ppm} />}
+      side={<SummaryCard lines={lines} costing={costing} />}
     >
       {missing}
       <Card>
@@ -87,7 +90,17 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
           </div>
         </div>
       </Card>
-      <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} rate_ppm={rate_ppm} stocks />
+      <LinesCard
+        lines={lines}
+        setLines={setLines}
+        supplierUid={supplier?.uid}
+        costing={costing}
+        onWithVat={withVat => {
+          setLines(reread(lines, costingOf(rate_ppm, withVat)));
+          setWithVat(withVat);
+        }}
+        stocks
+      />
       <Card>
         <TextArea
           label="Observaciones"
