@@ -23,7 +23,8 @@ string long_register(int lines) {
 const Section tax("tax", [](Bench& bench) {
     bench.read("tax_profile");
     for (auto period : {"2026-11", "2026-10", "2019-12"}) bench.read("f29", {{"period", period}});
-    bench.read("pending_wages", {{"period", "2026-11"}});
+    bench.read("pending_payroll", {{"period", "2026-11"}});
+    bench.read("pending_duties");
     for (int year : {2026, 2019}) bench.read("f22", {{"year", year}}, 100);
 
     auto type_in = [&, folio = 0](const char* direction, int sii_type) mutable {

@@ -26,7 +26,16 @@ struct Payer : Employer {
                                  {"amount_minor", amount},
                                  {"notes", notes}}}});
     }
-    string pending_wages() { return json::serialize(ask("pending_wages", {{"period", "2025-03"}})); }
+    string pending() { return json::serialize(ask("pending_payroll", {{"period", "2025-03"}})); }
+    // What is left of the wages, Previred and the F29.
+    string due() {
+        string left;
+        const json::value items = ask("money_calendar", {{"days", 60}});
+        for (auto& item : items.as_array())
+            if (at(item, "/kind") == "sueldos_e_impuestos")
+                left += (left.empty() ? "" : " ") + at(item, "/amount_minor");
+        return left;
+    }
     string ahead() { return show(ask("money_calendar", {{"days", 60}}), {"date", "label", "amount_minor"}); }
 };
 
@@ -48,28 +57,27 @@ TEST(Outlook, HoldsWagesAndTaxesUntilTheyArePaid) {
     EXPECT_EQ(at(shop.call("money_overview"), "/next30_out_minor"), std::to_string(1'127'300 + 364'350));
 
     // One person's pay, noted ahead, and undone. The advances had a transfer of their own.
-    shop.transfer("2025-03-14", 100'000);
-    shop.transfer("2025-03-31", 700'000);
-    EXPECT_EQ(shop.ahead(),
-              "2025-03-31 Nota 700000 | 2025-03-31 Sueldos marzo 2025 427300 | " + previred + " | " + f29);
-    EXPECT_EQ(shop.pending_wages(), R"({"wages_minor":427300,"advances_minor":0})");
-    shop.transfer("2025-03-31", 700'000, "Sueldos e impuestos", shop.bank);
-    EXPECT_EQ(shop.pending_wages(), R"({"wages_minor":1127300,"advances_minor":0})");
-    EXPECT_EQ(shop.ahead(),
-              "2025-03-31 Nota 700000 | 2025-03-31 Nota 700000 | " + wages + " | " + previred + " | " + f29);
+    const int64_t one_pay = shop.value<int64_t>("SELECT max(to_pay_minor) FROM payslips");
+    const string all_pending = R"({"wages_minor":1127300,"advances_minor":100000,"contributions_minor":364350})";
+    EXPECT_EQ(shop.pending(), all_pending);
+    shop.transfer("2025-03-31", one_pay);
+    EXPECT_EQ(shop.due(), fmt::format("{} 364350 27450", 1'127'300 - one_pay));
+    shop.transfer("2025-03-31", one_pay, "Sueldos e impuestos", shop.bank);
+    EXPECT_EQ(shop.pending(), all_pending);
 
     // A note names what is paid. A very amount finds its duty from farther away, and what was declared may differ.
     shop.transfer("2025-03-14", 64'350, {}, "Sueldos e impuestos", "Previred marzo 2025");
-    shop.transfer("2025-03-27", 300'000);
+    shop.transfer("2025-03-30", 300'000);
     shop.transfer("2025-04-18", 29'000);
     EXPECT_TRUE(shop.ahead().ends_with(wages + " | 2025-04-18 Nota 29000")) << shop.ahead();
 
-    // Late, it waits until no transfer could be taken for it.
-    stop_clock(*parse_time("2025-04-15T15:00:00Z"));
-    EXPECT_TRUE(shop.ahead().starts_with(wages)) << shop.ahead();
+    // Late, it waits for two months.
+    stop_clock(*parse_time("2025-05-30T15:00:00Z"));
+    EXPECT_EQ(shop.ahead(), wages);
     EXPECT_EQ(at(shop.call("dashboard"), "/alerts/0/lines/0/label"), "2 liquidaciones · Sueldos marzo 2025");
+    stop_clock(*parse_time("2025-05-31T15:00:00Z"));
+    EXPECT_EQ(shop.ahead(), "");
     stop_clock(*parse_time("2025-04-16T15:00:00Z"));
-    EXPECT_EQ(shop.ahead(), "2025-04-18 Nota 29000");
 
     // Once it is declared, less is no payment; more is one, with its interest. The form's own page says the same.
     for (auto [declared, payment, pending] : {std::tuple{30'000, "null", " | 2025-04-20 F29 marzo 2025 30000"},
@@ -77,12 +85,52 @@ TEST(Outlook, HoldsWagesAndTaxesUntilTheyArePaid) {
         auto form = shop.ask("mark_f29_declared",
                              {{"period", "2025-03"}, {"declared77", 0}, {"declared91", declared}, {"folio", nullptr}});
         EXPECT_EQ(at(form, "/declared/payment"), payment);
-        EXPECT_EQ(shop.ahead(), string("2025-04-18 Nota 29000") + pending);
+        EXPECT_EQ(shop.ahead(), wages + " | 2025-04-18 Nota 29000" + pending);
         shop.ask("reopen_f29", {{"period", "2025-03"}, {"reason", "rectifico"}});
     }
-    stop_clock(*parse_time("2025-04-15T15:00:00Z"));
     shop.forbid("remuneraciones.ver");
     EXPECT_EQ(shop.ahead(), "2025-04-18 Nota 29000");
+}
+
+TEST(Outlook, WhatIsPaidLateIsTakenForWhatItsNoteSaysAndNeverOffTheWages) {
+    Payer shop;
+    stop_clock(*parse_time("2025-04-27T15:00:00Z"));
+    shop.ask("mark_f29_declared",
+             {{"period", "2025-03"}, {"declared77", 0}, {"declared91", 458'867}, {"folio", nullptr}});
+    const string all = "1127300 364350 458867", without_previred = "1127300 458867", without_f29 = "1127300 364350";
+    EXPECT_EQ(shop.due(), all);
+    EXPECT_EQ(show(shop.call("pending_duties"), {"label", "amount_minor"}),
+              "F29 marzo 2025 458867 | Previred marzo 2025 364350 | Sueldos marzo 2025 1127300 | Anticipo marzo 2025"
+              " 100000");
+    struct Case {
+        string notes;
+        int64_t amount;
+        string left;
+    };
+    for (auto& [notes, amount, left] : vector<Case>{
+             {"Previred marzo 2025 · con recargo, pagado en abril", 375'000, without_previred},
+             {"PREVIRED marzo, con recargo", 375'000, without_previred},
+             {"cotizaciones mar.", 375'000, without_previred},
+             {"Previred con recargo", 375'000, without_previred},
+             {"", 375'000, without_previred},
+             {"Previred marzo", 64'350, "1127300 300000 458867"},
+             {"Previred febrero", 364'350, all},
+             {"F29 marzo", 504'754, without_f29},
+             {"pago f 29 mar con multa", 504'754, without_f29},
+             {"", 504'754, without_f29},
+             {"F29 marzo 2024", 458'867, all},
+             {"Rectificatoria febrero", 1845, all},
+             {"Sueldo Luis marzo", 127'300, "1000000 364350 458867"},
+             {"anticipo de sueldo marzo", 60'000, all},
+             {"Sueldo Luis", 127'300, all},
+             {"Sueldos y Previred marzo", 1'491'650, "458867"},
+             {"Otra cosa · renta", 375'000, all},
+             {"", 900'000, all},
+         }) {
+        shop.transfer("2025-04-27", amount, {}, "Sueldos e impuestos", notes);
+        EXPECT_EQ(shop.due(), left) << notes << ' ' << amount;
+        shop.transfer("2025-04-27", amount, "Sueldos e impuestos", shop.bank);
+    }
 }
 
 }  // namespace

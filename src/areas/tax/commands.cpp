@@ -18,7 +18,8 @@ vector<Command> tax_commands() {
         command("set_tax_document_kind", "contabilidad.editar", set_tax_document_kind, "id", "kind"),
         command("import_rcv", "contabilidad.editar", import_rcv, "period", "direction", "fileName", "text"),
         command("clear_rcv", "contabilidad.editar", clear_rcv, "period", "direction"),
-        command("pending_wages", "remuneraciones.ver", pending_wages, "period"),
+        command("pending_payroll", "remuneraciones.ver", pending_payroll, "period"),
+        command("pending_duties", "dinero.registrar", pending_duties),
         command("f22", "contabilidad.ver", f22_view, "year"),
         command("save_f22_inputs", "contabilidad.editar", save_f22_inputs, "year", "inputs"),
     };

@@ -6,48 +6,99 @@
 #include "base/date.hpp"
 #include "base/money.hpp"
 #include "base/month.hpp"
+#include "base/text.hpp"
+#include "store/page_table.hpp"
 #include "store/words.hpp"
 
 #include <algorithm>
+#include <set>
+#include <utility>
 
 namespace orvane {
 namespace {
 
 constexpr const char *sees_payroll = "remuneraciones.ver", *sees_taxes = "contabilidad.ver";
 
-// A duty's name is one of these and its month.
-constexpr const char *wages = "Sueldos ", *advances = "Anticipo ", *contributions = "Previred ", *taxes = "F29 ";
+constexpr string_view wages = "Sueldos", advances = "Anticipo", contributions = "Previred", taxes = "F29";
 
-// A transfer of a duty's very amount may be so many days away from it, and any other one less.
-constexpr int most_days_away = 20, most_days_away_inexact = 10;
+// What nobody has noted by then was paid outside the records, and what is no more than a draft was filed there.
+constexpr int most_days_overdue = 60, most_days_undeclared = 15;
 
-struct Wages {
-    string pay_date, period;
-    int64_t payslips, to_pay_minor, advance_minor;
-    RECORD(pay_date, period, payslips, to_pay_minor, advance_minor)
+struct Duty {
+    string_view kind;
+    string period, date, party, link;
+    const char* right;  // to see it
+    int64_t pending_minor;
+    bool is_draft = false;           // of a form, whose amount may still change
+    vector<int64_t> by_person = {};  // of the staff, who may be paid one by one
+    optional<F29Payment> payment = {};
+
+    string label() const { return fmt::format("{} {}", kind, month_name(period)); }
+
+    // Between an amount and what it may pay.
+    int64_t difference(int64_t amount) const {
+        int64_t least = std::abs(pending_minor - amount);
+        for (int64_t part : by_person)
+            if (part <= pending_minor) least = std::min(least, std::abs(part - amount));
+        return least;
+    }
 };
 
-struct DeclaredMonth {
-    string period;
-    int64_t amount_minor;
-    RECORD(period, amount_minor)
+struct DutyWords {
+    string kind;
+    vector<string> words;  // each begins a word; one that ends in a blank also ends it
+    RECORD(kind, words)
+};
+
+// By which a note tells what was paid.
+const vector<DutyWords>& duty_words() {
+    static const vector<DutyWords> table = {
+        {string(wages), {"sueldo", "remuneracion", "salario", "liquidacion"}},
+        {string(advances), {"anticip", "adelant"}},
+        {string(contributions), {"previred", "cotizacion", "imposicion", "leyes sociales"}},
+        {string(taxes), {"f29", "f 29", "formulario 29", "iva ", "impuesto", "rectific", "sii ", "tgr ", "tesoreria"}},
+        {"Otra cosa", {"otra cosa"}},
+    };
+    return table;
+}
+
+const PageTable words_for_page("DUTY_WORDS", duty_words);
+
+// What a note says of its payment, as "Previred nov con recargo" does. What it leaves open may be any.
+class Purpose {
+public:
+    explicit Purpose(string_view notes) {
+        // The page writes the duty's name first, and after it what the user adds.
+        const string text = normalize_match_text(notes.substr(0, notes.find(" · ")));
+        for (auto& [kind, begins] : duty_words())
+            if (std::ranges::any_of(
+                    begins, [&](auto& begin) { return fmt::format(" {} ", text).contains(fmt::format(" {}", begin)); }))
+                kinds_.insert(kind);
+        if (kinds_.contains(advances)) kinds_.erase(wages);  // "anticipo de sueldo"
+        for (auto& word : words(text)) {
+            if (word.size() == 4 && word.starts_with("20")) years_.insert(word);
+            for (int month = 1; month <= 12 && word.size() >= 3; ++month)
+                if (const string period = fmt::format("2000-{:02}", month); month_name(period).starts_with(word))
+                    months_.insert(period.substr(5));
+        }
+    }
+
+    bool names_a_duty() const { return !kinds_.empty() && !months_.empty(); }
+    bool may_be(const Duty& duty) const {
+        auto leaves = [](auto& named, const auto& is) { return named.empty() || named.contains(is); };
+        return leaves(kinds_, duty.kind) && leaves(years_, duty.period.substr(0, 4)) &&
+               leaves(months_, duty.period.substr(5));
+    }
+
+private:
+    std::set<string_view> kinds_;
+    std::set<string> years_, months_;
 };
 
 struct Transfer {
     string date, notes;
     int64_t amount_minor;
     RECORD(date, notes, amount_minor)
-
-    // As the page proposes it for its payment, also when that is long overdue.
-    bool names_a_duty() const {
-        constexpr int most_months_ago = 24;
-        for (int ago = -1; ago <= most_months_ago; ++ago) {
-            const string month = month_name(add_months(period_of(date), -ago));
-            for (auto kind : {wages, advances, contributions, taxes})
-                if (notes == kind + month) return true;
-        }
-        return false;
-    }
 };
 
 struct NamedTransfer {
@@ -56,35 +107,56 @@ struct NamedTransfer {
     RECORD(from, to, transfer)
 };
 
+struct PaidPayslip {
+    string pay_date, period;
+    int64_t to_pay_minor, advance_minor;
+    RECORD(pay_date, period, to_pay_minor, advance_minor)
+};
+
+struct DeclaredMonth {
+    string period;
+    int64_t amount_minor;
+    RECORD(period, amount_minor)
+};
+
 void add_payroll(const View& view, const vector<string>& periods, vector<Duty>& duties) {
     auto link = [](string_view tab, const string& period) {
         return fmt::format("/remuneraciones?tab={}&periodo={}", tab, period);
     };
-    for (auto& paid : view.rows<Wages>(
-             "SELECT pay_date, period, count(*), sum(to_pay_minor), sum(ifnull(inputs_json ->> '$.advance', 0))"
-             " FROM payslips WHERE status = 'emitida' AND pay_date >= ?1 || '-01' GROUP BY pay_date, period",
-             periods.front())) {
-        const string month = month_name(paid.period);
-        duties.push_back({sees_payroll, paid.pay_date, wages + month,
-                          counted(paid.payslips, "liquidación", "liquidaciones"), link("liquidaciones", paid.period),
-                          paid.to_pay_minor, true});
+    map<std::pair<string, string>, vector<PaidPayslip>> paid_together;
+    for (auto& payslip : view.rows<PaidPayslip>(
+             "SELECT pay_date, period, to_pay_minor, ifnull(inputs_json ->> '$.advance', 0) FROM payslips"
+             " WHERE status = 'emitida' AND pay_date >= ?1 || '-01'",
+             periods.front()))
+        paid_together[{payslip.pay_date, payslip.period}].push_back(payslip);
+    for (auto& [when, payslips] : paid_together) {
+        auto owe = [&](string_view kind, const string& date, int64_t PaidPayslip::*amount) {
+            Duty duty{kind,
+                      when.second,
+                      date,
+                      counted(payslips.size(), "liquidación", "liquidaciones"),
+                      link("liquidaciones", when.second),
+                      sees_payroll};
+            for (auto& payslip : payslips) {
+                duty.pending_minor += payslip.*amount;
+                duty.by_person.push_back(payslip.*amount);
+            }
+            duties.push_back(std::move(duty));
+        };
+        owe(wages, when.first, &PaidPayslip::to_pay_minor);
         // Given in the middle of the month, it had a transfer of its own.
-        duties.push_back({nullptr, add_days(paid.pay_date, -15), advances + month, "", "", paid.advance_minor, true});
+        owe(advances, add_days(when.first, -15), &PaidPayslip::advance_minor);
     }
     for (auto& period : periods) {
         auto owed = previred_sums(view, period);
-        duties.push_back({sees_payroll, owed.due_date.value_or(*day_of_next_month(13, period)),
-                          contributions + month_name(period), counted(owed.payslips, "liquidación", "liquidaciones"),
-                          link("previred", period), owed.total});
+        duties.push_back({contributions, period, owed.due_date.value_or(*day_of_next_month(13, period)),
+                          counted(owed.payslips, "liquidación", "liquidaciones"), link("previred", period),
+                          sees_payroll, owed.total});
     }
 }
 
-// As long as it may be only late; later it was filed elsewhere.
-bool waits_for_declaration(const View& view, const string& period, const string& due) {
-    return due >= view.today || (due >= add_days(view.today, -most_days_overdue) && is_f29_late(view, period));
-}
-
-void add_taxes(const View& view, const vector<string>& periods, vector<Duty>& duties) {
+// Drafts count from this day on: those that were to be declared earlier are left out.
+void add_taxes(const View& view, const vector<string>& periods, const string& first_draft, vector<Duty>& duties) {
     map<string, int64_t> declared;
     for (auto& [period, amount_minor] : view.rows<DeclaredMonth>(
              "SELECT period, declared_91 FROM f29_periods WHERE status = 'declarado' AND period BETWEEN ?1 AND ?2",
@@ -93,10 +165,11 @@ void add_taxes(const View& view, const vector<string>& periods, vector<Duty>& du
     for (auto& period : periods) {
         const string due = f29_due_date(view, period);
         const bool filed = declared.contains(period);
-        if (period > period_of(view.today) || (!filed && !waits_for_declaration(view, period, due))) continue;
-        duties.push_back({sees_taxes, due, taxes + month_name(period), filed ? "declarado" : "según su borrador de hoy",
-                          "/contabilidad?tab=f29&periodo=" + period,
-                          filed ? declared[period] : draft_of(view, period).result.codes[91], false, filed});
+        const auto waits = [&] { return due >= view.today || (due >= first_draft && is_f29_late(view, period)); };
+        if (period > period_of(view.today) || (!filed && !waits())) continue;
+        duties.push_back({taxes, period, due, filed ? "declarado" : "según su borrador de hoy",
+                          "/contabilidad?tab=f29&periodo=" + period, sees_taxes,
+                          filed ? declared[period] : draft_of(view, period).result.codes[91], !filed});
     }
 }
 
@@ -121,77 +194,129 @@ vector<Transfer> transfers_since(const View& view, const string& day) {
     return transfers;
 }
 
-// A transfer pays the duty that its note names, as the page proposes it, or that of its very amount, or the nearest
-// one.
-void settle(vector<Duty>& duties, vector<Transfer> transfers) {
-    auto nearest = [&](const Transfer& transfer, int most_days, const auto& fits) {
+// What is paid late bears a fine and interest. A form may be declared with another amount than its draft has.
+bool is_about(const Duty& duty, const Transfer& transfer) {
+    const int64_t margin = duty.pending_minor * 15 / 100;
+    const bool may_differ = duty.kind == taxes || (duty.kind == contributions && duty.date < transfer.date);
+    return may_differ && transfer.amount_minor <= duty.pending_minor + margin &&
+           transfer.amount_minor >= duty.pending_minor - (duty.is_draft ? margin : 0);
+}
+
+// A transfer pays the duty that its note names, else that of its very amount, else what is late and a little less.
+// One that leaves a doubt pays nothing: what was paid can be noted again, but nobody asks for what seems to be paid.
+void settle(vector<Duty>& duties, const vector<Transfer>& transfers) {
+    struct Payment : Transfer {
+        Purpose purpose;
+    };
+    vector<Payment> payments;
+    for (auto& transfer : transfers)
+        if (transfer.amount_minor > 0) payments.push_back({transfer, Purpose(transfer.notes)});
+
+    // Until so many days after the duty's own, and before it.
+    auto best = [&](const Payment& payment, int most_late, int most_early, const auto& fits) {
         Duty* found = nullptr;
+        std::pair<int64_t, int> least;
         for (auto& duty : duties) {
-            const int days = std::abs(days_between(duty.date, transfer.date));
-            if (duty.pending_minor <= 0 || days > most_days || !fits(duty)) continue;
+            const int days = days_between(duty.date, payment.date);
+            if (duty.pending_minor <= 0 || days > most_late || -days > most_early) continue;
+            if (!payment.purpose.may_be(duty) || !fits(duty)) continue;
+            const std::pair away{duty.difference(payment.amount_minor), std::abs(days)};
+            if (found && away >= least) continue;
             found = &duty;
-            most_days = days - 1;
+            least = away;
         }
         return found;
     };
-    const auto pay = [](Duty& duty, Transfer& transfer) {
-        const int64_t part =
-            duty.in_parts ? std::min(duty.pending_minor, transfer.amount_minor) : transfer.amount_minor;
-        if (part == 0) return;
-        duty.pending_minor = std::max<int64_t>(duty.pending_minor - part, 0);
-        duty.payment = {transfer.date, part + (duty.payment ? duty.payment->amount_minor : 0)};
-        transfer.amount_minor -= part;
+    const auto pay = [](Duty& duty, Payment& payment) {
+        const int64_t part = std::min(duty.pending_minor, payment.amount_minor);
+        if (auto person = std::ranges::find(duty.by_person, part); person != duty.by_person.end())
+            duty.by_person.erase(person);
+        duty.pending_minor -= part;
+        duty.payment = {payment.date, part + (duty.payment ? duty.payment->amount_minor : 0)};
+        payment.amount_minor -= part;
     };
-    for (auto& transfer : transfers) {
-        for (auto& duty : duties)
-            if (duty.label == transfer.notes) pay(duty, transfer);
-        if (transfer.names_a_duty()) transfer.amount_minor = 0;
-    }
-    for (auto& transfer : transfers)
-        if (auto* duty = nearest(transfer, most_days_away,
-                                 [&](auto& duty) { return duty.pending_minor == transfer.amount_minor; }))
-            pay(*duty, transfer);
-    for (auto& transfer : transfers) {
-        // What is declared later may differ from what is known here, and what is paid late has its interest.
-        auto is_about = [&](auto& duty) {
-            return duty.pending_minor <= transfer.amount_minor * (duty.declared ? 1 : 2) &&
-                   transfer.amount_minor <= 2 * duty.pending_minor;
-        };
-        while (transfer.amount_minor > 0) {
-            auto* duty =
-                nearest(transfer, most_days_away_inexact, [&](auto& duty) { return duty.in_parts || is_about(duty); });
+    for (auto& payment : payments) {
+        if (!payment.purpose.names_a_duty()) continue;
+        Duty* last = nullptr;
+        while (payment.amount_minor > 0) {
+            auto* duty = best(payment, 300, 60, [](auto&) { return true; });
             if (!duty) break;
-            pay(*duty, transfer);
-            if (!duty->in_parts) duty->pending_minor = 0;
+            pay(*duty, payment);
+            last = duty;
         }
+        if (last) last->payment->amount_minor += payment.amount_minor;
+        payment.amount_minor = 0;
     }
+    for (bool exact : {true, false})
+        for (auto& payment : payments) {
+            if (payment.amount_minor == 0) continue;
+            auto* duty = best(payment, most_days_overdue, 15, [&](auto& duty) {
+                return exact ? duty.difference(payment.amount_minor) == 0 : is_about(duty, payment);
+            });
+            if (!duty) continue;
+            pay(*duty, payment);
+            if (exact) continue;
+            duty->pending_minor = 0;
+            duty->payment->amount_minor += std::exchange(payment.amount_minor, 0);
+        }
+}
+
+vector<Duty> duties_of(const View& view, const string& first, int months, const string& first_draft) {
+    vector<string> periods;
+    for (int month = 0; month < months; ++month) periods.push_back(add_months(first, month));
+    vector<Duty> duties;
+    add_payroll(view, periods, duties);
+    add_taxes(view, periods, first_draft, duties);
+    settle(duties, transfers_since(view, first + "-01"));
+    return duties;
+}
+
+// Two months before and after it too: which transfer paid what is decided among them all.
+vector<Duty> duties_around(const View& view, const string& period) {
+    return duties_of(view, add_months(period, -2), 5, add_days(view.today, -most_days_undeclared));
 }
 
 }  // namespace
 
-vector<Duty> duties_around(const View& view, const string& period) {
-    const vector<string> periods = {add_months(period, -1), period, add_months(period, 1), add_months(period, 2)};
-    vector<Duty> duties;
-    add_payroll(view, periods, duties);
-    add_taxes(view, periods, duties);
-    settle(duties, transfers_since(view, period + "-01"));
-    return duties;
+vector<CalendarItem> wages_and_taxes(const View& view) {
+    const string first = add_days(view.today, -most_days_overdue);
+    vector<CalendarItem> items;
+    for (auto& duty : duties_around(view, add_months(period_of(view.today), -1)))
+        if (duty.pending_minor > 0 && duty.kind != advances && view.can(duty.right) && duty.date >= first)
+            items.push_back({duty.date, CalendarKind::sueldos_e_impuestos, duty.label(), duty.party, duty.pending_minor,
+                             duty.link, duty.date < view.today});
+    return items;
 }
 
-PendingWages pending_wages(const View& view, const string& month) {
-    const string period = parse_period(month), name = month_name(period);
-    PendingWages pending{};
+vector<PendingDuty> pending_duties(const View& view) {
+    vector<PendingDuty> pending;
+    auto duties = duties_of(view, add_months(period_of(view.today), -11), 12, "");
+    std::ranges::stable_sort(duties, std::greater(), &Duty::date);
+    for (auto& duty : duties) {
+        if (duty.pending_minor <= 0 || !view.can(duty.right)) continue;
+        auto known = std::ranges::find(pending, duty.label(), &PendingDuty::label);
+        if (known == pending.end()) pending.push_back({duty.label(), duty.pending_minor});
+        else known->amount_minor += duty.pending_minor;
+    }
+    return pending;
+}
+
+PendingPayroll pending_payroll(const View& view, const string& month) {
+    const string period = parse_period(month);
+    PendingPayroll pending{};
     for (auto& duty : duties_around(view, period)) {
-        if (duty.label == wages + name) pending.wages_minor += duty.pending_minor;
-        if (duty.label == advances + name) pending.advances_minor += duty.pending_minor;
+        if (duty.period != period) continue;
+        if (duty.kind == wages) pending.wages_minor += duty.pending_minor;
+        if (duty.kind == advances) pending.advances_minor += duty.pending_minor;
+        if (duty.kind == contributions) pending.contributions_minor += duty.pending_minor;
     }
     return pending;
 }
 
 optional<F29Payment> f29_payment(const View& view, const string& period) {
-    const auto duties = duties_around(view, period);
-    auto duty = std::ranges::find(duties, taxes + month_name(period), &Duty::label);
-    return duty == duties.end() ? nullopt : duty->payment;
+    for (auto& duty : duties_around(view, period))
+        if (duty.kind == taxes && duty.period == period) return duty.payment;
+    return nullopt;
 }
 
 string f29_due_date(const View& view, const string& period) {

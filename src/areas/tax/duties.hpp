@@ -1,31 +1,29 @@
 // What is owed to the staff, to their institutions and to the treasury, and what was paid of it.
 #pragma once
 
+#include "areas/money/overview.hpp"
 #include "areas/tax/records.hpp"
 #include "store/company.hpp"
 
 namespace orvane {
 
-constexpr int most_days_overdue = 15;  // what nobody has noted by then was paid outside the records
+// What is due, each for whoever may see it; for a while also what is overdue.
+vector<CalendarItem> wages_and_taxes(const View& view);
 
-struct Duty {
-    const char* right;  // to see it; none for what is due no more
-    string date, label, party, link;
-    int64_t pending_minor;
-    bool in_parts = false;  // person by person; the institutions and the treasury are paid at once
-    bool declared = false;  // so its amount is certain
-    optional<F29Payment> payment = {};
+struct PendingDuty {
+    string label;  // by which the note of a transfer names it
+    int64_t amount_minor;
+    RECORD(label, amount_minor)
 };
 
-// Of a month, the one before it and the two that follow: which transfer paid what is decided among them all.
-vector<Duty> duties_around(const View& view, const string& period);
+vector<PendingDuty> pending_duties(const View& view);  // those of a year, the last one first
 
-struct PendingWages {
-    int64_t wages_minor, advances_minor;
-    RECORD(wages_minor, advances_minor)
+struct PendingPayroll {
+    int64_t wages_minor, advances_minor, contributions_minor;
+    RECORD(wages_minor, advances_minor, contributions_minor)
 };
 
-PendingWages pending_wages(const View& view, const string& month);  // of its payslips, not noted as paid yet
+PendingPayroll pending_payroll(const View& view, const string& month);  // of its payslips, not noted as paid yet
 
 // That of a declared month, if one was found.
 optional<F29Payment> f29_payment(const View& view, const string& period);

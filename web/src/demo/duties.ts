@@ -1,7 +1,8 @@
 // What is owed to the staff, to their institutions and to the treasury, and what was paid of it.
-import { outsidePlace } from "../areas/money/accounts";
-import { addDays, addMonths, counted, daysBetween, formatMonth, groupBy, sumOf } from "../base";
-import type { CalendarItem, F29Payment, PendingWages, Right } from "../base/api";
+import { isWagesAndTaxes } from "../areas/money/accounts";
+import { addDays, addMonths, counted, daysBetween, formatMonth, groupBy, normalizeText, sumOf } from "../base";
+import type { CalendarItem, F29Payment, PendingDuty, PendingPayroll, Right } from "../base/api";
+import { DUTY_WORDS } from "../base/tables";
 import { business } from "./business";
 import { draftOf, taxes } from "./f29-draft";
 import { accountOf, money } from "./money";
@@ -14,80 +15,93 @@ import { liveSales } from "./sales";
 import { clock } from "./state";
 import { can } from "./users";
 
-/** A transfer of a duty's very amount may be so many days away from it, and any other one less. */
-const [MOST_DAYS_AWAY, MOST_DAYS_AWAY_INEXACT] = [20, 10];
-/** What nobody has noted by then was paid outside the records. */
-const MOST_DAYS_OVERDUE = 15;
-const firstOverdue = () => addDays(clock.today, -MOST_DAYS_OVERDUE);
+/** What nobody has noted by then was paid outside the records, and what is no more than a draft was filed there. */
+const [MOST_DAYS_OVERDUE, MOST_DAYS_UNDECLARED] = [60, 15];
+
+const [WAGES, ADVANCES, CONTRIBUTIONS, TAXES] = ["Sueldos", "Anticipo", "Previred", "F29"] as const;
 
 interface Duty {
-  /** To see it; none for what is due no more. */
-  right: Right | null;
+  kind: typeof WAGES | typeof ADVANCES | typeof CONTRIBUTIONS | typeof TAXES;
+  period: string;
   date: string;
-  label: string;
   party: string;
   link: string;
+  /** To see it. */
+  right: Right;
   pending: number;
-  /** Person by person; the institutions and the treasury are paid at once. */
-  inParts?: boolean;
-  /** So its amount is certain. */
-  declared?: boolean;
+  /** Of a form, whose amount may still change. */
+  isDraft?: boolean;
+  /** Of the staff, who may be paid one by one. */
+  byPerson?: number[];
   payment?: F29Payment;
 }
 
-interface Paid {
+const labelOf = ({ kind, period }: Duty) => `${kind} ${formatMonth(period)}`;
+
+/** Between an amount and what it may pay. */
+const difference = ({ pending, byPerson = [] }: Duty, amount: number) =>
+  Math.min(...[pending, ...byPerson.filter(part => part <= pending)].map(part => Math.abs(part - amount)));
+
+interface Payment {
   date: string;
   amount: number;
   notes: string | null;
 }
 
-/** A duty's name is one of these and its month. */
-const [WAGES, ADVANCES, CONTRIBUTIONS, TAXES] = ["Sueldos", "Anticipo", "Previred", "F29"];
-const named = (kind: string | undefined, period: string) => `${kind} ${formatMonth(period)}`;
-
-/** As the page proposes it for its payment, also when that is long overdue. */
-function namesADuty({ date, notes }: Paid) {
-  const MOST_MONTHS_AGO = 24;
-  for (let ago = -1; ago <= MOST_MONTHS_AGO; ago++) {
-    const period = addMonths(date.slice(0, 7), -ago);
-    if ([WAGES, ADVANCES, CONTRIBUTIONS, TAXES].some(kind => notes === named(kind, period))) return true;
-  }
-  return false;
+/** What a note says of its payment, as "Previred nov con recargo" does. What it leaves open may be any. */
+function purposeOf({ notes }: Payment) {
+  // The page writes the duty's name first, and after it what the user adds.
+  const text = normalizeText((notes ?? "").split(" · ")[0]!).replace(/[^\p{L}\p{N}]+/gu, " ");
+  const named = DUTY_WORDS.filter(({ words }) => words.some(begin => ` ${text} `.includes(` ${begin}`)));
+  const ofAdvance = named.some(({ kind }) => kind === ADVANCES); // "anticipo de sueldo"
+  const kinds = named.map(({ kind }) => kind).filter(kind => !ofAdvance || kind !== WAGES);
+  const words = text.split(" ");
+  const years = words.filter(word => /^20..$/.test(word));
+  const months = Array.from({ length: 12 }, (_, month) => String(month + 1).padStart(2, "0")).filter(month =>
+    words.some(word => word.length >= 3 && formatMonth(`2000-${month}`).startsWith(word)),
+  );
+  const leaves = (named: string[], is: string) => named.length === 0 || named.includes(is);
+  return {
+    namesADuty: kinds.length > 0 && months.length > 0,
+    mayBe: ({ kind, period }: Duty) =>
+      leaves(kinds, kind) && leaves(years, period.slice(0, 4)) && leaves(months, period.slice(5)),
+  };
 }
 
 function payrollDuties(periods: string[]): Duty[] {
   const link = (tab: string, period: string) => `/remuneraciones?tab=${tab}&periodo=${period}`;
   const slips = emittedPayslips().filter(slip => slip.pay_date >= `${periods[0]}-01`);
-  const wages = [...groupBy(slips, slip => `${slip.pay_date} ${slip.period}`).values()].flatMap(paid => {
+  const together = groupBy(
+    sorted(slips, slip => `${slip.pay_date} ${slip.period}`),
+    slip => `${slip.pay_date} ${slip.period}`,
+  );
+  const wages = [...together.values()].flatMap(paid => {
     const { pay_date, period } = paid[0]!;
-    const duty = { party: counted(paid.length, "liquidación", "liquidaciones"), inParts: true };
-    const [pending, advance] = [sumOf(paid, slip => slip.result.to_pay), sumOf(paid, slip => slip.month.advance)];
+    const owe = (kind: Duty["kind"], date: string, byPerson: number[]): Duty => ({
+      ...{ kind, period, date, byPerson, right: "remuneraciones.ver" },
+      party: counted(paid.length, "liquidación", "liquidaciones"),
+      link: link("liquidaciones", period),
+      pending: sumOf(byPerson, part => part),
+    });
     return [
-      {
-        ...duty,
-        right: "remuneraciones.ver" as const,
-        date: pay_date,
-        label: named(WAGES, period),
-        link: link("liquidaciones", period),
-        pending,
-      },
+      owe(
+        WAGES,
+        pay_date,
+        paid.map(slip => slip.result.to_pay),
+      ),
       // Given in the middle of the month, it had a transfer of its own.
-      {
-        ...duty,
-        right: null,
-        date: addDays(pay_date, -15),
-        label: named(ADVANCES, period),
-        link: "",
-        pending: advance,
-      },
+      owe(
+        ADVANCES,
+        addDays(pay_date, -15),
+        paid.map(slip => slip.month.advance),
+      ),
     ];
   });
   const contributions = periods.map((period): Duty => {
     const { due_date, payslips, total } = previredOperations.previred({ period });
     return {
-      right: "remuneraciones.ver",
+      ...{ kind: CONTRIBUTIONS, period, right: "remuneraciones.ver" },
       date: due_date ?? dueDate(period, 13)!,
-      label: named(CONTRIBUTIONS, period),
       party: counted(payslips, "liquidación", "liquidaciones"),
       link: link("previred", period),
       pending: total,
@@ -99,36 +113,28 @@ function payrollDuties(periods: string[]): Duty[] {
 /** On the 20th, unless the profile says otherwise. */
 export const f29DueDate = (period: string) => dueDate(period, taxes.profile.due_day ?? 20)!;
 
-/** As long as it may be only late; later it was filed elsewhere. */
-const waitsForDeclaration = (period: string, due: string) =>
-  due >= clock.today || (due >= firstOverdue() && isF29Late(period));
-
-function taxDuties(periods: string[]): Duty[] {
+/** Drafts count from this day on: those that were to be declared earlier are left out. */
+function taxDuties(periods: string[], firstDraft: string): Duty[] {
   const { today } = clock;
-  const months = periods.map(period => ({
-    period,
-    date: f29DueDate(period),
-    declared: f29Months.byPeriod[period]?.declared,
-  }));
-  return months
-    .filter(
-      ({ period, date, declared }) => period <= today.slice(0, 7) && (declared || waitsForDeclaration(period, date)),
-    )
-    .map(({ period, date, declared }) => ({
-      right: "contabilidad.ver",
-      date,
-      label: named(TAXES, period),
-      party: declared ? "declarado" : "según su borrador de hoy",
-      link: `/contabilidad?tab=f29&periodo=${period}`,
-      pending: declared ? declared.declared_91 : (draftOf(period).result.codes[91] ?? 0),
-      declared: !!declared,
-    }));
+  return periods.flatMap(period => {
+    const [date, declared] = [f29DueDate(period), f29Months.byPeriod[period]?.declared];
+    const waits = date >= today || (date >= firstDraft && isF29Late(period));
+    if (period > today.slice(0, 7) || !(declared || waits)) return [];
+    return [
+      {
+        ...{ kind: TAXES, period, date, right: "contabilidad.ver" as const, isDraft: !declared },
+        party: declared ? "declarado" : "según su borrador de hoy",
+        link: `/contabilidad?tab=f29&periodo=${period}`,
+        pending: declared ? declared.declared_91 : (draftOf(period).result.codes[91] ?? 0),
+      },
+    ];
+  });
 }
 
 /** What went to «Sueldos e impuestos». A transfer back undoes the latest one of its amount. */
 function transfersSince(day: string) {
-  const isTheirs = (uid: string) => outsidePlace(accountOf(uid)) === outsidePlace({ name: "Sueldos e impuestos" });
-  const transfers: Paid[] = [];
+  const isTheirs = (uid: string) => isWagesAndTaxes(accountOf(uid));
+  const transfers: Payment[] = [];
   for (const { from_uid, to_uid, date, amount_minor: amount, notes } of sorted(money.transfers, one => one.date)) {
     if (date < day) continue;
     if (isTheirs(to_uid)) transfers.push({ date, amount, notes });
@@ -138,61 +144,102 @@ function transfersSince(day: string) {
   return transfers;
 }
 
-/** A transfer pays the duty that its note names, or that of its very amount, or the nearest one. */
-function settle(duties: Duty[], transfers: Paid[]) {
-  const nearest = (date: string, mostDays: number, fits: (duty: Duty) => boolean) => {
-    const away = (duty: Duty) => Math.abs(daysBetween(duty.date, date));
-    return duties
-      .filter(duty => duty.pending > 0 && away(duty) <= mostDays && fits(duty))
-      .sort((a, b) => away(a) - away(b))[0];
-  };
-  const pay = (duty: Duty, transfer: Paid) => {
-    const part = duty.inParts ? Math.min(duty.pending, transfer.amount) : transfer.amount;
-    if (part === 0) return;
-    duty.pending = Math.max(duty.pending - part, 0);
-    duty.payment = { date: transfer.date, amount_minor: part + (duty.payment?.amount_minor ?? 0) };
-    transfer.amount -= part;
-  };
-  for (const transfer of transfers) {
-    for (const duty of duties) if (duty.label === transfer.notes) pay(duty, transfer);
-    if (namesADuty(transfer)) transfer.amount = 0;
-  }
-  for (const transfer of transfers) {
-    const duty = nearest(transfer.date, MOST_DAYS_AWAY, duty => duty.pending === transfer.amount);
-    if (duty) pay(duty, transfer);
-  }
-  for (const transfer of transfers) {
-    // What is declared later may differ from what is known here, and what is paid late has its interest.
-    const isAbout = ({ pending, declared }: Duty) =>
-      pending <= transfer.amount * (declared ? 1 : 2) && transfer.amount <= 2 * pending;
-    while (transfer.amount > 0) {
-      const duty = nearest(transfer.date, MOST_DAYS_AWAY_INEXACT, duty => !!duty.inParts || isAbout(duty));
-      if (!duty) break;
-      pay(duty, transfer);
-      if (!duty.inParts) duty.pending = 0;
-    }
-  }
+/** What is paid late bears a fine and interest. A form may be declared with another amount than its draft has. */
+function isAbout({ kind, pending, date, isDraft }: Duty, payment: Payment) {
+  const margin = Math.trunc((pending * 15) / 100);
+  return (
+    (kind === TAXES || (kind === CONTRIBUTIONS && date < payment.date)) &&
+    payment.amount <= pending + margin &&
+    payment.amount >= pending - (isDraft ? margin : 0)
+  );
 }
 
-/** Of a month, the one before it and the two that follow: which transfer paid what is decided among them all. */
-function dutiesAround(period: string) {
-  const periods = [-1, 0, 1, 2].map(months => addMonths(period, months));
-  const duties = [...payrollDuties(periods), ...taxDuties(periods)];
-  settle(duties, transfersSince(`${period}-01`));
+/**
+ * A transfer pays the duty that its note names, else that of its very amount, else what is late and a little less. One
+ * that leaves a doubt pays nothing: what was paid can be noted again, but nobody asks for what seems to be paid.
+ */
+function settle(duties: Duty[], transfers: Payment[]) {
+  const payments = transfers.filter(one => one.amount > 0).map(one => ({ ...one, ...purposeOf(one) }));
+  type Named = (typeof payments)[number];
+  /** Until so many days after the duty's own, and before it. */
+  const best = (payment: Named, mostLate: number, mostEarly: number, fits: (duty: Duty) => boolean) => {
+    const days = (duty: Duty) => daysBetween(duty.date, payment.date);
+    return duties
+      .filter(duty => duty.pending > 0 && days(duty) <= mostLate && -days(duty) <= mostEarly)
+      .filter(duty => payment.mayBe(duty) && fits(duty))
+      .sort(
+        (a, b) =>
+          difference(a, payment.amount) - difference(b, payment.amount) || Math.abs(days(a)) - Math.abs(days(b)),
+      )[0];
+  };
+  const pay = (duty: Duty, payment: Named) => {
+    const part = Math.min(duty.pending, payment.amount);
+    const person = duty.byPerson?.indexOf(part) ?? -1;
+    if (person >= 0) duty.byPerson!.splice(person, 1);
+    duty.pending -= part;
+    duty.payment = { date: payment.date, amount_minor: part + (duty.payment?.amount_minor ?? 0) };
+    payment.amount -= part;
+  };
+  for (const payment of payments) {
+    if (!payment.namesADuty) continue;
+    let last: Duty | undefined;
+    while (payment.amount > 0) {
+      const duty = best(payment, 300, 60, () => true);
+      if (!duty) break;
+      pay(duty, payment);
+      last = duty;
+    }
+    if (last) last.payment!.amount_minor += payment.amount;
+    payment.amount = 0;
+  }
+  for (const exact of [true, false])
+    for (const payment of payments) {
+      if (payment.amount === 0) continue;
+      const duty = best(payment, MOST_DAYS_OVERDUE, 15, duty =>
+        exact ? difference(duty, payment.amount) === 0 : isAbout(duty, payment),
+      );
+      if (!duty) continue;
+      pay(duty, payment);
+      if (exact) continue;
+      duty.pending = 0;
+      duty.payment!.amount_minor += payment.amount;
+      payment.amount = 0;
+    }
+}
+
+function dutiesOf(first: string, months: number, firstDraft: string) {
+  const periods = Array.from({ length: months }, (_, month) => addMonths(first, month));
+  const duties = [...payrollDuties(periods), ...taxDuties(periods, firstDraft)];
+  settle(duties, transfersSince(`${first}-01`));
   return duties;
 }
 
+/** Two months before and after it too: which transfer paid what is decided among them all. */
+const dutiesAround = (period: string) =>
+  dutiesOf(addMonths(period, -2), 5, addDays(clock.today, -MOST_DAYS_UNDECLARED));
+
+/** Those of a year, the last one first. */
+export function pendingDuties(): PendingDuty[] {
+  const duties = dutiesOf(addMonths(clock.today.slice(0, 7), -11), 12, "").filter(
+    duty => duty.pending > 0 && can(duty.right),
+  );
+  const named = groupBy(
+    duties.sort((a, b) => b.date.localeCompare(a.date)),
+    labelOf,
+  );
+  return [...named].map(([label, same]) => ({ label, amount_minor: sumOf(same, duty => duty.pending) }));
+}
+
 /** Of the month's payslips, not noted as paid yet. */
-export function pendingWages(period: string): PendingWages {
-  const duties = dutiesAround(period);
-  const left = (kind: string | undefined) =>
-    sumOf(duties, duty => (duty.label === named(kind, period) ? duty.pending : 0));
-  return { wages_minor: left(WAGES), advances_minor: left(ADVANCES) };
+export function pendingPayroll(period: string): PendingPayroll {
+  const duties = dutiesAround(period).filter(duty => duty.period === period);
+  const left = (kind: string) => sumOf(duties, duty => (duty.kind === kind ? duty.pending : 0));
+  return { wages_minor: left(WAGES), advances_minor: left(ADVANCES), contributions_minor: left(CONTRIBUTIONS) };
 }
 
 /** That of a declared month, if one was found. */
 export const f29Payment = (period: string) =>
-  dutiesAround(period).find(duty => duty.label === named(TAXES, period))?.payment ?? null;
+  dutiesAround(period).find(duty => duty.kind === TAXES && duty.period === period)?.payment ?? null;
 
 /** Its day has passed without a declaration, though the business was at work in that month. */
 export function isF29Late(period: string) {
@@ -220,13 +267,17 @@ export function lateF29Months() {
   return late;
 }
 
-/** Each for whoever may see it. */
+/** What is due, each for whoever may see it; for a while also what is overdue. */
 export function wagesAndTaxes(): CalendarItem[] {
   const { today } = clock;
-  const first = firstOverdue();
+  const first = addDays(today, -MOST_DAYS_OVERDUE);
   return dutiesAround(addMonths(today.slice(0, 7), -1))
-    .filter(({ right, date, pending }) => pending > 0 && right && can(right) && date >= first)
-    .map(({ date, label, party, link, pending }) => ({
-      ...{ date, label, party, link, kind: "sueldos_e_impuestos", amount_minor: pending, overdue: date < today },
-    }));
+    .filter(({ kind, right, date, pending }) => pending > 0 && kind !== ADVANCES && can(right) && date >= first)
+    .map(duty => {
+      const { date, party, link, pending } = duty;
+      return {
+        ...{ date, party, link, label: labelOf(duty), kind: "sueldos_e_impuestos" },
+        ...{ amount_minor: pending, overdue: date < today },
+      };
+    });
 }

@@ -8,7 +8,7 @@ import type { F29Source, F29View, TaxDirection, TaxProfile, TaxProfileInput } fr
 import { F29_FORM } from "../base/tables";
 import { errorText } from "../core/backend";
 import { checkCorrections, ownPurchasesBefore } from "./corrections";
-import { f29Payment, isF29Late, pendingWages } from "./duties";
+import { f29Payment, isF29Late, pendingDuties, pendingPayroll } from "./duties";
 import { DIRECTIONS, type Draft, draftOf, monthOf, NO_PROFILE, noInputs, taxes } from "./f29-draft";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
 import { isSameDocument, type Line, MONTHS_OF_CREDIT, plainCode, someOf, taxDocument } from "./own-documents";
@@ -176,7 +176,8 @@ export const f29Operations = {
   save_tax_profile: change("impuestos.perfil", ({ profile }) => (taxes.profile = checkedProfile(profile))),
 
   f29: ({ period }) => f29Of(period),
-  pending_wages: ({ period }) => pendingWages(checkedPeriod(period)),
+  pending_payroll: ({ period }) => pendingPayroll(checkedPeriod(period)),
+  pending_duties: pendingDuties,
   save_f29_inputs: change("f29.datos", ({ period, inputs: given }) => {
     const [month, inputs] = [monthOf(openPeriod(period)), { ...noInputs(), ...given }];
     const foreign = Object.keys(inputs.manual).find(code => !F29_FORM.manual_codes.includes(Number(code)));

@@ -100,7 +100,8 @@ test("wages, contributions and the F29 wait among the payments as in the program
     const look = async () => {
       await call("money_calendar", { days: 60 });
       await call("money_overview", {});
-      for (const period of ["2026-02", "2026-03"]) await call("pending_wages", { period });
+      for (const period of ["2026-02", "2026-03"]) await call("pending_payroll", { period });
+      await call("pending_duties", {});
     };
     await look();
     await call("save_f29_inputs", { period: "2026-03", inputs: { manual: { 151: 27_450 } } });
@@ -113,6 +114,9 @@ test("wages, contributions and the F29 wait among the payments as in the program
       [bank, wages, "2026-03-20", 100_000, "Previred marzo 2026"],
       [bank, wages, "2026-03-12", 900_000, "Previred"],
       [wages, bank, "2026-03-13", 900_000, null],
+      [bank, wages, "2026-04-20", 120_000, "pago sueldo Bruno feb."],
+      [bank, wages, "2026-04-20", 120_000, "Otra cosa · marzo"],
+      [bank, wages, "2026-04-20", 1_500_000, "Sueldos y Previred de FEBRERO 2026"],
     ] as const) {
       await call("transfer_money", { input: { from_uid, to_uid, date, amount_minor, notes } });
       await look();

@@ -23,6 +23,8 @@ export const WAGES_PAID =
   "El sueldo de una liquidación, Previred y el F29 no van en Gastos: ya están descontados de tu utilidad. " +
   "Anota su pago como traspaso hacia «Sueldos e impuestos»: «Disponible» no lo suma, y los libros lo " +
   "descuentan de lo que debes.";
+export const FINES =
+  "Las multas y los intereses también son un gasto: regístralo en Gastos, pagado desde «Sueldos e impuestos».";
 
 type Named = Pick<MoneyAccount, "name">;
 
@@ -32,6 +34,8 @@ export const outsidePlace = ({ name }: Named) =>
 export const isOutside = (account: Named) => outsidePlace(account) >= 0;
 /** What the owner takes out of the business or puts into it. */
 export const isOwners = (account: Named) => outsidePlace(account) === 0;
+export const isWagesAndTaxes = (account: Named) =>
+  outsidePlace(account) === outsidePlace({ name: "Sueldos e impuestos" });
 
 /** The account that stands for this place outside the business, whatever it is called. */
 export const accountOutside = <Account extends Named>(accounts: readonly Account[], name: string) =>

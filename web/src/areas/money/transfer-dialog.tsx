@@ -3,7 +3,7 @@ import { formatMoney, joined } from "../../base";
 import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
-import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, useToast } from "../../ui";
+import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, useLoad, useToast } from "../../ui";
 import { closedNote } from "../business/reason-to-void";
 import {
   accountOption,
@@ -11,7 +11,9 @@ import {
   allAccounts,
   automaticAccount,
   balanceText,
+  FINES,
   isOutside,
+  isWagesAndTaxes,
   LOANS,
   OWNERS_MONEY,
   ownAccounts,
@@ -60,10 +62,14 @@ function Transfer({ accounts, outside, amount: proposed, note, date: day, onSave
   const to = others.find(account => account.uid === chosen?.uid) ?? others[0]!;
   const [amount, setAmount] = useState(proposed);
   const [date, setDate] = useState<string | null>(day);
-  const [notes, setNotes] = useState(note);
+  const forDuty = !!leaves && isWagesAndTaxes(leaves);
+  const [duty, setDuty] = useState(forDuty ? note : "");
+  const [notes, setNotes] = useState(duty ? "" : note);
   const byUid = (uid: string) => all.find(account => account.uid === uid)!;
+  const paysDuty = isWagesAndTaxes(to);
 
   const save = async () => {
+    if (paysDuty && !duty) throw new Error("Elige qué pagas.");
     const closed = await closedNote([date]);
     onSaved(
       await call("transfer_money", {
@@ -72,7 +78,7 @@ function Transfer({ accounts, outside, amount: proposed, note, date: day, onSave
           to_uid: to.uid,
           date: date!,
           amount_minor: amount!,
-          notes: notes.trim() || null,
+          notes: joined(" · ", paysDuty && duty, notes.trim()) || null,
           seen_minor: from.balance_minor,
         },
       }),
@@ -106,12 +112,21 @@ function Transfer({ accounts, outside, amount: proposed, note, date: day, onSave
           hint={openingHint(to, date, true)}
           options={others.map(account => accountOption(account))}
         />
+        {paysDuty && (
+          <DutyField
+            value={duty}
+            onChange={setDuty}
+            amount={amount}
+            setAmount={setAmount}
+            autoFocus={forDuty && !note}
+          />
+        )}
         <MoneyField
           label="Monto"
           value={amount}
           onChange={setAmount}
           hint={!isOutside(from) && `Saldo en ${from.name}: ${formatMoney(from.balance_minor)}`}
-          autoFocus
+          autoFocus={!forDuty || !!note}
         />
         <DateField label="Fecha" value={date} onChange={setDate} />
         <TextField
@@ -120,10 +135,60 @@ function Transfer({ accounts, outside, amount: proposed, note, date: day, onSave
           optional
           value={notes}
           onChange={setNotes}
-          maxLength={200}
+          maxLength={160}
           placeholder="Ej. depósito del efectivo de la semana"
         />
       </div>
     </FormDialog>
+  );
+}
+
+interface DutyFieldProps {
+  /** What is paid, as the program knows it by the transfer's note. */
+  value: string;
+  onChange(label: string): void;
+  amount: number | null;
+  setAmount(amount: number): void;
+  autoFocus: boolean;
+}
+
+const OTHER = "Otra cosa";
+
+function DutyField({ value, onChange, amount, setAmount, autoFocus }: DutyFieldProps) {
+  const { data: pending = [] } = useLoad(() => call("pending_duties"), []);
+  const owed = (label: string) => pending.find(duty => duty.label === label)?.amount_minor;
+  const choose = (label: string) => {
+    const [before, now] = [owed(value), owed(label)];
+    if (now && (!amount || amount === before)) setAmount(now);
+    onChange(label);
+  };
+  const known = !value || value === OTHER || owed(value) !== undefined;
+  const due = owed(value);
+  return (
+    <SelectField
+      className="wide"
+      label="¿Qué pagas?"
+      autoFocus={autoFocus}
+      value={value}
+      onChange={choose}
+      hint={
+        due && amount && amount > due ? (
+          <>
+            Son {formatMoney(amount - due)} más de lo que debes. {/^(F29|Previred)/.test(value) && FINES}
+          </>
+        ) : (
+          "Si pagaste con multa, o solo una parte, cambia el monto."
+        )
+      }
+      options={[
+        { value: "", label: "Elegir…" },
+        ...(known ? [] : [value]),
+        ...pending.map(({ label, amount_minor }) => ({
+          value: label,
+          label: `${label}: ${formatMoney(amount_minor)}`,
+        })),
+        OTHER,
+      ]}
+    />
   );
 }

@@ -20,6 +20,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
+import { NoteWages } from "./note-wages";
 import { byPlace, CodeField, ComunaField, REGION_CODES } from "./parts";
 
 export function PreviredTab({ period }: { period: string }) {
@@ -81,6 +82,7 @@ function ToPay({ summary: { period, rows, total, payslips, due_date } }: { summa
         `${emitted}. Declara estos montos en previred.com con tu clave de empleador: ` +
         "ORVANE no se conecta a Previred."
       }
+      actions={total > 0 && <NoteWages emitted of="Previred" period={period} amount={total} />}
     >
       <Table
         columns={COLUMNS}
