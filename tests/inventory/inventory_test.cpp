@@ -177,6 +177,16 @@ TEST_F(Inventory, CountsAndAdjustmentsCorrectTheStock) {
               "Una cantidad contada no puede ser negativa");
     EXPECT_THAT(json::serialize(business.call("stock_documents")),
                 HasSubstr(R"("kind":"conteo","date":"2025-03-12","description":"Bodega principal · merma","lines":1)"));
+
+    business.call("transfer_stock", transfer(line("clavo", 1'000)));
+    std::set<string> goods;
+    for (auto documents = business.call("stock_documents"); auto& document : documents.as_array())
+        for (auto moved = business.ask("stock_document_goods", {{"uid", document.at("uid")}});
+             auto& one : moved.as_array())
+            goods.insert(at(document, "/number") + " " + at(one, "/name") + " " + at(one, "/qty_milli"));
+    EXPECT_THAT(goods,
+                testing::ElementsAre("AJU-000001 Silla -2000", "AJU-000002 Silla -11000", "ING-000001 Clavo 3000",
+                                     "ING-000001 Silla 10000", "TRA-000001 Clavo 1000"));
 }
 
 TEST_F(Inventory, ACountIsComparedWithTheStockOfItsDay) {

@@ -60,7 +60,9 @@ test("stock arrives at its cost, moves to another warehouse and is counted, from
   await window.shows("AJU-000001: 1 producto actualizado.");
 
   await window.click("Inventario");
-  await window.click("Taladro 18V");
+  await window.click("Movimientos");
+  await window.click("AJU-000001");
+  await window.click("−2,5");
   await window.shows("stock total 17,5 un · costo promedio $1.100");
   await window.picture("kardex");
   await window.close();

@@ -16,6 +16,11 @@ namespace {
 
 constexpr size_t most_lines = 500;
 
+// The movements m of a document d, without those by which a transfer's goods left.
+#define OF_DOCUMENT                                 \
+    "m.source_type = d.type AND m.source_id = d.id" \
+    " AND m.kind IN ('entrada', 'transferencia_entrada', 'ajuste')"
+
 Warehouse require_open_warehouse(const View& view, const string& uid) {
     auto warehouse = require_warehouse(view, uid);
     if (warehouse.archived) refuse("la bodega está archivada");
@@ -189,8 +194,8 @@ StockDocumentResult adjust_stock(Change& change, const AdjustmentInput& input) {
 vector<StockDocument> stock_documents(View& view) {
     return view.rows<StockDocument>(
         "SELECT uid, number, kind, day, description,"
-        " (SELECT count(*) FROM stock_movements m WHERE m.source_type = d.type AND m.source_id = d.id"
-        "  AND m.kind IN ('entrada', 'transferencia_entrada', 'ajuste')),"
+        " (SELECT count(*) FROM stock_movements m WHERE " OF_DOCUMENT
+        "),"
         " (SELECT display_name FROM users WHERE id = d.created_by)"
         " FROM ("
         "  SELECT a.uid AS uid, a.number AS number, a.kind AS kind, a.adjust_date AS day,"
@@ -206,6 +211,16 @@ vector<StockDocument> stock_documents(View& view) {
         "  FROM stock_entries e JOIN warehouses w ON w.id = e.warehouse_id"
         "  ORDER BY day DESC, uid DESC LIMIT 200"
         ") d ORDER BY day DESC, uid DESC");
+}
+
+vector<MovedGoods> stock_document_goods(View& view, const string& uid) {
+    return view.rows<MovedGoods>(
+        "SELECT p.uid, p.name, lower(p.unit_code), m.qty_milli"
+        " FROM (SELECT 'AJU' AS type, id FROM stock_adjustments WHERE uid = ?1"
+        "  UNION ALL SELECT 'TRA', id FROM stock_transfers WHERE uid = ?1"
+        "  UNION ALL SELECT 'ING', id FROM stock_entries WHERE uid = ?1) d"
+        " CROSS JOIN stock_movements m JOIN products p ON p.id = m.product_id WHERE " OF_DOCUMENT " ORDER BY m.id",
+        uid);
 }
 
 }  // namespace orvane

@@ -79,6 +79,12 @@ struct StockDocument {
     RECORD(uid, number, kind, date, description, lines, created_by)
 };
 
+struct MovedGoods {
+    string product_uid, name, unit;
+    int64_t qty_milli;
+    RECORD(product_uid, name, unit, qty_milli)
+};
+
 // --- How the stock of a product stands, and what to buy ---
 
 struct ReorderView {

@@ -168,6 +168,13 @@ export const inventoryOperations = {
   }),
 
   stock_documents: () => sorted(inventory.documents, one => one.date).reverse(),
+  stock_document_goods: ({ uid }) =>
+    stock.movements
+      .filter(one => one.source_uid === uid && one.kind !== "transferencia_salida")
+      .map(({ product_uid, qty_milli }) => {
+        const { name, unit } = productOf(product_uid);
+        return { product_uid, name, unit, qty_milli };
+      }),
   add_stock: change("inventario.ingreso", ({ input }) => {
     const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
     const reason = joined(

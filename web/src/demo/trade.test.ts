@@ -121,7 +121,7 @@ test("goods are ordered, received, paid, moved and counted as in the program", (
     const older = { ...count, date: "2026-03-12" };
     await expect(call("adjust_stock", { input: older })).rejects.toThrow("se contó de nuevo");
     await call("adjust_stock", { input: { ...older, warehouse_uid: to!.uid } });
-    await call("stock_documents", {});
+    for (const { uid } of await call("stock_documents", {})) await call("stock_document_goods", { uid });
     await call("supplier", { uid: supplier_uid });
     await call("price_history", { productUid: drill.uid });
     await books();

@@ -1,9 +1,11 @@
 import { ArrowLeftRight } from "lucide-react";
+import { useState } from "react";
 import { formatDate } from "../../base";
-import type { StockDocument } from "../../base/api";
+import type { MovedGoods, StockDocument } from "../../base/api";
 import { call } from "../../core/backend";
-import { type Columns, DataTable, EmptyState, LimitNote, Loaded, useLoad } from "../../ui";
-import { StockDocumentBadge } from "./labels";
+import { navigate } from "../../core/router";
+import { type Columns, DataTable, EmptyState, LimitNote, Loaded, Modal, useLoad } from "../../ui";
+import { Moved, StockDocumentBadge } from "./labels";
 
 const COLUMNS: Columns<StockDocument> = [
   { key: "number", header: "Número", width: "8rem", render: row => <span className="mono">{row.number}</span> },
@@ -19,7 +21,48 @@ const COLUMNS: Columns<StockDocument> = [
   { key: "by", header: "Por", width: "9rem", render: row => row.created_by ?? "—" },
 ];
 
+const GOODS: Columns<MovedGoods> = [
+  { key: "name", header: "Producto", width: "minmax(10rem, 1fr)", render: row => row.name },
+  {
+    key: "quantity",
+    header: "Cantidad",
+    width: "8rem",
+    align: "right",
+    render: row => (
+      <>
+        <Moved qty_milli={row.qty_milli} /> {row.unit}
+      </>
+    ),
+  },
+];
+
+function GoodsDialog({ document, onClose }: { document: StockDocument; onClose(): void }) {
+  const { uid, number, date, description } = document;
+  const goods = useLoad(() => call("stock_document_goods", { uid }), [uid]);
+  return (
+    <Modal title={number} onClose={onClose}>
+      <div className="stack">
+        <p className="muted">
+          {formatDate(date)} · {description}
+        </p>
+        <Loaded from={goods}>
+          {rows => (
+            <DataTable
+              label="Productos"
+              columns={GOODS}
+              rows={rows}
+              rowKey={row => rows.indexOf(row)}
+              onOpen={row => navigate(`/inventario/producto/${row.product_uid}`)}
+            />
+          )}
+        </Loaded>
+      </div>
+    </Modal>
+  );
+}
+
 export default function StockDocuments() {
+  const [open, setOpen] = useState<StockDocument>();
   const documents = useLoad(() => call("stock_documents"), []);
   return (
     <Loaded from={documents}>
@@ -31,6 +74,7 @@ export default function StockDocuments() {
             columns={COLUMNS}
             rows={rows}
             rowKey={row => row.uid}
+            onOpen={row => setOpen(row)}
             empty={
               <EmptyState
                 icon={ArrowLeftRight}
@@ -39,6 +83,7 @@ export default function StockDocuments() {
               />
             }
           />
+          {open && <GoodsDialog document={open} onClose={() => setOpen(undefined)} />}
         </>
       )}
     </Loaded>
