@@ -170,6 +170,20 @@ TEST(Reports, ProfitAndBreakEven) {
     EXPECT_THAT(at(losing, "/notes/1"), HasSubstr("vendes bajo el costo"));
 }
 
+TEST(Reports, WhatIsBoughtForAWorkVariesWithTheSales) {
+    Trade shop;
+    shop.sell("2025-03-05", Trade::free_line("Baño", 1'000'000));
+    shop.buy("2025-03-04", "Cerámica", 250'000, "2025-12-31", false);
+    shop.spend("2025-03-06", "Arriendo", 900'000);
+    auto even = shop.report("punto_equilibrio");
+    EXPECT_EQ(table(even).back(), "Total|1000000|900000|1200000|-200000|833333");
+    EXPECT_EQ(kpis(even).back(), "Margen sobre la venta|750000|-");
+    EXPECT_EQ(kpis(shop.report("utilidad")).back(), "Pérdida|150000|danger");
+    EXPECT_EQ(cells(shop.call("expense_insights", R"({"months":3})"),
+                    {"margin_ppm", "break_even_minor", "coverage_ppm", "avg_profit_minor"}),
+              "750000|1200000|833333|-150000");
+}
+
 TEST(Reports, PurchasesExpensesAndVat) {
     Selling shop;
     shop.buy("2025-03-02", "mesa", 10'000);

@@ -12,9 +12,11 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
         shop.ask("create_money_account", {{"input", {{"kind", kind}, {"name", kind}, {"opening_minor", 0}}}});
     string uid = shop.draft(Shop::line("Silla", 3, 2500)),
            bank = shop.value<string>("SELECT uid FROM money_accounts WHERE kind = 'banco'");
-    auto sale = shop.ask("effect_sale", changed(json::parse(Shop::effecting(uid)),
-                                                {{"input", {{"account_uid", bank}, {"paid_on", "2025-03-10"}}}})
-                                            .as_object());
+    auto sale =
+        shop.ask("effect_sale",
+                 changed(json::parse(Shop::effecting(uid)),
+                         {{"input", {{"account_uid", bank}, {"issue_date", "2025-02-28"}, {"paid_on", "2025-03-10"}}}})
+                     .as_object());
     EXPECT_EQ(states(sale), "efectuada pagada pendiente");
     EXPECT_EQ(at(sale, "/total_minor"), "8925");
     EXPECT_EQ(at(shop.call("money_accounts"), "/1/balance_minor"), "8925");
@@ -25,8 +27,11 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
               R"("account":"banco","account_uid":")" +
                   bank + "\"}]");
     EXPECT_EQ(shop.on_hand("Silla"), 7);
+    EXPECT_EQ(at(sale, "/issue_date"), "2025-02-28");
+    EXPECT_EQ(shop.value<string>("SELECT movement_date FROM stock_movements WHERE kind = 'salida'"), "2025-02-28");
     EXPECT_THAT(history(sale),
-                ElementsAre("Creada como borrador", "Venta efectuada: se descontó stock y se fijaron costo y margen",
+                ElementsAre("Creada como borrador", "La venta es del 28-02-2025, no del 10-03-2025",
+                            "Venta efectuada: se descontó stock y se fijaron costo y margen",
                             "Pago registrado (Efectivo) · PAG-000001", "Pendiente de documentación tributaria"));
     EXPECT_EQ(shop.refused("effect_sale", Shop::effecting(uid)),
               "Esta venta ya fue efectuada o anulada: VEN-000001 fue efectuada el 14-03-2025");
@@ -36,8 +41,8 @@ TEST(EffectSale, CashSaleTakesTheGoodsAndTheMoney) {
                   fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Factura","external_number":"123"}}}})", uid));
     EXPECT_EQ(states(closed), "cerrada pagada documentada");
     EXPECT_EQ(at(closed, "/chain/2/number"), "Factura Nº 123");
-    EXPECT_EQ(history(closed).at(4), "Marcada como documentada · Factura Nº 123");
-    EXPECT_EQ(history(closed).at(5), "Cerrada automáticamente: pagada y sin documentación pendiente");
+    EXPECT_EQ(history(closed).at(5), "Marcada como documentada · Factura Nº 123");
+    EXPECT_EQ(history(closed).at(6), "Cerrada automáticamente: pagada y sin documentación pendiente");
 }
 
 TEST(MarkDocumented, AsksBeforeANumberIsUsedTwice) {

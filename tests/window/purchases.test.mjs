@@ -84,10 +84,10 @@ test("goods are ordered, arrive in part, are invoiced and paid in two parts; a w
   await window.click("Ya lo pagué");
   await window.choose("Sale de la cuenta", "Caja del local");
   await window.click("Registrar documento");
-  await window.shows("¿Crear los productos que faltan?");
+  await window.shows("¿Guardas esto para vender o usar después?");
   await window.click("Afilado de cuchillos");
   await window.picture("compras-productos-que-faltan");
-  await window.click("Crear y guardar");
+  await window.click("Sí, entra a bodega");
   await window.shows("La mercadería ya está en bodega.");
   assert.equal((await call("money_accounts"))[0].balance_minor, 182_000);
   await window.click("Anular");
@@ -102,7 +102,7 @@ test("goods are ordered, arrive in part, are invoiced and paid in two parts; a w
   await window.picture("compras-de-nuevo");
   await window.type("Costo unitario de Cloro 5 L", "3.289");
   await window.press("Control", "Enter");
-  await window.click("Guardar sin stock");
+  await window.click("No, se usa de inmediato");
   await window.shows("COM-000004 registrado. La mercadería ya está en bodega.");
   await window.click("Productos y servicios");
   await window.shows("Cloro 5 L");

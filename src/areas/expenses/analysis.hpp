@@ -35,8 +35,7 @@ struct ExpenseFacts {
 struct MonthResult {  // without VAT
     string month;
     int64_t sales_net_minor, sales_count, cost_minor, fixed_minor, variable_minor, payroll_minor, profit_minor;
-    int64_t materials_minor;  // not taken from the profit
-    int64_t uncosted_sales, uncosted_minor;
+    int64_t materials_minor, uncosted_sales, uncosted_minor;
     RECORD(month, sales_net_minor, sales_count, cost_minor, fixed_minor, variable_minor, payroll_minor, profit_minor,
            materials_minor, uncosted_sales, uncosted_minor)
 };
@@ -80,6 +79,10 @@ struct ExpenseInsights {
 string first_month_averaged(const string& today, int64_t months, const optional<string>& first_activity);
 
 ExpenseInsights expense_analysis(const ExpenseFacts& facts);
+
+// What a sale leaves to cover the expenses, in which materials count as what varies with the sales.
+optional<int64_t> margin_after_materials(int64_t sales_minor, int64_t costed_minor, int64_t cost_minor,
+                                         int64_t materials_minor);
 
 // The sales whose margin covers the expenses; none without a margin above zero.
 optional<int64_t> break_even_sales(int64_t expenses_minor, optional<int64_t> margin_ppm);

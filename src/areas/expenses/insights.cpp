@@ -38,6 +38,13 @@ vector<MonthCost> service_cost_by_month(const View& view, const string& from, co
         from, to);
 }
 
+vector<SalesSum> monthly_goods_sales(const View& view, const string& from, const string& to) {
+    auto months = monthly_sales(view, from, to);
+    for (auto& services : service_cost_by_month(view, from, to))
+        std::ranges::find(months, services.month, &SalesSum::period)->cost_minor -= services.cost_minor;
+    return months;
+}
+
 ExpenseInsights expense_insights(View& view, int64_t months) {
     auto first_activity = view.value<optional<string>>(
         "SELECT min(day) FROM ("
@@ -48,7 +55,7 @@ ExpenseInsights expense_insights(View& view, int64_t months) {
     string from = facts.first_month + "-01";
     facts.expenses = expenses_by_month_category(view, from, view.today);
     if (view.can("ventas.ver") && view.can("costos.ver")) {
-        facts.sales = monthly_sales(view, from, view.today);
+        facts.sales = monthly_goods_sales(view, from, view.today);
         facts.materials = materials_by_month(view, from, view.today);
     }
     if (view.can("remuneraciones.ver")) facts.payroll = payroll_cost_by_month(view, from, view.today);

@@ -15,7 +15,7 @@ constexpr const char* payroll_hidden = "Sin permiso para ver remuneraciones: no 
 
 struct MonthOfWork {
     string month;
-    int64_t sales_minor, costed_minor, cost_minor, services_minor, materials_minor, expenses_minor, payroll_minor;
+    int64_t sales_minor, costed_minor, cost_minor, materials_minor, expenses_minor, payroll_minor;
 };
 
 map<string, int64_t> by_month(const vector<MonthCost>& costs) {
@@ -26,16 +26,15 @@ map<string, int64_t> by_month(const vector<MonthCost>& costs) {
 
 vector<MonthOfWork> months_of_work(const ReportRequest& request) {
     auto& [view, from, to, group, costs_visible, shown] = request;
-    auto services = by_month(service_cost_by_month(view, from, to));
     auto materials = by_month(materials_by_month(view, from, to));
     map<string, int64_t> expenses, payroll;
     for (auto& spent : expenses_by_month_category(view, from, to)) expenses[spent.month] += spent.net_minor;
     if (view.can("remuneraciones.ver")) payroll = by_month(payroll_cost_by_month(view, from, to));
     vector<MonthOfWork> months;
-    for (auto& sales : monthly_sales(view, from, to)) {
+    for (auto& sales : monthly_goods_sales(view, from, to)) {
         const string& month = sales.period;
-        months.push_back({month, sales.net_minor, sales.costed_minor(), sales.cost_minor, services[month],
-                          materials[month], expenses[month], payroll[month]});
+        months.push_back({month, sales.net_minor, sales.costed_minor(), sales.cost_minor, materials[month],
+                          expenses[month], payroll[month]});
     }
     return months;
 }
@@ -65,7 +64,8 @@ optional<string> unemitted_note(const ReportRequest& request) {
 vector<string> break_even_notes(bool has_sales, bool has_cost, bool has_margin) {
     vector<string> notes = {
         "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período"
-        " (ventas netas menos costo de lo vendido, sin IVA). Por día = media mensual × 12 ÷ 365."};
+        " (ventas netas menos costo de lo vendido y lo que compraste sin que entrara al stock, sin IVA)."
+        " Por día = media mensual × 12 ÷ 365."};
     if (!has_sales)
         notes.push_back(
             "No hay ventas en el período: sin margen no se puede calcular la venta necesaria."
@@ -76,7 +76,8 @@ vector<string> break_even_notes(bool has_sales, bool has_cost, bool has_margin) 
             " Escribe el costo en la ficha de tus productos: cuenta desde la venta siguiente.");
     else if (!has_margin)
         notes.push_back(
-            "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los gastos."
+            "El margen del período es cero o negativo: vendes bajo el costo, contando los materiales,"
+            " y ninguna venta cubre los gastos."
             " Revisa precios y costos.");
     return notes;
 }
@@ -94,10 +95,10 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
                       {"utilidad", "Utilidad", money},
                       {"pct", "Utilidad %", pct}};
     int64_t all_costed = 0;
-    for (auto& [month, sales, costed, cost, services, materials, expenses, payroll] : months_of_work(request)) {
-        const int64_t goods = cost - services, margin = sales - goods, profit = margin - materials - expenses - payroll;
-        report.add({month, sales, goods, margin, materials, expenses, payroll, profit,
-                    result_ppm(profit, sales, costed, goods)});
+    for (auto& [month, sales, costed, cost, materials, expenses, payroll] : months_of_work(request)) {
+        const int64_t margin = sales - cost, profit = margin - materials - expenses - payroll;
+        report.add({month, sales, cost, margin, materials, expenses, payroll, profit,
+                    result_ppm(profit, sales, costed, cost)});
         all_costed += costed;
     }
     report.total("Total", {"ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad"});
@@ -129,16 +130,17 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
 void break_even_by_month(const ReportRequest& request, ReportResult& report) {
     report.columns = {
         {"mes", "Mes", month}, {"ventas", "Ventas netas", money}, {"gastos", "Gastos y remuneraciones", money}};
-    int64_t costed = 0, cost = 0;
+    int64_t costed = 0, cost = 0, materials = 0;
     for (auto& month : months_of_work(request)) {
         report.add({month.month, month.sales_minor, month.expenses_minor + month.payroll_minor});
         costed += month.costed_minor;
         cost += month.cost_minor;
+        materials += month.materials_minor;
     }
     report.total("Total", {"ventas", "gastos"});
 
     const int64_t sales = report.sum("ventas"), expenses = report.sum("gastos"), months = std::ssize(report.rows);
-    const auto margin = margin_ppm(costed, cost);
+    const auto margin = margin_after_materials(sales, costed, cost, materials);
     const auto needed = break_even_sales(expenses, margin);
     report.derive({"necesaria", "Venta necesaria", money}, "gastos", "gastos",
                   [&](int64_t spent, int64_t) { return break_even_sales(spent, margin); });

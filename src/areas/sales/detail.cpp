@@ -71,7 +71,8 @@ SaleDetail sale_detail(View& view, const string& uid) {
         "SELECT s.id, " SALE_ROW_COLUMNS
         ", c.uid, c.rut, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
         " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END,"
-        " s.payment_method, s.notes, q.uid, q.number, q.total_minor, s.void_reason" SALE_ROW_TABLES("sales")
+        " s.payment_method, s.notes, q.uid, q.number, q.issue_date, q.total_minor,"
+        " s.void_reason" SALE_ROW_TABLES("sales")
         " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id AND l.relation = 'convertido'"
         " LEFT JOIN quotes q ON q.id = l.source_id WHERE s.uid = ?1",
         uid, costs);

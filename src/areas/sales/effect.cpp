@@ -130,6 +130,11 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
     if (!sale.open()) refuse("esta venta ya fue efectuada o anulada: {}", state_told(change, sale));
     auto note = [&](const string& text) { change.note("venta.efectuar", "venta", sale.uid, text); };
     SaleTerms terms = stored_or_default<SaleTerms>(sale.terms_json);
+    if (string drafted = sale.issue_date; given(input.issue_date)) {
+        sale.issue_date = require_date("la fecha de la venta", *input.issue_date);
+        if (sale.issue_date != drafted)
+            note(fmt::format("La venta es del {}, no del {}", dmy_date_text(sale.issue_date), dmy_date_text(drafted)));
+    }
     bool on_credit = input.mode == "credito";
     if (!on_credit && input.mode != "contado") refuse("forma de pago no válida");
     optional<string> due_date;
@@ -145,10 +150,11 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
         change.run("UPDATE sales SET commercial_state = 'aceptada' WHERE id = ?1", sale.id);
     change.run(
         "UPDATE sales SET commercial_state = 'efectuada', issued_at = ?2, warehouse_id = ?3, due_date = ?4,"
-        " payment_method = ?5, documentation_state = ?6, cost_minor = ?7, updated_at = ?2 WHERE id = ?1",
+        " payment_method = ?5, documentation_state = ?6, cost_minor = ?7, issue_date = ?8, updated_at = ?2"
+        " WHERE id = ?1",
         sale.id, change.now, warehouse_id, due_date,
         on_credit ? "Crédito" : payment_method_label(parse_payment_method(input.method)),
-        to_document ? DocumentationState::pendiente : DocumentationState::no_aplica, goods.cost_minor);
+        to_document ? DocumentationState::pendiente : DocumentationState::no_aplica, goods.cost_minor, sale.issue_date);
 
     if (goods.reserved > 0)
         note(fmt::format("{} {} por despachar: se descuenta del stock al despachar (Inventario → Por despachar)",

@@ -55,11 +55,12 @@ struct QuoteInput {
 };
 
 struct EffectInput {
-    string mode, method;  // contado or credito; the method only counts for contado
+    string mode, method;          // contado or credito; the method only counts for contado
+    optional<string> issue_date;  // left out, the draft's
     optional<string> due_date, account_uid;
     optional<string> paid_on;     // left out, the day that was agreed for the transfer or the cheque, else today
     vector<int64_t> goods_lines;  // of free text, which are the goods of that name
-    RECORD(mode, method, due_date, account_uid, paid_on, (may_miss, goods_lines))
+    RECORD(mode, method, issue_date, due_date, account_uid, paid_on, (may_miss, goods_lines))
 };
 
 struct ExternalRefInput {
@@ -110,7 +111,7 @@ struct SaleDetail {
     vector<DocLine> lines;
     DocTotals totals;
     int64_t cost_minor;
-    optional<string> payment_method, notes, quote_uid, quote_number;
+    optional<string> payment_method, notes, quote_uid, quote_number, quote_date;
     optional<int64_t> quote_total_minor;
     vector<DocPayment> payments;  // of a voided sale those that were voided with it
     optional<ExternalRef> external_ref;
@@ -121,8 +122,8 @@ struct SaleDetail {
     vector<DispatchRow> dispatch;
     vector<LinkedDoc> replaced_by;  // a voided one, as it was made anew
     RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, cost_minor, payment_method, notes,
-           quote_uid, quote_number, quote_total_minor, payments, external_ref, void_reason, chain, timeline, terms,
-           dispatch, replaced_by)
+           quote_uid, quote_number, quote_date, quote_total_minor, payments, external_ref, void_reason, chain, timeline,
+           terms, dispatch, replaced_by)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)

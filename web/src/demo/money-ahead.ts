@@ -22,7 +22,7 @@ import { byUid, change, found, type Operations, refuse, required, sorted, text }
 import { payrollCosts } from "./payslips";
 import { dayOfMonth, f29Months } from "./periods";
 import { livePurchases, materialsOf } from "./purchases";
-import { sumSales } from "./reports/facts";
+import { goodsCostOf, sumSales } from "./reports/facts";
 import { liveSales } from "./sales";
 import { clock, part } from "./state";
 import { can } from "./users";
@@ -267,7 +267,7 @@ export const moneyAheadOperations = {
   expense_insights({ months }) {
     const facts = {
       today: clock.today,
-      sales: liveSales().map(sale => ({ date: sale.issue_date, ...sumSales([sale]) })),
+      sales: liveSales().map(sale => ({ date: sale.issue_date, ...sumSales([sale]), cost: goodsCostOf(sale) })),
       expenses: liveExpenses().map(({ date, category_id, net_minor, total_minor }) => ({
         date,
         category_id,

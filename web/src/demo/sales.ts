@@ -1,5 +1,5 @@
 import { hidesVat } from "../areas/documents/kinds";
-import { addDays, formatQty, joined, mulDiv, sumOf } from "../base";
+import { addDays, formatDate, formatQty, joined, mulDiv, sumOf } from "../base";
 import type {
   DispatchRow,
   DocLine,
@@ -58,6 +58,7 @@ type Derived =
   | "paid_minor"
   | "cost_minor"
   | "quote_number"
+  | "quote_date"
   | "quote_total_minor"
   | "payments"
   | "chain"
@@ -215,6 +216,7 @@ function saleDetail(sale: Sale): SaleDetail {
     cost_minor: sumOf(sale.lines, lineCost),
     customer_rut: customerRut(sale.customer_uid),
     quote_number: quote?.number ?? null,
+    quote_date: quote?.issue_date ?? null,
     quote_total_minor: quote?.totals.total_minor ?? null,
     payments,
     chain,
@@ -492,6 +494,10 @@ export const saleOperations = {
   effect_sale: change("venta.efectuar", ({ uid, input }) => {
     const sale = saleOf(uid);
     if (!isDraft(sale)) refuse("Esta venta ya fue efectuada o anulada.", "estado");
+    const drafted = sale.issue_date;
+    sale.issue_date = text(input.issue_date) ?? drafted;
+    if (sale.issue_date !== drafted)
+      tell(sale, `La venta es del ${formatDate(sale.issue_date)}, no del ${formatDate(drafted)}`);
     const onCredit = input.mode === "credito";
     sale.due_date = onCredit ? dueDate(sale, input) : null;
     for (const line of sale.lines.filter(one => input.goods_lines?.includes(one.line_no)))

@@ -13,7 +13,7 @@ import { yearlyAmount } from "../money/schedules";
 /** Of what is in force: nothing voided, no draft. */
 export interface ExpenseFacts {
   today: string;
-  /** What is `costed` is the part of the net whose cost is known. */
+  /** The cost is the goods' alone. What is `costed` is the part of the net whose cost is known. */
   sales: readonly { date: string; net: number; cost: number; costed: number }[];
   expenses: readonly { date: string; category_id: number; net: number; total: number }[];
   /** Bought without entering the stock. */
@@ -30,6 +30,12 @@ export function salesToCover(amount: number, marginPpm: number | null) {
   const margin = BigInt(marginPpm);
   return capped(Number((BigInt(Math.max(0, amount)) * 1_000_000n + margin - 1n) / margin));
 }
+
+/** What a sale leaves to cover the expenses, in which materials count as what varies with the sales. */
+export const marginAfterMaterials = (sales: number, costed: number, cost: number, materials: number) =>
+  costed > 0
+    ? capped(capped(mulDiv(costed - cost, 1_000_000, costed)) - capped(mulDiv(materials, 1_000_000, sales)))
+    : null;
 
 /** The complete months that are averaged, then the current one. */
 function monthsShown({ today, sales, expenses }: ExpenseFacts, wanted: number) {
@@ -51,11 +57,11 @@ function monthResult(month: string, facts: ExpenseFacts, fixed: Set<number>): Mo
     fixed_minor: sumOf(spent, each => (fixed.has(each.category_id) ? each.net : 0)),
     variable_minor: sumOf(spent, each => (fixed.has(each.category_id) ? 0 : each.net)),
     payroll_minor: sumOf(facts.payroll, slip => (slip.period === month ? slip.cost : 0)),
+    materials_minor: sumOf(within(facts.materials, month, month, facts.today), bought => bought.net),
   };
   const profit_minor = sales_net_minor - sumOf(Object.values(costs), cost => cost);
-  const materials_minor = sumOf(within(facts.materials, month, month, facts.today), bought => bought.net);
   return {
-    ...{ month, sales_net_minor, sales_count: sales.length, ...costs, profit_minor, materials_minor },
+    ...{ month, sales_net_minor, sales_count: sales.length, ...costs, profit_minor },
     uncosted_sales: sales.filter(sale => sale.costed < sale.net).length,
     uncosted_minor: sales_net_minor - sumOf(sales, sale => sale.costed),
   };
@@ -68,7 +74,7 @@ function averages(months: MonthResult[]) {
   const avg_sales_minor = average("sales_net_minor");
   const avg_expenses_minor = average("fixed_minor") + average("variable_minor") + average("payroll_minor");
   const costed = sales - sum("uncosted_minor");
-  const margin_ppm = costed > 0 ? capped(mulDiv(costed - sum("cost_minor"), 1_000_000, costed)) : null;
+  const margin_ppm = marginAfterMaterials(sales, costed, sum("cost_minor"), sum("materials_minor"));
   const break_even_minor = salesToCover(avg_expenses_minor, margin_ppm);
   return {
     avg_sales_minor,
@@ -83,7 +89,7 @@ function averages(months: MonthResult[]) {
     avg_expenses_minor,
     break_even_minor,
     coverage_ppm: break_even_minor ? capped(mulDiv(avg_sales_minor, 1_000_000, break_even_minor)) : null,
-    avg_profit_minor: avg_sales_minor - average("cost_minor") - avg_expenses_minor,
+    avg_profit_minor: avg_sales_minor - average("cost_minor") - average("materials_minor") - avg_expenses_minor,
     avg_materials_minor: average("materials_minor"),
   };
 }

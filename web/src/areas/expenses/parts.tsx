@@ -1,5 +1,5 @@
 import { addMonths, formatMoney, formatQty, neither, normalizeText, todayIso } from "../../base";
-import type { ExpenseInsights, ExpensePaymentState, ExpenseSummary } from "../../base/api";
+import type { ExpensePaymentState, ExpenseSummary } from "../../base/api";
 import { Badge, Meter, type Tone } from "../../ui";
 import { costOf } from "../sales/texts";
 
@@ -32,12 +32,7 @@ export function ExpenseBadge({ expense }: { expense: ExpenseSummary }) {
 export const NEEDS_SALES = "Falta el permiso para ver ventas y costos";
 
 /** Beside the monthly result: what it does not count. */
-export const leftOut = ({ avg_materials_minor: materials }: ExpenseInsights, uncosted: number) =>
-  `sin contar ${neither(
-    materials > 0 && `${formatMoney(materials)} en materiales y servicios comprados`,
-    "mermas",
-    uncosted > 0 && costOf(uncosted),
-  )}`;
+export const leftOut = (uncosted: number) => `sin contar ${neither("mermas", uncosted > 0 && costOf(uncosted))}`;
 
 /** "2,5 × $1.990"; null for one unit. */
 export const quantityText = (quantity: number, unit: number) =>

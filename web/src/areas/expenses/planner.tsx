@@ -89,12 +89,17 @@ export function Planner({ insights, months, onMonths }: PlannerProps) {
 
 function Numbers({ insights, plan, change, kept, expenses, margin }: Planning) {
   const { avg_fixed_minor, avg_variable_minor, avg_payroll_minor: wages, recurring_month_minor: recurring } = insights;
+  const { avg_materials_minor: materials } = insights;
+  const left =
+    materials > 0
+      ? `De tus ventas, menos su costo y ${formatMoney(materials)} al mes en materiales y servicios comprados`
+      : "De tus ventas: (neto − costo) ÷ neto";
   const own = `Fijos ${formatMoney(avg_fixed_minor)} · variables ${formatMoney(avg_variable_minor)}`;
   const ownMargin = !insights.sales_visible
     ? `${NEEDS_SALES}: escribe un margen estimado`
     : insights.margin_ppm === null
       ? `${insights.avg_sales_minor > 0 ? NO_COST_KNOWN : "Sin ventas aún"}: escribe tu margen estimado`
-      : joined(", ", "De tus ventas: (neto − costo) ÷ neto", withoutUncosted(insights.uncosted_sales));
+      : joined(", ", left, withoutUncosted(insights.uncosted_sales));
   return (
     <Card
       title="Tus números"
@@ -307,7 +312,7 @@ const Split = ({ insights, kept, profit, margin, split }: Planning) => (
       <div className="stack tight">
         <p>
           Utilidad estimada: <strong>{formatMoney(profit)}</strong>{" "}
-          {joined(", ", "al mes", leftOut(insights, margin === null ? insights.uncosted_sales : 0))}
+          {joined(", ", "al mes", leftOut(margin === null ? insights.uncosted_sales : 0))}
         </p>
         <div>
           {split.parts.map(({ key, label, hint, amount }) => (

@@ -110,8 +110,8 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
           hint={joined(
             " · ",
             uncosted > 0 && "A lo más",
-            `Ventas netas − costo − gastos (${period})`,
-            leftOut(insights, uncosted),
+            `Ventas netas − costo − ${insights.avg_materials_minor > 0 ? "materiales − " : ""}gastos (${period})`,
+            leftOut(uncosted),
           )}
         />
       ) : (
@@ -145,7 +145,7 @@ function MonthByMonth({ months, current, partial, sales_visible }: ExpenseInsigh
       title="Mes a mes"
       subtitle={
         sales_visible
-          ? "Ventas netas comparadas con todo lo que sale: costo de lo vendido, gastos y sueldos (sin IVA)."
+          ? "Ventas netas comparadas con todo lo que sale: costo de lo vendido, materiales, gastos y sueldos (sin IVA)."
           : "Gastos y sueldos, sin IVA."
       }
     >
@@ -159,7 +159,7 @@ function MonthByMonth({ months, current, partial, sales_visible }: ExpenseInsigh
           series={[
             ...(sales_visible ? [sales] : []),
             {
-              label: sales_visible ? "Costo + gastos + sueldos" : "Gastos + sueldos",
+              label: sales_visible ? "Todo lo que sale" : "Gastos + sueldos",
               value: month => month.sales_net_minor - month.profit_minor,
             },
           ]}

@@ -255,11 +255,11 @@ test("goods without a product are asked about once: created with the purchase, o
   expect(document.body.textContent).toContain("Falta el producto de la línea 2 (Cloro).");
   await click("Registrar documento");
   await act(async () => labelled("Afilado").click());
-  await click("Crear y guardar");
+  await click("Sí, entra a bodega");
   await click("Registrar documento");
   await addLine("Cera");
   await click("Registrar documento");
-  await click("Guardar sin stock");
+  await click("No, se usa de inmediato");
   expect(created()).toEqual([[false], [false, true, false], [false, true, false], [false, false, false, false]]);
 });
 

@@ -8,7 +8,7 @@ import type { Line } from "./lines";
 const isService = ({ description }: Line) =>
   /^(flete|despacho|envio|transporte|servicio)s?\b/.test(normalizeText(description));
 
-/** What has no product enters no stock, which is right for services only. */
+/** What has no product enters no stock, which is right for what is used up at once. */
 export function useNewProducts() {
   const creates = useSession().can("productos.editar");
   const { ask, dialog } = useQuestion();
@@ -21,9 +21,9 @@ export function useNewProducts() {
     if (names && names !== answered.current.names) {
       let goods = missed.map(line => line.key);
       const clicked = await ask({
-        title: creates ? "¿Crear los productos que faltan?" : "¿Guardar sin stock?",
-        action: creates ? CREATE : WITHOUT,
-        further: creates ? WITHOUT : undefined,
+        title: creates ? "¿Guardas esto para vender o usar después?" : "¿Guardar sin stock?",
+        action: creates ? KEPT : "Guardar sin stock",
+        further: creates ? "No, se usa de inmediato" : undefined,
         text: creates ? (
           <Missed lines={missed} onChange={keys => (goods = keys)} />
         ) : (
@@ -35,7 +35,7 @@ export function useNewProducts() {
       const first = missed[0]!;
       if (!clicked)
         throw new Error(`Falta el producto de la línea ${lines.indexOf(first) + 1} (${first.description}).`);
-      answered.current = { names, created: clicked === CREATE ? goods : [] };
+      answered.current = { names, created: clicked === KEPT ? goods : [] };
     }
     const { created } = answered.current;
     return names ? lines.map(line => ({ ...line, creates_product: created.includes(line.key) })) : lines;
@@ -43,14 +43,17 @@ export function useNewProducts() {
   return { complete, dialog };
 }
 
-const CREATE = "Crear y guardar";
-const WITHOUT = "Guardar sin stock";
+const KEPT = "Sí, entra a bodega";
 
 function Missed({ lines, onChange }: { lines: readonly Line[]; onChange(keys: number[]): void }) {
   const [goods, setGoods] = useState(() => lines.map(line => line.key));
   return (
     <>
-      <p>Estas líneas no tienen producto, así que no sumarían stock. Desmarca las que son servicios.</p>
+      <p>
+        Lo que guardas entra a bodega como producto nuevo, y es un costo recién cuando se vende. Lo que se usa de
+        inmediato, como los materiales de una obra o un servicio, es un costo de este mes
+        {lines.length > 1 ? ": desmárcalo." : "."}
+      </p>
       {lines.map(line => (
         <Checkbox
           key={line.key}

@@ -54,7 +54,7 @@ test.each([
   await draw(<EffectSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
   expect(document.body.textContent!.includes("La venta es del 10-03-2025")).toBe(paid_on !== "2025-03-10");
   await click("Confirmar venta");
-  expect(calls).toMatchObject([["effect_sale", { input: { paid_on } }]]);
+  expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { paid_on } }]);
 });
 
 test("a sale on credit is due 30 days after its own date, whenever it is noted", async () => {
@@ -71,6 +71,24 @@ test("a sale that says nothing of its payment proposes the credit that its custo
   await draw(<EffectSaleDialog sale={{ ...DRAFT, customer_uid: "c1" }} onDone={() => {}} onClose={() => {}} />);
   await click("Confirmar venta");
   expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { mode: "credito", due_date: "2025-04-24" } }]);
+});
+
+test("the sale of an earlier month's quote asks for its day, which payment and debt follow", async () => {
+  const timeline = [{ at: "2025-03-10T15:00:00Z", text: "" }];
+  const sale = { ...DRAFT, timeline, quote_uid: "q1", quote_number: "COT-000001", quote_date: "2025-02-20" };
+  const { calls } = fakeBackend({ effect_sale: () => DRAFT });
+  await draw(<EffectSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
+  expect(document.body.textContent).toContain("COT-000001 es de febrero 2025.");
+  await type(labelled("Fecha de la venta"), "25-02-2025");
+  expect(document.body.textContent).not.toContain("COT-000001 es de febrero 2025.");
+  await click("Confirmar venta");
+  await act(async () => labelled("A crédito").click());
+  await click("Confirmar venta");
+  const effected = calls.filter(([name]) => name === "effect_sale").map(([, args]) => args);
+  expect(effected).toMatchObject([
+    { input: { issue_date: "2025-02-25", paid_on: "2025-02-25" } },
+    { input: { issue_date: "2025-02-25", due_date: "2025-03-27" } },
+  ]);
 });
 
 test("a quote that became a sale doesn't say whether its customer has paid", async () => {

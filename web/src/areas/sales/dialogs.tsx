@@ -1,5 +1,16 @@
 import { useState } from "react";
-import { addDays, choices, formatDate, formatMoney, groupBy, joined, localIso, sumOf, todayIso } from "../../base";
+import {
+  choices,
+  formatDate,
+  formatMoney,
+  formatMonth,
+  groupBy,
+  joined,
+  localIso,
+  proposedDate,
+  sumOf,
+  todayIso,
+} from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -16,14 +27,14 @@ import {
   useStoredValue,
   useToast,
 } from "../../ui";
-import { ReasonToVoid } from "../business/reason-to-void";
+import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
 import { goodsNamed, isBelowCost, nameBehind, productsOf } from "../catalog/document-lines";
 import { hidesVat, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields, paidOn } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
 import { useCreditWarning } from "./credit";
-import { usualCredit } from "./draft";
+import { dueByDays, usualCredit } from "./draft";
 import { shortages } from "./stock";
 import { paymentMethodLabel, paymentTermsText } from "./texts";
 
@@ -35,8 +46,8 @@ interface SaleDialogProps {
 }
 
 /** A sale that was noted afterwards had been paid by then; a draft that waited is paid now. */
-function usualPaymentDay({ issue_date, timeline: [creation] }: SaleDetail) {
-  return creation && issue_date < localIso(new Date(creation.at)) ? issue_date : todayIso();
+function usualPaymentDay({ timeline: [creation] }: SaleDetail, date: string | null) {
+  return creation && date && date < localIso(new Date(creation.at)) ? date : todayIso();
 }
 
 /** Whoever has credit is proposed it, unless the sale says otherwise. What was quoted is seldom paid at once. */
@@ -68,12 +79,14 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
     method: paymentMethodLabel(terms) ?? "Efectivo",
     account: terms?.account_uid ?? null,
   });
-  const [dueDate, setDueDate] = useState<string | null>(
-    (agreedCredit && terms.due_date) || addDays(sale.issue_date, usualDays ?? 30),
+  const [date, setDate] = useStoredValue<string | null>(sale.issue_date, sale);
+  const [typedDue, setDue] = useState<string | null | undefined>(
+    () => (agreedCredit && dueByDays(terms, sale.issue_date).due_date) || undefined,
   );
+  const dueDate = proposedDate(typedDue, date, (agreedCredit && terms.credit_days) || (usualDays ?? 30));
   const toast = useToast();
   const asAgreed = paid.method === paymentMethodLabel(terms);
-  const day = paidOn(paid, (asAgreed && terms?.transfer_date) || usualPaymentDay(sale));
+  const day = paidOn(paid, (asAgreed && terms?.transfer_date) || usualPaymentDay(sale, date));
   const onCredit = mode === "credito";
   const [freeText, setFreeText] = useState<number[]>([]);
   const goods = named.filter(({ line_no }) => !freeText.includes(line_no));
@@ -96,6 +109,7 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
     const input = {
       mode,
       method: paid.method,
+      issue_date: date,
       due_date: onCredit ? dueDate : null,
       account_uid: onCredit ? null : paid.account,
       paid_on: onCredit ? null : day,
@@ -111,13 +125,13 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
       title="Marcar venta como efectuada"
       action="Confirmar venta"
       busyAction="Registrando…"
-      disabled={!(onCredit ? dueDate : day)}
+      disabled={!date || !(onCredit ? dueDate : day)}
       onSave={effect}
       onClose={onClose}
     >
       <p className="muted">
         Al confirmar se descuenta el stock, se fijan el costo y la ganancia de cada línea y se registra el cobro o la
-        deuda del cliente. Los montos ya no se podrán editar (solo anular).
+        deuda del cliente. Los montos y la fecha ya no se podrán editar (solo anular).
       </p>
       <div className="box line">
         <span className="grow">
@@ -125,6 +139,19 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
         </span>
         <strong className="sale-amount">{formatMoney(sale.total_minor)}</strong>
       </div>
+      <DateField
+        label="Fecha de la venta"
+        hint="En el mes de esta fecha cuentan la venta y su IVA."
+        value={date}
+        onChange={setDate}
+      />
+      {date && sale.quote_date && sale.quote_date.slice(0, 7) < date.slice(0, 7) && (
+        <Notice tone="warning">
+          {sale.quote_number} es de {formatMonth(sale.quote_date.slice(0, 7))}. Si vendiste antes de{" "}
+          {formatMonth(date.slice(0, 7))}, cambia la fecha.
+        </Notice>
+      )}
+      <SettledNotice day={date} direction="venta" />
       {agreed && <p className="small muted">Forma de pago anotada en el documento: {agreed}. Puedes cambiarla aquí.</p>}
       <Segmented
         label="¿Cómo te paga?"
@@ -135,10 +162,10 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
       {onCredit && (
         <DateField
           label="Fecha en que te pagará"
-          min={sale.issue_date}
+          min={date ?? undefined}
           hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros."
           value={dueDate}
-          onChange={setDueDate}
+          onChange={setDue}
         />
       )}
       {mode === "contado" && (
@@ -148,10 +175,7 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
             value={paid}
             onChange={setPaid}
             date={day}
-            dateHint={
-              day !== sale.issue_date &&
-              `La venta es del ${formatDate(sale.issue_date)}: si te pagaron ese día, cámbiala.`
-            }
+            dateHint={!!date && day !== date && `La venta es del ${formatDate(date)}: si te pagaron ese día, cámbiala.`}
           />
         </div>
       )}

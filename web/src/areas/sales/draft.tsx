@@ -203,7 +203,7 @@ function asPaid({ issue_date, due_date, payment_method, payments }: SaleDetail, 
 }
 
 /** A due date that follows from the days of credit keeps following them when the document's date changes. */
-const dueByDays = (terms: Terms, issueDate: string): Terms =>
+export const dueByDays = (terms: Terms, issueDate: string): Terms =>
   terms.credit_days !== null && terms.due_date === addDays(issueDate, terms.credit_days)
     ? { ...terms, due_date: null }
     : terms;

@@ -85,6 +85,7 @@ export const resultPpm = (result: number, sales: number, costed: number, cost: n
 
 /** As in the books: materials are a cost when they are bought, and a sold service has none by its own card. */
 export const materialsIn = (from: string, to: string) => sumOf(purchasesIn(from, to), materialsOf);
+export const goodsCostOf = (sale: Sale) => sumOf(sale.lines, line => (goodOf(line.product_uid) ? lineCost(line) : 0));
 export const serviceCostIn = (from: string, to: string) =>
   sumLines(linesIn(from, to).filter(line => !goodOf(line.product_uid))).cost;
 

@@ -1,4 +1,6 @@
 // The reports of what was sold, and of what it left.
+
+import { marginAfterMaterials } from "../../areas/expenses/analysis";
 import { addDays, counted, formatMonth, groupBy, joined, mulDiv, sumOf } from "../../base";
 import { productView } from "../catalog";
 import { customerOf } from "../customers";
@@ -10,6 +12,7 @@ import { productOf } from "../stock";
 import { can } from "../users";
 import {
   expensesIn,
+  goodsCostOf,
   largestFirst,
   linesIn,
   materialsIn,
@@ -93,7 +96,7 @@ const monthsOfWork = (request: Request) =>
   monthsOf(request.from, request.to).map(({ month, from, to }) => ({
     month,
     ...sumSales(salesIn(from, to)),
-    services: serviceCostIn(from, to),
+    cost: sumOf(salesIn(from, to), goodsCostOf),
     materials: materialsIn(from, to),
     expenses: sumOf(expensesIn(from, to), expense => expense.net_minor),
     payroll: payrollCostIn(month),
@@ -180,11 +183,11 @@ export const salesReports: Builders = {
     table.head(["gastos", "Gastos"], ["rem", "Remuneraciones"], ["utilidad", "Utilidad"]);
     table.head(["pct", "Utilidad %", "pct"]);
     const months = monthsOfWork(request);
-    for (const { month, net, costed, cost, services, materials, expenses, payroll } of months) {
-      const [goods, margin] = [cost - services, net - cost + services];
+    for (const { month, net, costed, cost, materials, expenses, payroll } of months) {
+      const margin = net - cost;
       const profit = margin - materials - expenses - payroll;
-      const share = resultPpm(profit, net, costed, goods);
-      table.add([month, net, goods, margin, materials, expenses, payroll, profit, share]);
+      const share = resultPpm(profit, net, costed, cost);
+      table.add([month, net, cost, margin, materials, expenses, payroll, profit, share]);
     }
     const totals = table.total("Total", "ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad");
     const profit = table.sum("utilidad");
@@ -221,9 +224,11 @@ export const salesReports: Builders = {
     for (const { month, net, expenses, payroll } of months) table.add([month, net, expenses + payroll]);
     table.total("Total", "ventas", "gastos");
     const sales = table.sum("ventas");
-    const margin_ppm = marginPpm(
+    const margin_ppm = marginAfterMaterials(
+      sales,
       sumOf(months, month => month.costed),
       sumOf(months, month => month.cost),
+      sumOf(months, month => month.materials),
     );
     const toCover = (spent: number) =>
       margin_ppm !== null && margin_ppm > 0 ? Math.ceil((spent * 1_000_000) / margin_ppm) : null;
@@ -244,7 +249,8 @@ export const salesReports: Builders = {
     table.plot("ventas", "necesaria");
     table.notes = [
       "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período " +
-        "(ventas netas menos costo de lo vendido, sin IVA). Por día = media mensual × 12 ÷ 365.",
+        "(ventas netas menos costo de lo vendido y lo que compraste sin que entrara al stock, sin IVA). " +
+        "Por día = media mensual × 12 ÷ 365.",
     ];
     if (sales <= 0)
       table.notes.push(
@@ -258,7 +264,8 @@ export const salesReports: Builders = {
       );
     else if (needed === null)
       table.notes.push(
-        "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los gastos. " +
+        "El margen del período es cero o negativo: vendes bajo el costo, contando los materiales, " +
+          "y ninguna venta cubre los gastos. " +
           "Revisa precios y costos.",
       );
     table.notes.push(...uncostedNotes(request.from, request.to));
