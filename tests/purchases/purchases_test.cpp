@@ -50,7 +50,7 @@ TEST(Purchases, GoodsDebtAndInstalmentsFollowTheDocument) {
         "Queda en Dinero que debes (vence 2025-04-09)\n");
     EXPECT_EQ(shop.refused("register_purchase",
                            shop.purchase(shop.line(1000, 1),
-                                         R"("receive_stock":false,"doc_kind":"Factura","doc_number":"1234")")),
+                                         R"("receive_stock":false,"doc_kind":"Factura","doc_number":"01234")")),
               "Ya registraste ese documento de este proveedor");
 
     auto pay = [&](int64_t amount) {

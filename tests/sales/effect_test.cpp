@@ -56,8 +56,8 @@ TEST(MarkDocumented, AsksBeforeANumberIsUsedTwice) {
     };
     shop.call("mark_documented", reference(first, "Boleta", "105"));
     shop.call("mark_documented", reference(first, "Boleta", "105"));  // it is its own
-    EXPECT_EQ(shop.refused("mark_documented", reference(second, "Boleta", " 105 ")),
-              "Ya anotaste «Boleta 105» en VEN-000001 · Ana Rojas");
+    EXPECT_EQ(shop.refused("mark_documented", reference(second, "Boleta", " 0105 ")),
+              "Ya anotaste «Boleta 0105» en VEN-000001 · Ana Rojas");
     EXPECT_EQ(states(shop.sale(second)), "efectuada pagada pendiente");
     for (auto [kind, number] : {std::pair{"Factura", "105"}, {"Boleta", "106"}, {"Boleta", ""}})
         shop.call("mark_documented", reference(second, kind, number));

@@ -394,8 +394,8 @@ TEST(F29, ADeclaredDocumentThatIsNotedAnewCountsOnlyByItsDifference) {
     sell(1000, 1), sell(2500, 2), sell(3000, 3, "2025-03-01");
 
     const auto cheaper_told = HasSubstr(
-        "Corregiste COM-000006 después de declarar febrero 2025, y su IVA bajó $190: es"
-        " crédito que usaste de más. Rectifica ese F29");
+        "Corregiste COM-000006 después de declarar febrero 2025, y su IVA bajó $190. Si fue por"
+        " una nota de crédito (tipo 61), basta con que esté en el F29 de su mes; si estaba mal anotado, rectifica");
     const auto gone_told = HasSubstr("Anulaste COM-000003, con $5.700 de IVA que ya usaste en el F29 de febrero 2025");
     const auto dearer_told = HasSubstr("y su IVA subió $95: falta declararlo");
     const auto later_told = HasSubstr("El F29 de febrero 2025 ya tiene el documento de VEN-000007: cuenta solo allá");
@@ -415,7 +415,7 @@ TEST(F29, ADeclaredDocumentThatIsNotedAnewCountsOnlyByItsDifference) {
                 StartsWith("Ese documento ya está en el F29 de febrero 2025 (COM-000006)"));
     shop.call("update_supplier",
               fmt::format(R"({{"uid":"{}","input":{{"name":"Sur","rut":"76123456-0"}}}})", shop.supplier));
-    string register_lines = "33;11;10/02/2025;9000;1710;;76123456-0\n33;13;10/02/2025;30000;5700;;76123456-0\n";
+    string register_lines = "33;0011;10/02/2025;9000;1710;;76123456-0\n33;13;10/02/2025;30000;5700;;76123456-0\n";
     EXPECT_EQ(at(shop.call("import_rcv", shop.with_register("compra", register_lines + "33;14;;1;0")), "/elsewhere"),
               R"([{"period":"2025-02","documents":2}])");
     shop.call("clear_rcv", shop.march(R"("direction":"compra")"));
@@ -426,6 +426,46 @@ TEST(F29, ADeclaredDocumentThatIsNotedAnewCountsOnlyByItsDifference) {
     stop_clock(*parse_time("2025-03-16T15:00:00Z"));
     declare(4921);
     EXPECT_THAT(checks(shop.f29("2025-02")), Not(Contains(AnyOf(cheaper_told, dearer_told, gone_told))));
+}
+
+TEST(F29, ADocumentThatIsNotedAnewKeepsTheMonthThatHadDeclaredIt) {
+    Taxpayer shop;
+    string bought = shop.buy(10'000, "Factura", "2025-02-10", "4410"),
+           sold = shop.document(shop.sell(1000, "2025-02-20"), "Factura");
+    auto both = [&] {
+        string vat;
+        for (auto month : {"2025-02", "2025-03"}) {
+            auto codes = shop.f29(month).at("result").at("codes");
+            vat += fmt::format("{}-{} ", at(codes, "/538"), at(codes, "/537"));
+        }
+        return vat;
+    };
+    auto declare = [&](string_view day, int64_t remnant) {
+        stop_clock(*parse_time(fmt::format("2025-03-{}T15:00:00Z", day)));
+        shop.call("mark_f29_declared",
+                  shop.of_month("2025-02", fmt::format(R"("declared77":{},"declared91":0)", remnant)));
+    };
+    declare("15", 1710);
+    stop_clock(*parse_time("2025-03-16T15:00:00Z"));
+    shop.call("void_purchase", fmt::format(R"({{"uid":"{}","reason":"mal anotada"}})", bought));
+    shop.annul(sold);
+    shop.buy(11'000, "Factura", "2025-03-16", "04410");
+    shop.next_folio = 77;
+    shop.document(shop.sell(900, "2025-03-16"), "Factura");
+    EXPECT_EQ(both(), "171-2090 0-0 ");
+
+    // A credit note for the difference is all that the sale still needs.
+    const auto less_sold = Contains(HasSubstr("y su IVA bajó $19. Si fue por una nota de crédito (tipo 61)"));
+    EXPECT_THAT(checks(shop.f29()), less_sold);
+    string note = R"("input":{"direction":"venta","sii_type":61,"net_minor":100,"tax_minor":19,"folio":"1"})";
+    auto noted = shop.call("add_tax_document", shop.march(note));
+    EXPECT_THAT(checks(noted), Not(less_sold));
+
+    shop.call("reopen_f29", shop.of_month("2025-02", R"("reason":"rectifico")"));
+    EXPECT_EQ(both(), "171-2090 -19-0 ");
+    declare("17", 1919);
+    EXPECT_EQ(both(), "171-2090 -19-0 ");
+    EXPECT_THAT(checks(shop.f29()), Not(Contains(HasSubstr("Corregiste"))));
 }
 
 TEST(F29, ItsPaymentIsFoundInTheAccounts) {

@@ -110,7 +110,26 @@ TEST(TaxForms, ADeclaredImportVatThatIsNotedAnewIsClaimedOnce) {
     EXPECT_THAT(told("2025-02"), ElementsAre(HasSubstr("info Parte del borrador"), corrected));
 
     add(300, "DIN-3", "2025-03-02");
-    EXPECT_EQ(at(shop.call("f29", Taxpayer::march()), "/result/codes/537"), "300");
+    auto credits = [&] {
+        string both;
+        for (auto month : {"2025-02", "2025-03"})
+            both += at(shop.call("f29", Taxpayer::of_month(month)), "/result/codes/537") + " ";
+        return both;
+    };
+    EXPECT_EQ(credits(), "18500 300 ");
+
+    // It stays in its month when that is rectified and declared anew, also if it is noted a third time.
+    shop.call("reopen_f29", Taxpayer::of_month("2025-02", R"("reason":"rectifico")"));
+    EXPECT_EQ(credits(), "18500 300 ");
+    stop_clock(*parse_time("2025-03-17T15:00:00Z"));
+    shop.call("mark_f29_declared", Taxpayer::of_month("2025-02", R"("declared77":18500,"declared91":0)"));
+    EXPECT_EQ(credits(), "18500 300 ");
+    EXPECT_THAT(told("2025-02"), ElementsAre(HasSubstr("info Parte del borrador")));
+    EXPECT_THAT(told("2025-03"), Not(Contains(HasSubstr("Corregiste"))));
+    stop_clock(*parse_time("2025-03-18T15:00:00Z"));
+    reject(shop.value<string>("SELECT id || '' FROM import_costs WHERE document_ref = 'DIN-2' AND status = 'vigente'"));
+    add(500, "DIN-2", "2025-03-18");
+    EXPECT_EQ(credits(), "18500 300 ");
 }
 
 TEST(TaxForms, PayslipsCountWhenTheyArePaid) {

@@ -47,6 +47,22 @@ ImportCost checked_cost(const View& view, const ImportHeader& import, const Impo
     return cost;
 }
 
+// A declaration has its VAT once, with what is no credit beside it; an invoice can charge for several things.
+void require_new_document(const View& view, int64_t import_id, const ImportCost& cost) {
+    if (cost.is_estimate || !cost.document_ref) return;
+    auto twin = view.row<int64_t>(
+        "SELECT id FROM import_costs WHERE import_id = ?1 AND id <> ?2 AND status = 'vigente' AND NOT is_estimate"
+        " AND kind = ?3 AND ltrim(document_ref, '0') = ltrim(?4, '0') AND recoverable_tax = ?5"
+        " AND (kind = 'iva_importacion'"
+        "  OR supplier_id IS ?6 AND amount_minor = ?7 AND currency_code = ?8 AND description IS ?9)",
+        import_id, cost.id, cost.kind, cost.document_ref, cost.recoverable_tax, cost.supplier_id, cost.amount_minor,
+        cost.currency_code, cost.description);
+    if (twin)
+        refuse("ya anotaste {} del documento {} ({}): si estaba mal, anúlalo primero",
+               import_cost_kinds()[size_t(cost.kind)].with_article, *cost.document_ref,
+               format_pesos(import_cost_clp(view, *twin)));
+}
+
 // Adds the cost, or rewrites the one with that id.
 int64_t write_cost(Change& change, int64_t import_id, optional<int64_t> id, const ImportCost& cost) {
     return change.value<int64_t>(
@@ -83,6 +99,7 @@ int64_t void_import_cost(Change& change, const ImportCost& cost, const string& r
 ImportDetail add_import_cost(Change& change, const string& uid, const ImportCostInput& input) {
     ImportHeader import = load_open_import(change, uid).header;
     ImportCost cost = checked_cost(change, import, input);
+    require_new_document(change, import.id, cost);
     bool to_money = !cost.is_estimate && input.payment.value_or("no_registrar") != "no_registrar";
     if (to_money && input.payment != "pagado" && input.payment != "por_pagar")
         refuse("indica si el costo está pagado o por pagar");
@@ -92,7 +109,7 @@ ImportDetail add_import_cost(Change& change, const string& uid, const ImportCost
 
     cost.id = write_cost(change, import.id, nullopt, cost);
     const string& label = import_cost_label(cost.kind);
-    string text = fmt::format("Costo {} {}: {}", cost.is_estimate ? "estimado" : "real", lower(label),
+    string text = fmt::format("Costo {} {}: {}", cost.is_estimate ? "estimado" : "real", import_cost_in_text(cost.kind),
                               cost.description.value_or(label));
     if (to_money) text += take_to_money(change, cost, input, due);
     change.note("importacion.costo", "importacion", uid, text);
@@ -105,6 +122,8 @@ ImportDetail update_import_cost(Change& change, const string& uid, int64_t cost_
     ImportCost stored = find_cost(import, cost_id, true);
     if (!stored.counts() || stored.payable_id) refuse("este costo ya está en Dinero: anúlalo y regístralo de nuevo");
     ImportCost cost = checked_cost(change, import.header, input, stored.rate_e6);
+    cost.id = cost_id;
+    require_new_document(change, import.header.id, cost);
     write_cost(change, import.header.id, cost_id, cost);
     change.note("importacion.costo", "importacion", uid,
                 import_cost_label(cost.kind) + " actualizado" +
@@ -154,7 +173,7 @@ ImportDetail pay_import_cost(Change& change, const string& uid, int64_t cost_id,
         change, {NewPayment::payable, *cost.payable_id, cost.supplier_id, amount_minor, method, date, account_uid});
     change.note("importacion.pagar", "importacion", uid,
                 fmt::format("{} de {} ({}) · {}", amount_minor == owed ? "Pago final" : "Abono",
-                            lower(import_cost_label(cost.kind)), payment_method_label(paid.method), paid.number));
+                            import_cost_in_text(cost.kind), payment_method_label(paid.method), paid.number));
     return import_detail(change, uid);
 }
 

@@ -179,7 +179,8 @@ CheckedPurchase check(Change& change, const PurchaseInput& input, const optional
         refuse("un documento exento no lleva IVA: desmarca el IVA de sus líneas o elige «Factura»");
     // A document without kind or number cannot be told from another one.
     if (change.value<bool>("SELECT EXISTS (SELECT 1 FROM purchases"
-                           " WHERE supplier_id = ?1 AND supplier_doc_kind = ?2 AND supplier_doc_number = ?3)",
+                           " WHERE supplier_id = ?1 AND supplier_doc_kind = ?2"
+                           " AND ltrim(supplier_doc_number, '0') = ltrim(?3, '0'))",
                            document.supplier.id, document.doc_kind, document.doc_number))
         refuse("ya registraste ese documento de este proveedor");
     if (!input.confirmed) require_sure(change, document);
@@ -224,7 +225,8 @@ void void_receipt(Change& change, int64_t id) {
 optional<int64_t> find_replaced(const View& view, const PurchaseInput& input, const CheckedPurchase& document) {
     return view.row<int64_t>(
         "SELECT id FROM purchases WHERE status = 'anulada' AND (uid = ?1 OR (supplier_id = ?2 AND"
-        " supplier_doc_kind = ?3 AND supplier_doc_number = ?4 || ' (anulado ' || number || ')'))"
+        " supplier_doc_kind = ?3 AND ltrim(supplier_doc_number, '0') = ltrim(?4, '0') ||"
+        " ' (anulado ' || number || ')'))"
         " ORDER BY uid IS ?1 DESC, id DESC LIMIT 1",
         input.replaces_uid, document.supplier.id, document.doc_kind, document.doc_number);
 }

@@ -18,8 +18,8 @@ void require_unused(const View& view, const Sale& sale, const optional<string>& 
     auto other = view.row<string>(
         "SELECT s.number || ifnull(' · ' || c.name, '') FROM external_doc_refs x JOIN sales s ON s.id = x.sale_id"
         " LEFT JOIN customers c ON c.id = s.customer_id"
-        " WHERE x.external_number = ?1 AND x.doc_kind IS ?2 AND s.id <> ?3 AND s.documentation_state = 'documentada'"
-        " AND s.commercial_state <> 'anulada' ORDER BY s.id DESC",
+        " WHERE ltrim(x.external_number, '0') = ltrim(?1, '0') AND x.doc_kind IS ?2 AND s.id <> ?3"
+        " AND s.documentation_state = 'documentada' AND s.commercial_state <> 'anulada' ORDER BY s.id DESC",
         number, doc_kind, sale.id);
     if (other)
         throw Error("por_confirmar",

@@ -34,7 +34,7 @@ void delete_register(Change& change, const string& period, const string& directi
 }
 
 string key_of(uint32_t sii_type, string_view folio, const string& rut) {
-    return fmt::format("{} {} {}", sii_type, folio, plain_code(rut));
+    return fmt::format("{} {} {}", sii_type, plain_code(string(folio)), plain_code(rut));
 }
 
 // A document counts once: what an F29 has already is left out of the register.
@@ -51,7 +51,7 @@ vector<CountedElsewhere> leave_out_counted(const View& view, const string& perio
     auto side = *find_text<TaxDirection>(direction);
     std::multimap<string, TypedDocument> typed;
     for (auto& one : typed_documents(view, side))
-        if (one.line.folio) typed.emplace(key_of(one.line.doc.sii_type, plain_code(one.line.folio), ""), one);
+        if (one.line.folio) typed.emplace(key_of(one.line.doc.sii_type, *one.line.folio, ""), one);
     auto month_of = [&](const RcvRow& row) -> optional<string> {
         if (!row.folio) return nullopt;
         auto month = months.find(key_of(row.sii_type, *row.folio, row.counterpart_rut.value_or("")));
@@ -63,7 +63,7 @@ vector<CountedElsewhere> leave_out_counted(const View& view, const string& perio
                                 .net_minor = row.net_minor,
                                 .tax_minor = row.tax_minor},
                         .rut = row.counterpart_rut};
-        auto [first, last] = typed.equal_range(key_of(row.sii_type, plain_code(row.folio), ""));
+        auto [first, last] = typed.equal_range(key_of(row.sii_type, *row.folio, ""));
         auto same = std::find_if(first, last, [&](auto& one) { return is_same_document(one.second.line, line); });
         return same == last ? nullopt : optional(same->second.period);
     };
@@ -100,7 +100,7 @@ string plain_code(const optional<string>& text) {
     string code;
     std::ranges::copy_if(upper(text.value_or("")), std::back_inserter(code),
                          [](char one) { return is_digit(one) || one == 'K'; });
-    return code;
+    return code.substr(std::min(code.find_first_not_of('0'), code.size()));
 }
 
 // Whoever types one in may leave out its folio, day and RUT. Sales may well be alike.

@@ -342,7 +342,7 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
                               format_pesos(declared_77));
     if (int64_t difference = declared_91 - codes.at(91))
         text += " · difiere del borrador en " + format_pesos(difference);
-    change.note("f29.declarar", "f29", period, text);
+    change.note("f29.declarar", "f29", period, text, unchanged ? optional("Igual que antes") : nullopt);
     return f29_view(change, period);
 }
 

@@ -116,7 +116,8 @@ constexpr const char* select_sales =
     " FROM sales s LEFT JOIN external_doc_refs x ON x.sale_id = s.id LEFT JOIN customers c ON c.id = s.customer_id"
     " WHERE {} AND NOT (s.commercial_state = 'anulada' AND EXISTS"
     "  (SELECT 1 FROM external_doc_refs y JOIN counted_sales n ON n.id = y.sale_id"
-    "   WHERE y.external_number = x.external_number AND y.doc_kind IS x.doc_kind AND y.marked_at >= s.updated_at"
+    "   WHERE ltrim(y.external_number, '0') = ltrim(x.external_number, '0') AND y.doc_kind IS x.doc_kind"
+    "   AND y.marked_at >= s.updated_at"
     "   AND n.documentation_state = 'documentada'))"
     " ORDER BY day, s.number";
 
@@ -231,23 +232,27 @@ void add_import_vat(const View& view, F29View& month) {
     map<string, F29DocView> declarations;
     const auto declared = declared_import_vat(view, month.period);
     map<string, vector<string>> elsewhere;
+    vector<int64_t> of_this_month;  // whatever their day
+    for (auto& [cost_id, there] : declared)
+        if (there.period == month.period) of_this_month.push_back(cost_id);
     int estimates = 0;
     for (auto& vat : view.rows<ImportVat>(
              "SELECT c.id, c.kind = 'iva_importacion', i.number, c.document_ref,"
              " (SELECT name FROM suppliers WHERE id = c.supplier_id), c.day, c.is_estimate, c.recoverable_tax,"
              " c.created_at"
              " FROM import_taxes c JOIN imports i ON i.id = c.import_id"
-             " WHERE c.day BETWEEN ?1 AND ?2 ORDER BY c.day, i.number, c.id",
-             first, last)) {
+             " WHERE c.day BETWEEN ?1 AND ?2 OR c.id IN (SELECT value FROM json_each(?3))"
+             " ORDER BY c.day, i.number, c.id",
+             first, last, fmt::format("[{}]", fmt::join(of_this_month, ",")))) {
         estimates += vat.estimate && vat.of_customs;
         int64_t pesos = vat.estimate ? 0 : import_cost_clp(view, vat.cost_id);
         if (pesos == 0) continue;
         if (auto there = declared.find(vat.cost_id); there != declared.end()) {
-            if (there->second != month.period) {
-                elsewhere[there->second].push_back(vat.import_number);
+            if (there->second.period != month.period) {
+                elsewhere[there->second.period].push_back(vat.import_number);
                 continue;
             }
-            vat.noted_at.reset();
+            if (there->second.stands) vat.noted_at.reset();
         }
         if (!vat.of_customs) {
             month.docs.push_back(

@@ -49,8 +49,13 @@ void count_corrected_once(const View& view, F29View& month);
 void check_corrections(const View& view, F29View& month);
 void tell_counted_elsewhere(F29View& month, map<string, vector<string>> numbers_by_period);
 
+struct DeclaredIn {
+    string period;
+    bool stands = false;  // since, it was neither reopened nor declared anew
+};
+
 // The import costs noted in the place of voided ones, with the month that had declared these.
-map<int64_t, string> declared_import_vat(const View& view, const string& period);
+map<int64_t, DeclaredIn> declared_import_vat(const View& view, const string& period);
 
 // What tells a document from every other, and the month whose F29 has it.
 struct KnownDocument {

@@ -1,4 +1,5 @@
-// What was voided after the F29 of its month had been declared with it, and may have been noted anew.
+// What was voided after the F29 of its month had been declared with it. What was noted anew stays in that month, also
+// when it is reopened and declared anew.
 import { siiTypeOf } from "../areas/documents/kinds";
 import { formatMonth, formatPesos, groupBy, localIso, normalizeText, sumOf } from "../base";
 import type { TaxDirection } from "../base/api";
@@ -6,11 +7,14 @@ import { F29_FORM } from "../base/tables";
 import { takesPlaceOf } from "./corrected";
 import { supplierOf } from "./customers";
 import { liveExpenses, spending } from "./expenses";
-import { sorted, warning } from "./operation";
+import { sorted, warning, withoutZeros } from "./operation";
 import {
+  addOwnPurchases,
+  addOwnSales,
   changedAt,
   correctedImportVat,
   folioOf,
+  isSameDocument,
   type Month,
   notedAnew,
   someOf,
@@ -25,9 +29,14 @@ import { selling } from "./sales";
 interface Noted {
   number: string;
   tax_minor: number;
+  /** By its own day. */
+  period: string;
 }
 
-/** One document that a declared F29 has: the records that had it then, and those that have it today. */
+/**
+ * One document that a declared F29 has: the records that had it then, and those that have it today. Once its month is
+ * reopened or declared anew, nothing was.
+ */
 interface Correction {
   direction: TaxDirection;
   period: string;
@@ -42,7 +51,13 @@ interface Told {
 const notedAt = ({ timeline }: Told) => timeline[0]?.at ?? "";
 const voidedAt = ({ timeline }: Told) => timeline.find(({ text }) => text.startsWith("Anulado"))?.at ?? "";
 
-const vatOf = ({ number, totals }: { number: string; totals: { tax_minor: number } }) => ({ number, ...totals });
+type Dated = { number: string; totals: { tax_minor: number } };
+const vatOf = ({ number, totals: { tax_minor } }: Dated, day: string) => ({
+  number,
+  tax_minor,
+  period: day.slice(0, 7),
+});
+const purchaseVat = (one: Dated & { issue_date: string }) => vatOf(one, one.issue_date);
 
 function corrections(): Correction[] {
   const found = new Map<string, Correction>();
@@ -52,7 +67,7 @@ function corrections(): Correction[] {
     key: unknown[],
     day: string,
     voided: string,
-    was: Noted,
+    was: Noted | false,
     now: Noted[],
   ) => {
     const type = siiTypeOf(kind, { tax_minor: 1, exempt_minor: 0 });
@@ -60,7 +75,7 @@ function corrections(): Correction[] {
     const period = day.slice(0, 7);
     const name = JSON.stringify([period, direction, kind, ...key]);
     const one = found.get(name) ?? { direction, period, voidedOn: "", was: [], now };
-    one.was.push(was);
+    if (was) one.was.push(was);
     one.voidedOn = [one.voidedOn, localIso(new Date(voided))].sort()[1]!;
     found.set(name, one);
   };
@@ -75,44 +90,65 @@ function corrections(): Correction[] {
         takesPlaceOf(voided.uid, one.uid) ||
         (one.supplier_uid === supplier_uid &&
           one.doc_kind === doc_kind &&
-          one.doc_number === folio &&
-          (folio || (one.issue_date === issue_date && notedAt(one) > declared))),
+          (folio
+            ? withoutZeros(one.doc_number ?? "") === withoutZeros(folio)
+            : !one.doc_number && one.issue_date === issue_date && notedAt(one) > declared.at)),
     );
-    const key = [supplier_uid, folio ?? issue_date];
-    add("compra", doc_kind, key, issue_date, voidedAt(voided), vatOf(voided), anew.map(vatOf));
+    const key = [supplier_uid, folio ? withoutZeros(folio) : issue_date];
+    const was = declared.stands && purchaseVat(voided);
+    add("compra", doc_kind, key, issue_date, voidedAt(voided), was, anew.map(purchaseVat));
   }
   for (const voided of spending.expenses.filter(one => one.status === "anulado" && one.tax_minor > 0)) {
     const declared = declaredBetween(notedAt(voided), voidedAt(voided), "compra", voided.date);
     if (!declared) continue;
     const keyOf = ({ date, supplier_uid, tax_minor, total_minor }: typeof voided) =>
       [date, supplier_uid, tax_minor, total_minor].join(" ");
-    const anew = liveExpenses().filter(one => keyOf(one) === keyOf(voided) && notedAt(one) > declared);
-    add("compra", "factura", [keyOf(voided)], voided.date, voidedAt(voided), voided, anew);
+    const anew = liveExpenses().filter(one => keyOf(one) === keyOf(voided) && notedAt(one) > declared.at);
+    const noted = (one: typeof voided) => vatOf({ ...one, totals: one }, one.date);
+    const was = declared.stands && noted(voided);
+    add("compra", "factura", [keyOf(voided)], voided.date, voidedAt(voided), was, anew.map(noted));
   }
   for (const voided of selling.sales.filter(one => one.commercial_state === "anulada")) {
     const { external_ref: reference, documentation_state: state } = voided;
     const anew = state === "documentada" ? notedAnew(voided) : [];
     const [day, at] = [taxDateOf(voided), changedAt(voided)];
-    if (reference && anew.length > 0 && declaredBetween(reference.marked_at, at, "venta", day))
-      add("venta", reference.doc_kind, [reference.external_number], day, at, vatOf(voided), anew.map(vatOf));
+    const declared = reference && anew.length > 0 && declaredBetween(reference.marked_at, at, "venta", day);
+    if (!declared) continue;
+    const noted = (sale: typeof voided) => vatOf(sale, taxDateOf(sale));
+    const key = [withoutZeros(reference.external_number ?? "")];
+    add("venta", reference.doc_kind, key, day, at, declared.stands && noted(voided), anew.map(noted));
   }
-  return [...found.values()];
+  const months = new Map<string, string>(); // what was noted anew more than once stays in the first
+  return sorted([...found.values()], one => one.period).filter(({ period, now }) =>
+    now.every(({ number }) => months.set(number, months.get(number) ?? period).get(number) === period),
+  );
+}
+
+/** Its line stands among those of its own day. */
+function lineDatedElsewhere(direction: TaxDirection, { period, number }: Noted, typed: readonly TypedDocument[]) {
+  const there: Month = { period, checks: [], declared: null, docs: [] };
+  (direction === "venta" ? addOwnSales : addOwnPurchases)(there, typed);
+  return there.docs.find(doc => doc.reference === number);
 }
 
 const numbersOf = (records: Noted[]) => someOf(records.map(one => one.number).sort());
 
 /** A declared F29 keeps the document, so it counts there, also when another record has it today. */
-export function countCorrectedOnce(month: Month) {
+export function countCorrectedOnce(month: Month, typed: readonly TypedDocument[]) {
   const elsewhere: (Noted & { period: string })[] = [];
-  for (const { period, now } of corrections())
+  for (const { direction, period, was, now } of corrections())
     for (const record of now) {
       const line = month.docs.find(doc => doc.reference === record.number);
-      if (!line) continue;
-      if (period === month.period) line.noted_at = null;
-      else {
+      if (period !== month.period) {
+        if (!line) continue;
         month.docs = month.docs.filter(doc => doc !== line);
         elsewhere.push({ ...record, period });
+        continue;
       }
+      const own = record.period === period ? line : lineDatedElsewhere(direction, record, typed);
+      if (!own) continue;
+      if (own !== line && !month.docs.some(doc => isSameDocument(doc, own))) month.docs.push(own);
+      if (was.length > 0) own.noted_at = null;
     }
   tellCountedElsewhere(month, elsewhere);
 }
@@ -122,7 +158,7 @@ function importCorrections() {
   return corrected.map((all): Correction => {
     const { period, was } = all[0]!;
     const noted = (number: string, costs: { pesos: number }[]) =>
-      costs.length > 0 ? [{ number, tax_minor: sumOf(costs, cost => cost.pesos) }] : [];
+      costs.length > 0 ? [{ number, period, tax_minor: sumOf(costs, cost => cost.pesos) }] : [];
     return {
       direction: "compra",
       period,
@@ -136,7 +172,7 @@ function importCorrections() {
       ),
       was: noted(
         `costos de ${was.number}`,
-        all.map(one => one.was),
+        all.filter(one => one.stands).map(one => one.was),
       ),
       now: noted(was.number, [...new Map(all.flatMap(one => one.now.map(cost => [cost.id, cost]))).values()]),
     };
@@ -152,10 +188,11 @@ function hasCreditNote(voided: Correction, documents: readonly TypedDocument[]) 
   return (
     documents.some(
       ({ period, doc }) =>
-        doc.direction === "compra" && doc.sii_type === 61 && doc.tax_minor === tax && period >= voided.period,
+        doc.direction === voided.direction && doc.sii_type === 61 && doc.tax_minor === tax && period >= voided.period,
     ) ||
     livePurchases().some(
       one =>
+        voided.direction === "compra" &&
         one.supplier_uid === supplier &&
         one.totals.tax_minor === tax &&
         one.issue_date.slice(0, 7) >= voided.period &&
@@ -163,11 +200,6 @@ function hasCreditNote(voided: Correction, documents: readonly TypedDocument[]) 
     )
   );
 }
-
-const WHAT_CHANGED: Record<TaxDirection, [rose: string, fell: string]> = {
-  compra: ["es crédito que aún no usas", "es crédito que usaste de más"],
-  venta: ["falta declararlo", "lo declaraste de más"],
-};
 
 /** Only what changed in the VAT of a declared document matters. */
 export function checkCorrections(month: Month, documents: readonly TypedDocument[]) {
@@ -177,8 +209,9 @@ export function checkCorrections(month: Month, documents: readonly TypedDocument
       (month.declared
         ? one.period === month.period
         : one.period < month.period && one.voidedOn >= `${month.period}-01`) &&
+      one.was.length > 0 &&
       changeOf(one) !== 0 &&
-      !(isGone(one) && hasCreditNote(one, documents)),
+      !hasCreditNote(one, documents),
   );
   const place = (one: Correction) => `${one.period} ${one.direction === "venta" ? 0 : 1} ${isGone(one) ? 1 : 0}`;
   for (const [, [first, ...others]] of sorted([...groupBy(told, place)], ([place]) => place)) {
@@ -186,16 +219,21 @@ export function checkCorrections(month: Month, documents: readonly TypedDocument
     const change = sumOf(all, changeOf);
     if (change === 0) continue;
     const [name, pesos] = [formatMonth(first!.period), formatPesos(Math.abs(change))];
-    const [rose, fell] = WHAT_CHANGED[first!.direction];
+    const anew = `rectifica el de ${name} en sii.cl y reábrelo aquí.`;
+    const corrected =
+      `Corregiste ${numbersOf(all.flatMap(one => one.now))} después de declarar ${name}, y su IVA ` +
+      `${change > 0 ? "subió" : "bajó"} ${pesos}`;
+    const unused = first!.direction === "compra" ? "es crédito que aún no usas" : "falta declararlo";
     month.checks.push(
       warning(
         isGone(first!)
           ? `Anulaste ${numbersOf(all.flatMap(one => one.was))}, con ${pesos} de IVA que ya usaste en el F29 de ` +
               `${name}. Si el proveedor anuló su documento, su nota de crédito (tipo 61) va en el F29 del mes en que ` +
-              `la recibas; si estaba mal anotado, rectifica el de ${name} en sii.cl y reábrelo aquí.`
-          : `Corregiste ${numbersOf(all.flatMap(one => one.now))} después de declarar ${name}, y su IVA ` +
-              `${change > 0 ? "subió" : "bajó"} ${pesos}: ${change > 0 ? rose : fell}. ` +
-              "Rectifica ese F29 en sii.cl y reábrelo aquí.",
+              `la recibas; si estaba mal anotado, ${anew}`
+          : change < 0
+            ? `${corrected}. Si fue por una nota de crédito (tipo 61), basta con que esté en el F29 de su mes; ` +
+              `si estaba mal anotado, ${anew}`
+            : `${corrected}: ${unused}. Rectifica ese F29 en sii.cl y reábrelo aquí.`,
       ),
     );
   }

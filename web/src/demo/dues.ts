@@ -12,6 +12,7 @@ export interface Due extends DueRow {
   origin: "venta" | "compra" | "gasto" | "importacion";
   source_uid: string;
   issue_date: string;
+  supplier_uid: string | null;
 }
 
 type Asked = Omit<Due, "pending_minor">;
@@ -21,7 +22,7 @@ const open = (dues: Asked[]): Due[] =>
     .map(due => ({ ...due, pending_minor: due.amount_minor - paidOf(due.source_uid) }))
     .filter(due => due.pending_minor > 0);
 
-export const dueRow = ({ origin: _, source_uid: __, issue_date: ___, ...row }: Due): DueRow => row;
+export const dueRow = ({ origin: _, source_uid: __, issue_date: ___, supplier_uid: ____, ...row }: Due): DueRow => row;
 
 const billed = () =>
   liveSales().map(
@@ -29,6 +30,7 @@ const billed = () =>
       kind: "cobro",
       origin: "venta",
       source_uid: uid,
+      supplier_uid: null,
       issue_date,
       due_date: due_date ?? issue_date,
       party: customerName(customer_uid),
@@ -44,6 +46,7 @@ function bought() {
   const purchases = livePurchases().map(one => ({
     origin: "compra" as const,
     source_uid: one.uid,
+    supplier_uid: one.supplier_uid as string | null,
     issue_date: one.issue_date,
     due_date: one.due_date,
     party: party(one.supplier_uid),
@@ -54,6 +57,7 @@ function bought() {
   const expenses = liveExpenses().map(one => ({
     origin: "gasto" as const,
     source_uid: one.uid,
+    supplier_uid: one.supplier_uid,
     issue_date: one.date,
     due_date: one.due_date,
     party: party(one.supplier_uid, expenseCategoryOf(one.category_id).name),
@@ -65,6 +69,7 @@ function bought() {
     folder.costs.map(cost => ({
       origin: "importacion" as const,
       source_uid: costSource(cost),
+      supplier_uid: cost.supplier_uid,
       issue_date: cost.cost_date ?? cost.created_at.slice(0, 10),
       due_date: cost.payable_due,
       party: party(cost.supplier_uid, "Importación"),

@@ -76,7 +76,7 @@ function documentsOf(period: string) {
       taxes.documents.map(one => one.doc),
     );
   checkVoidedPurchases(month);
-  countCorrectedOnce(month);
+  countCorrectedOnce(month, typed);
   if (ownSales || ownPurchases)
     month.checks.push({
       code: null,

@@ -103,7 +103,7 @@ const kindOf = (given: string) =>
 const store = (period: string, doc: Line) => taxes.documents.push({ period, doc: { ...doc, id: ++taxes.lastId } });
 
 const keyOf = (sii_type: number, folio: string | null, rut: string | null) =>
-  folio && rut && `${sii_type} ${folio} ${plainCode(rut)}`;
+  folio && rut && `${sii_type} ${plainCode(folio)} ${plainCode(rut)}`;
 
 function ensureCountedNowhere(period: string, given: Line) {
   for (let away = -MONTHS_OF_CREDIT; away <= MONTHS_OF_CREDIT; ++away) {
@@ -211,6 +211,7 @@ export const f29Operations = {
     const filed = { declared_77: declared77, declared_91: declared91, folio: text(folio) };
     const declared = { ...drafted, ...filed, payment: null };
     f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared };
+    if (!unchanged) f29Months.declarations.push({ period, at: declared.at! });
     return f29Of(period);
   }),
   reopen_f29: change("f29.reabrir", ({ period, reason }) => {

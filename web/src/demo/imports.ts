@@ -34,6 +34,7 @@ import {
   text,
   texts,
   voidReason,
+  withoutZeros,
 } from "./operation";
 import { clock, newUid, nextNumber, now, part } from "./state";
 import { chargeFor, goodOf, moveStock, productOf, stock } from "./stock";
@@ -41,6 +42,8 @@ import { me } from "./users";
 
 type Cost = Omit<ImportCost, "supplier_name" | "payable_paid_minor" | "amount_clp" | "payments"> & {
   voided_at?: string;
+  /** It stays worth that, whatever becomes of the import's rate. */
+  owed_clp?: number | null;
 };
 type Line = Omit<ImportLine, "stock_unit_cost_e4">;
 type Derived =
@@ -85,10 +88,10 @@ function importDetail(folder: Import): ImportDetail {
     ...folder,
     supplier_name: supplierName(folder.supplier_uid),
     items: folder.items.map(item => ({ ...item, stock_unit_cost_e4: stockedCost(item) })),
-    costs: folder.costs.map(cost => ({
+    costs: folder.costs.map(({ owed_clp, ...cost }) => ({
       ...cost,
       supplier_name: supplierName(cost.supplier_uid),
-      amount_clp: costAmountClp(cost, folder),
+      amount_clp: pesosOfCost({ ...cost, owed_clp }, folder),
       payable_paid_minor: cost.payable_amount_minor === null ? null : paidOf(costSource(cost)),
       payments: paymentsOf(costSource(cost)),
     })),
@@ -266,6 +269,36 @@ const NOT_BY_HAND: Partial<Record<string, string>> = {
   anulada: "Usa “Anular” e indica el motivo.",
 };
 
+export const pesosOfCost = (cost: Cost, folder: Import) => cost.owed_clp ?? costAmountClp(cost, folder);
+
+/** A declaration has its VAT once, with what is no credit beside it; an invoice can charge for several things. */
+function requireNewDocument(
+  folder: Import,
+  cost: Omit<Cost, "id" | "status" | "created_at" | "payable_due" | "payable_amount_minor">,
+  id?: number,
+) {
+  if (cost.is_estimate || !cost.document_ref) return;
+  const twin = folder.costs.find(
+    one =>
+      one.id !== id &&
+      one.status === "vigente" &&
+      !one.is_estimate &&
+      one.kind === cost.kind &&
+      withoutZeros(one.document_ref ?? "") === withoutZeros(cost.document_ref!) &&
+      one.recoverable_tax === cost.recoverable_tax &&
+      (one.kind === "iva_importacion" ||
+        (one.supplier_uid === cost.supplier_uid &&
+          one.amount_minor === cost.amount_minor &&
+          one.currency_code === cost.currency_code &&
+          one.description === cost.description)),
+  );
+  if (twin)
+    refuse(
+      `Ya anotaste ${COST_KINDS[cost.kind].with_article} del documento ${cost.document_ref} ` +
+        `(${formatPesos(costAmountClp(twin, folder))}): si estaba mal, anúlalo primero.`,
+    );
+}
+
 const openImport = (uid: string) =>
   isOpen(importOf(uid).stage) ? importOf(uid) : refuse("La importación está cerrada.", "estado");
 const costOf = (folder: Import, id: number) =>
@@ -328,7 +361,13 @@ function takeToMoney(folder: Import, cost: Cost, input: ImportCostInput) {
 }
 
 function voidCost(cost: Cost) {
-  Object.assign(cost, { status: "anulado", voided_at: now(), payable_amount_minor: null, payable_due: null });
+  Object.assign(cost, {
+    status: "anulado",
+    voided_at: now(),
+    owed_clp: cost.payable_amount_minor,
+    payable_amount_minor: null,
+    payable_due: null,
+  });
   voidPayments(costSource(cost));
 }
 
@@ -498,8 +537,10 @@ export const importOperations = {
 
   add_import_cost: change("importacion.costo", ({ uid, input }) => {
     const folder = openImport(uid);
+    const checked = checkCost(folder, input);
+    requireNewDocument(folder, checked);
     const cost: Cost = {
-      ...checkCost(folder, input),
+      ...checked,
       id: ++importing.lastId,
       status: "vigente",
       created_at: now(),
@@ -519,7 +560,9 @@ export const importOperations = {
     const cost = costOf(folder, costId);
     if (cost.payable_amount_minor !== null)
       refuse("Este costo ya está en Dinero: anúlalo y regístralo de nuevo.", "bloqueada");
-    Object.assign(cost, checkCost(folder, input, cost.rate_e6));
+    const checked = checkCost(folder, input, cost.rate_e6);
+    requireNewDocument(folder, checked, costId);
+    Object.assign(cost, checked);
     followLanded(folder);
     return told(folder, `${COST_KINDS[cost.kind].label} actualizado`);
   }),

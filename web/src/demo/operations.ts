@@ -27,6 +27,7 @@ import { saleOperations } from "./sales";
 import { searchOperations } from "./search";
 import { securityOperations } from "./security";
 import { shipmentOperations } from "./shipments";
+import { supplierCardOperations } from "./supplier-card";
 import { workerOperations } from "./workers";
 
 /** The compiler holds this to the whole command table. */
@@ -42,6 +43,7 @@ export const operations = {
   ...inventoryOperations,
   ...moneyOperations,
   ...purchaseOperations,
+  ...supplierCardOperations,
   ...saleOperations,
   ...promotionOperations,
   ...shipmentOperations,

@@ -1,14 +1,13 @@
 // The business's own records as the tax documents of a month, for as long as no register is imported.
 import { siiTypeOf } from "../areas/documents/kinds";
-import { costAmountClp } from "../areas/imports/landed-cost";
 import { addMonths, formatMonth, formatPesos, groupBy, sumOf } from "../base";
 import type { DocTotals, F29DocView, F29View, PurchaseDetail, TaxDirection } from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { business } from "./business";
 import { customerOf, supplierOf } from "./customers";
 import { liveExpenses, spending } from "./expenses";
-import { importing } from "./imports";
-import { sorted, warning } from "./operation";
+import { importing, pesosOfCost } from "./imports";
+import { sorted, warning, withoutZeros } from "./operation";
 import { declaredBetween, f29Months } from "./periods";
 import { buying, livePurchases } from "./purchases";
 import { liveSales, type Sale, selling } from "./sales";
@@ -46,7 +45,7 @@ export const taxDocument = (direction: TaxDirection, sii_type: number, given: Pa
 });
 
 /** Folios and RUTs are written in different ways. */
-export const plainCode = (text: string | null) => (text ?? "").toUpperCase().replace(/[^\dK]/g, "");
+export const plainCode = (text: string | null) => withoutZeros((text ?? "").toUpperCase().replace(/[^\dK]/g, ""));
 
 const baseOf = (doc: F29DocView) => doc.exempt_minor + doc.net_minor;
 export const isCreditNote = ({ sii_type }: F29DocView) => F29_FORM.credit_notes.includes(sii_type);
@@ -112,8 +111,8 @@ export const notedAnew = ({ external_ref, ...voided }: Sale) =>
   salesBeing({ period: "" }, "documentada").filter(
     ({ external_ref: own }) =>
       own?.external_number &&
-      own.external_number === external_ref?.external_number &&
-      own.doc_kind === external_ref.doc_kind &&
+      withoutZeros(own.external_number) === withoutZeros(external_ref?.external_number ?? "") &&
+      own.doc_kind === external_ref?.doc_kind &&
       own.marked_at >= changedAt(voided),
   );
 
@@ -295,7 +294,7 @@ const importCosts = () =>
       import_uid: folder.uid,
       number: folder.number,
       day: cost.cost_date ?? cost.created_at.slice(0, 10),
-      pesos: costAmountClp(cost, folder),
+      pesos: pesosOfCost(cost, folder),
       counts: cost.status === "vigente" && folder.stage !== "anulada",
     })),
   );
@@ -319,10 +318,11 @@ export function correctedImportVat() {
         one.counts &&
         one.import_uid === was.import_uid &&
         one.kind === was.kind &&
-        one.created_at >= declared &&
-        ((one.document_ref && one.document_ref === was.document_ref) || one.day.startsWith(period)),
+        one.created_at >= declared.at &&
+        ((one.document_ref && withoutZeros(one.document_ref) === withoutZeros(was.document_ref ?? "")) ||
+          one.day.startsWith(period)),
     );
-    return [{ period, was, now }];
+    return [{ period, was, now, stands: declared.stands }];
   });
 }
 
@@ -338,11 +338,16 @@ export function tellCountedElsewhere(month: Month, records: { period: string; nu
 
 /** The costs that name one import declaration make one document. A service's VAT stands on an invoice of its own. */
 function addImportVat(month: Month) {
-  const declared = new Map(correctedImportVat().flatMap(({ period, now }) => now.map(({ id }) => [id, period])));
+  const anew = sorted(correctedImportVat(), ({ period }) => period);
+  const declared = new Map<number, string>();
+  for (const { period, now } of anew) for (const { id } of now) if (!declared.has(id)) declared.set(id, period);
+  const standing = new Set(anew.filter(one => one.stands).flatMap(({ now }) => now.map(({ id }) => id)));
   const isElsewhere = ({ id }: { id: number }) => (declared.get(id) ?? month.period) !== month.period;
-  const all = inMonth(month, importTaxes(), cost => cost.day);
+  const all = sorted(importTaxes(), cost => cost.day + cost.number).filter(
+    cost => cost.day.startsWith(month.period) || declared.get(cost.id) === month.period,
+  );
   const taxes = all.filter(cost => !isElsewhere(cost));
-  const notedAt = ({ id, created_at }: { id: number; created_at: string }) => (declared.has(id) ? null : created_at);
+  const notedAt = ({ id, created_at }: { id: number; created_at: string }) => (standing.has(id) ? null : created_at);
   const costs = taxes.filter(cost => cost.kind === "iva_importacion");
   for (const cost of taxes)
     if (cost.kind !== "iva_importacion" && !cost.is_estimate && cost.pesos !== 0)

@@ -13,6 +13,8 @@ interface F29Month {
 
 export const f29Months = part(() => ({
   byPeriod: {} as Record<string, F29Month>,
+  /** Each time that a month was declared otherwise than before. */
+  declarations: [] as { period: string; at: string }[],
   registers: [] as { period: string; source: F29Source }[],
 }));
 
@@ -20,11 +22,16 @@ export const f29Months = part(() => ({
 export const registerOf = (period: string, direction: TaxDirection) =>
   f29Months.registers.find(one => one.period === period && one.source.direction === direction)?.source;
 
-/** When a day's month was declared, if that was between the two moments and with the business's own records. */
+/**
+ * The last declaration of a day's month before something was voided, if it had that with the business's own records.
+ * It stands until the month is reopened or declared anew.
+ */
 export function declaredBetween(noted: string, voided: string, direction: TaxDirection, day: string) {
   const period = day.slice(0, 7);
-  const at = f29Months.byPeriod[period]?.declared?.at;
-  return at && at >= noted && at <= voided && !registerOf(period, direction) ? at : null;
+  const all = f29Months.declarations.filter(one => one.period === period);
+  const at = all.filter(one => one.at <= voided).at(-1)?.at;
+  if (!at || at < noted || registerOf(period, direction)) return null;
+  return { at, stands: at === all.at(-1)!.at && !!f29Months.byPeriod[period]?.declared };
 }
 
 export const checkedPeriod = (given: string) =>

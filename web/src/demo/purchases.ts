@@ -43,6 +43,7 @@ import {
   tell,
   text,
   voidReason,
+  withoutZeros,
 } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
 import { chargeFor, goodOf, goods, movementsOf, moveStock, namedLines, productOf, stock, takeBack } from "./stock";
@@ -250,7 +251,7 @@ function orderDetail(order: Order): PurchaseOrderDetail {
   return { ...order, ...orderRow(order), lines: namedLines({ lines: orderLines(order) }), purchases };
 }
 
-function purchaseRow({
+export function purchaseRow({
   uid,
   number,
   supplier_uid,
@@ -344,7 +345,9 @@ function checkPurchase(input: PurchaseInput, guide: Purchase | null) {
   if (hidesVat(doc_kind, priced.totals.tax_minor))
     refuse("Un documento exento no lleva IVA: desmarca el IVA de sus líneas o elige «Factura».", "documento");
   const same = (one: Purchase) =>
-    one.supplier_uid === supplier.uid && one.doc_kind === doc_kind && one.doc_number === doc_number;
+    one.supplier_uid === supplier.uid &&
+    one.doc_kind === doc_kind &&
+    withoutZeros(one.doc_number ?? "") === withoutZeros(doc_number ?? "");
   if (doc_kind && doc_number && buying.purchases.some(same))
     refuse("Ya registraste ese documento de este proveedor.", "duplicado");
   const due_date = text(input.due_date) ?? addDays(input.issue_date, supplier.payment_terms_days);
@@ -427,21 +430,6 @@ const foundPurchases = ({ query, view }: PurchaseFilterInput) =>
     );
 
 export const purchaseOperations = {
-  supplier({ uid }) {
-    const purchases = newestFirst(livePurchases().filter(one => one.supplier_uid === uid)).map(purchaseRow);
-    return {
-      ...supplierOf(uid),
-      purchases_count: purchases.length,
-      purchased_minor: sumOf(purchases, one => one.total_minor),
-      payable_minor: sumOf(purchases, one => one.total_minor - one.paid_minor),
-      last_purchase_date: purchases[0]?.issue_date ?? null,
-      orders: newestFirst(buying.orders.filter(one => one.supplier_uid === uid))
-        .slice(0, 8)
-        .map(orderRow),
-      purchases: purchases.slice(0, 8),
-    };
-  },
-
   list_purchase_orders: ({ query, stretch }) => stretchOf(foundOrders(query), stretch),
   count_purchase_orders: ({ query }) => foundOrders(query).length,
   purchase_order: ({ uid }) => orderDetail(orderOf(uid)),

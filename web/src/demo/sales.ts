@@ -33,6 +33,7 @@ import {
   tell,
   text,
   texts,
+  withoutZeros,
 } from "./operation";
 import { clock, newUid, nextNumber, now, part } from "./state";
 import {
@@ -551,7 +552,7 @@ export const saleOperations = {
           one !== sale &&
           one.documentation_state === "documentada" &&
           one.commercial_state !== "anulada" &&
-          one.external_ref?.external_number === ref.external_number &&
+          withoutZeros(one.external_ref?.external_number ?? "") === withoutZeros(ref.external_number ?? "") &&
           one.external_ref?.doc_kind === ref.doc_kind,
       );
     if (other && ref.external_number && !reference.shared)

@@ -202,6 +202,17 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("f29", { period: "2026-02" });
     const { checks: anew } = await call("f29", { period: "2026-03" });
     expect(anew.filter(({ text }) => /Corregiste .*IMP-|de IMP-\d+: cuenta solo allá/.test(text))).toHaveLength(2);
+    await refused(addVat(900, "DIN 7"));
+
+    /** They stay in their month when that is declared anew. */
+    const own = async (period: string) =>
+      (await call("f29", { period })).docs.filter(doc => doc.origin === "orvane").map(doc => doc.reference);
+    const before = [await own("2026-02"), await own("2026-03")];
+    const { result: rectified } = await call("reopen_f29", { period: "2026-02", reason: "Rectificación" });
+    expect([await own("2026-02"), await own("2026-03")]).toEqual(before);
+    await call("mark_f29_declared", { period: "2026-02", declared77: rectified.codes[77]!, declared91: 1 });
+    expect([await own("2026-02"), await own("2026-03")]).toEqual(before);
+    expect(before[0]!.filter(number => number?.startsWith("IMP-"))).toHaveLength(2);
     await takeAgain("33;76.123.456-0;93;20/02/2026;2100;399", "2026-02", "2026-03");
 
     const { uid: from_uid } = (await call("money_accounts", {}))[0]!;

@@ -39,15 +39,26 @@ const formOf = (folder: ImportDetail, stored?: ImportCost) => ({
   recoverable_tax: stored?.recoverable_tax ?? false,
   supplier: (stored?.supplier_uid ? { uid: stored.supplier_uid, name: stored.supplier_name } : null) as Supplier | null,
   document_ref: stored?.document_ref ?? "",
-  cost_date: (stored?.cost_date ?? todayIso()) as string | null,
+  /** Undefined until it is typed. */
+  cost_date: (stored && (stored.cost_date ?? todayIso())) as string | null | undefined,
   payment: PAYMENTS[0]!.value,
   /** Undefined until it is typed: 30 days after the cost. */
   due_date: undefined as string | null | undefined,
   paid: USUAL_PAYMENT as PaidWith,
 });
-type Form = ReturnType<typeof formOf>;
+type Typed = ReturnType<typeof formOf>;
+type Form = Typed & { cost_date: string | null };
 
 const dueOf = ({ due_date, cost_date }: Form) => proposedDate(due_date, cost_date, 30);
+
+/** What is noted anew keeps the day of the voided one, and with it its F29. */
+function replacedDate({ costs }: ImportDetail, { kind, document_ref }: Typed) {
+  const ofKind = costs.filter(cost => cost.kind === kind && !cost.is_estimate);
+  const voided = ofKind.filter(cost => cost.status === "anulado");
+  const same = voided.filter(cost => document_ref && cost.document_ref === document_ref).at(-1);
+  const last = ofKind.at(-1);
+  return (same ?? (last?.status === "anulado" ? last : undefined))?.cost_date;
+}
 
 interface PartProps {
   form: Form;
@@ -57,7 +68,12 @@ interface PartProps {
 export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCost }) {
   const { folder, onClose } = props;
   const done = useDone(props);
-  const [form, change] = useFieldsInCurrency(() => formOf(folder, stored), "amount_minor", stored);
+  const [typed, change] = useFieldsInCurrency(() => formOf(folder, stored), "amount_minor", stored);
+  const replaced = typed.cost_date === undefined ? replacedDate(folder, typed) : null;
+  const form: Form = {
+    ...typed,
+    cost_date: typed.cost_date === undefined ? (replaced ?? todayIso()) : typed.cost_date,
+  };
   const rateIn = useRates(() => null);
   const set = (part: Partial<Form>) => {
     const { currency_code: currency = form.currency_code } = part;
@@ -140,7 +156,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
         )}
         <Amount form={form} set={set} folder={folder} />
         <Allocation form={form} set={set} folder={folder} stored={stored} />
-        {!form.is_estimate && <Invoice form={form} set={set} />}
+        {!form.is_estimate && <Invoice form={form} set={set} replaces={!!replaced} />}
         {toMoney && !stored && <InMoney form={form} set={set} />}
         {toMoney && stored && (
           <p className="small muted">
@@ -242,7 +258,7 @@ function Allocation({ form, set, folder, stored }: PartProps & { folder: ImportD
   );
 }
 
-const Invoice = ({ form, set }: PartProps) => (
+const Invoice = ({ form, set, replaces }: PartProps & { replaces: boolean }) => (
   <>
     <SupplierPicker label="Quién lo cobra" optional supplier={form.supplier} onChange={supplier => set({ supplier })} />
     <div className="columns">
@@ -252,7 +268,7 @@ const Invoice = ({ form, set }: PartProps) => (
         placeholder={form.kind === "iva_importacion" ? "Ej. 4100123456" : "Ej. F-1001, DIN 51234"}
         {...field(form, set, "document_ref")}
       />
-      <DateField label="Fecha" {...field(form, set, "cost_date")} />
+      <DateField label="Fecha" hint={replaces && "La del costo que anulaste."} {...field(form, set, "cost_date")} />
     </div>
     {!isTax(form.kind) && !form.recoverable_tax && (
       <p className="small muted">

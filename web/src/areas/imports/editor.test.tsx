@@ -2,7 +2,7 @@
 
 import { act } from "react";
 import { expect, test } from "vitest";
-import type { CurrencyRow, ImportDetail, ImportLine } from "../../base/api";
+import type { CurrencyRow, ImportCost, ImportDetail, ImportLine } from "../../base/api";
 import { BackendError } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
@@ -84,16 +84,22 @@ test("amounts that another window has put into another currency are that currenc
 test("so does the amount of a cost", async () => {
   const folder = {
     uid: "i1",
-    stage: "cotizacion",
+    stage: "ordenada",
     currency_code: "USD",
     rate_e6: null,
     allocation_basis: "valor",
+    vat_recoverable: true,
     calc: {},
     items: [] as ImportLine[],
+    costs: [] as ImportCost[],
   } as ImportDetail;
   const { calls } = fakeBackend({ search_suppliers: () => [], add_import_cost: () => folder });
+  folder.costs = [{ kind: "iva_importacion", status: "anulado", cost_date: "2025-11-20" } as ImportCost];
   await draw(<CostForm folder={folder} onChange={() => {}} onClose={() => {}} />);
+  await choose("Tipo de costo", "iva_importacion");
+  expect(labelled("Fecha").value).toBe("20-11-2025"); // that of the voided one, whose F29 it stays in
   await choose("Tipo de costo", "otros");
+  expect(labelled("Fecha").value).not.toBe("20-11-2025");
   expect(labelled("Moneda").value).toBe("CLP");
   await choose("Tipo de costo", "flete");
   await type(labelled("Monto"), "180,25");

@@ -26,7 +26,11 @@ export function reachedStages({ created_at, stage_history }: Pick<ImportDetail, 
   return reached;
 }
 
-export const costName = (kind: ImportCostKind) => COST_KINDS[kind].label.toLowerCase();
+/** As a sentence goes on with it. */
+export function costName(kind: ImportCostKind) {
+  const { label } = COST_KINDS[kind];
+  return label.startsWith("IVA") ? label : label.toLowerCase();
+}
 
 export const TRANSPORTS: Record<TransportMode, string> = {
   maritimo: "Marítimo",
