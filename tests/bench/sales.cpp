@@ -32,6 +32,11 @@ const Section sales("sales", [](Bench& bench) {
             bench.read(command, {{"filter", json::object{{"query", query}}}}, whole_list_ms);
     bench.read("prices_without_vat");
     bench.read("sale", {{"uid", shop.value("SELECT uid FROM sales WHERE id = 50000")}});
+    bench.read("voided_sales_alike",
+               {{"customerUid", shop.value("SELECT uid FROM customers WHERE id = 1")},
+                {"date", shop.value("SELECT issue_date FROM sales WHERE customer_id = 1")},
+                {"totalMinor", 1000},
+                {"productUids", json::array{shop.value("SELECT uid FROM products WHERE id = 1")}}});
     for (auto query : {"", "munoz", "nada de nada"}) {
         bench.read("list_quotes", {{"query", query}}, whole_list_ms);
         bench.read("count_quotes", {{"query", query}});

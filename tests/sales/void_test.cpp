@@ -140,6 +140,35 @@ TEST(VoidSale, IsMadeAnewOnce) {
     EXPECT_EQ(at(shop.sale(second), "/replaced_by/0/number"), "VEN-000003");
 }
 
+TEST(VoidSale, IsKnownInWhatIsTypedAgain) {
+    Shop shop;
+    shop.product("Mesa", 1000, 9, 400);
+    auto alike = [&](string_view customer, string_view date, int64_t total_minor, string_view product) {
+        auto found = shop.ask("voided_sales_alike", {{"customerUid", customer},
+                                                     {"date", date},
+                                                     {"totalMinor", total_minor},
+                                                     {"productUids", json::array{product}}});
+        return found.as_array().empty() ? "" : at(found, "/0/number");
+    };
+    string sold = shop.credit_draft(Shop::line("Mesa", 1, 1000));
+    shop.effect(sold, "credito", "", R"("2025-04-10")");
+    shop.call("register_payment",
+              fmt::format(R"({{"uid":"{}","amountMinor":500,"method":"Cheque","date":"2025-03-12"}})", sold));
+    EXPECT_EQ(alike("u-ana", "2025-03-10", 1190, "Mesa"), "");  // it is in force
+    shop.annul(sold);
+    shop.annul(shop.credit_draft(Shop::line("Mesa", 1, 1000)));  // a draft never counted
+    EXPECT_EQ(alike("u-ana", "2025-03-10", 1, "Mesa"), "VEN-000001");
+    EXPECT_EQ(alike("u-ana", "2025-03-10", 1190, "Silla"), "VEN-000001");
+    EXPECT_EQ(alike("u-ana", "2025-03-10", 1, "Silla"), "");
+    EXPECT_EQ(alike("u-ana", "2025-03-11", 1190, "Mesa"), "");
+    EXPECT_EQ(alike("u-luis", "2025-03-10", 1190, "Mesa"), "");
+
+    string anew =
+        shop.draft(Shop::line("Mesa", 2, 1000), fmt::format(R"(,"customer_uid":"u-ana","replaces_uid":"{}")", sold));
+    EXPECT_EQ(at(shop.sale(anew), "/paid_before_minor"), "500");
+    EXPECT_EQ(alike("u-ana", "2025-03-10", 1190, "Mesa"), "");
+}
+
 TEST(Dispatch, OldestReservationsAreCoveredFirst) {
     Shop shop;
     shop.product("Silla", 100, 7, 10, "reservar");

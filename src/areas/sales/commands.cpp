@@ -19,6 +19,8 @@ vector<Command> sales_commands() {
         command("list_sales", "ventas.ver", list_sales, "filter", "stretch"),
         command("count_sales", "ventas.ver", count_sales, "filter"),
         command("sale", "ventas.ver", sale_detail, "uid"),
+        command("voided_sales_alike", "ventas.crear", voided_sales_alike, "customerUid", "date", "totalMinor",
+                "productUids"),
         command("save_sale", "ventas.crear", save_sale, "input", "uid"),
         command("effect_sale", "ventas.efectuar", effect_sale, "uid", "input"),
         command("register_payment", "cobros.registrar", register_payment, "uid", "amountMinor", "method", "date",

@@ -65,6 +65,20 @@ vector<LinkedDoc> made_anew(const View& view, const DocRef& voided) {
                                 voided.id, voided.type);
 }
 
+// Typed by hand, a sale could be one of these with what was wrong mended.
+vector<SaleListRow> voided_sales_alike(View& view, const string& customer_uid, const string& date, int64_t total_minor,
+                                       const vector<string>& product_uids) {
+    return view.rows<SaleListRow>(
+        "SELECT " SALE_ROW_COLUMNS SALE_ROW_TABLES("sales")
+        " WHERE s.customer_id = (SELECT id FROM customers WHERE uid = ?1) AND s.issue_date = ?2"
+        " AND s.commercial_state = 'anulada' AND s.issued_at IS NOT NULL"
+        " AND (s.total_minor = ?3 OR EXISTS (SELECT 1 FROM sale_items i JOIN products p ON p.id = i.product_id"
+        "  WHERE i.sale_id = s.id AND p.uid IN (SELECT value FROM json_each(?4))))"
+        " AND NOT EXISTS (SELECT 1 FROM document_links WHERE target_type = s.doc_type AND target_id = s.id"
+        "  AND relation = 'referencia') ORDER BY s.id DESC",
+        customer_uid, date, total_minor, to_json(product_uids));
+}
+
 SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
     auto row = view.row<SaleDetail>(
@@ -72,6 +86,8 @@ SaleDetail sale_detail(View& view, const string& uid) {
         ", c.uid, c.rut, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
         " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END,"
         " s.payment_method, s.notes, q.uid, q.number, q.issue_date, q.total_minor,"
+        " ifnull((SELECT o.paid_minor FROM document_links d JOIN sales o ON o.id = d.target_id"
+        "  WHERE d.source_type = s.doc_type AND d.source_id = s.id AND d.relation = 'referencia'), 0),"
         " s.void_reason" SALE_ROW_TABLES("sales")
         " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id AND l.relation = 'convertido'"
         " LEFT JOIN quotes q ON q.id = l.source_id WHERE s.uid = ?1",

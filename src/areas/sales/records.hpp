@@ -113,6 +113,7 @@ struct SaleDetail {
     int64_t cost_minor;
     optional<string> payment_method, notes, quote_uid, quote_number, quote_date;
     optional<int64_t> quote_total_minor;
+    int64_t paid_before_minor;    // for the voided sale whose place it takes
     vector<DocPayment> payments;  // of a voided sale those that were voided with it
     optional<ExternalRef> external_ref;
     optional<string> void_reason;
@@ -122,8 +123,8 @@ struct SaleDetail {
     vector<DispatchRow> dispatch;
     vector<LinkedDoc> replaced_by;  // a voided one, as it was made anew
     RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, cost_minor, payment_method, notes,
-           quote_uid, quote_number, quote_date, quote_total_minor, payments, external_ref, void_reason, chain, timeline,
-           terms, dispatch, replaced_by)
+           quote_uid, quote_number, quote_date, quote_total_minor, paid_before_minor, payments, external_ref,
+           void_reason, chain, timeline, terms, dispatch, replaced_by)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)

@@ -32,6 +32,8 @@ SaleDetail sale_detail(View& view, const string& uid);
 vector<LinkedDoc> made_anew(const View& view, const DocRef& voided);  // what stands in its place
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter, const optional<Stretch>& stretch);
 int64_t count_sales(View& view, const SaleFilter& filter);
+vector<SaleListRow> voided_sales_alike(View& view, const string& customer_uid, const string& date, int64_t total_minor,
+                                       const vector<string>& product_uids);
 
 vector<LineInput> lines_as_typed(const View& view, string_view document, int64_t id);  // of a "quote" or a "sale"
 optional<int64_t> customer_for_document(const View& view, const optional<string>& customer_uid);

@@ -13,6 +13,7 @@ export function takesPlaceOf(voided: string, uid: string) {
   return false;
 }
 
+export const correctedBy = (uid: string) => corrections.of[uid];
 export const isCorrected = (uid: string) => Object.values(corrections.of).includes(uid);
 
 /** The document with those that it corrects and that correct it. */

@@ -15,7 +15,7 @@ import type {
 } from "../base/api";
 import { business } from "./business";
 import { catalogOperations, referenceKinds } from "./catalog";
-import { corrected, takePlace } from "./corrected";
+import { corrected, correctedBy, isCorrected, takePlace } from "./corrected";
 import { customerOf } from "./customers";
 import { goodsNamed, priceLines } from "./lines";
 import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
@@ -64,6 +64,7 @@ type Derived =
   | "payments"
   | "chain"
   | "dispatch"
+  | "paid_before_minor"
   | "replaced_by";
 export type Sale = Omit<SaleDetail, Derived>;
 type Quote = Omit<
@@ -222,6 +223,7 @@ function saleDetail(sale: Sale): SaleDetail {
     payments,
     chain,
     dispatch,
+    paid_before_minor: paidOf(correctedBy(uid) ?? "", true),
     replaced_by: voided ? madeAnew(sale) : [],
   };
 }
@@ -472,6 +474,19 @@ export const saleOperations = {
   list_sales: ({ filter, stretch }) => stretchOf(foundSales(filter), stretch),
   count_sales: ({ filter }) => foundSales(filter).length,
   sale: ({ uid }) => saleDetail(saleOf(uid)),
+  voided_sales_alike: ({ customerUid, date, totalMinor, productUids }) =>
+    newestFirst(selling.sales)
+      .filter(
+        one =>
+          one.commercial_state === "anulada" &&
+          one.payment_method !== null &&
+          one.customer_uid === customerUid &&
+          one.issue_date === date &&
+          (one.totals.total_minor === totalMinor ||
+            one.lines.some(line => productUids.includes(line.product_uid ?? ""))) &&
+          !isCorrected(one.uid),
+      )
+      .map(saleRow),
   save_sale: change(saved("venta"), ({ input, uid }) => {
     const fields = {
       ...priceLines(input.lines),

@@ -19,11 +19,11 @@ import {
   useConfirmation,
   useFields,
   useLoad,
-  useQuestion,
   useToast,
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
 import { useVat } from "../business/vat";
+import { useCorrection } from "../documents/correction";
 import { useFreeLines } from "../documents/free-lines";
 import { costHeader, givesCredit, isBoleta, isGuide, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
@@ -33,8 +33,6 @@ import { costingOf, reread } from "./costing";
 import { asInput, editable, type Line, LinesCard, SummaryCard, totalsOf, typedWithVat } from "./lines";
 import { useNewProducts } from "./new-products";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
-
-const CORRECTED = "Sí, corregida";
 
 interface Opened {
   /** The order that the document belongs to, and what was registered for it before. */
@@ -136,7 +134,7 @@ function DocumentEditor(opened: Opened) {
     meant: "Está bien si es un regalo o una muestra.",
   });
   const missed = useNewProducts();
-  const anew = useQuestion();
+  const correction = useCorrection("compra");
   const doubted = useConfirmation({
     title: "¿Está bien así?",
     action: "Registrar igual",
@@ -155,7 +153,6 @@ function DocumentEditor(opened: Opened) {
     set({ ...next, withVat: withVat || printed });
   };
 
-  /** Only the user can tell a correction that he types by hand from another purchase of the same day. */
   async function place(supplierUid: string, bought: readonly Line[]) {
     if (replaced) return { replaces_uid: replaced.uid, keeps_payments: atOnce.keeps };
     const [voided] = await call("voided_alike", {
@@ -169,29 +166,24 @@ function DocumentEditor(opened: Opened) {
     const keeps_payments = !!voided && voided.paid_minor > 0 && !atOnce.pays;
     const isSame = !!voided && !!number && number === numberOf(voided) && form.kind === voided.doc_kind;
     if (!voided || (isSame && !keeps_payments)) return { replaces_uid: null };
-    const clicked = await anew.ask({
-      title: "¿Es la compra que anulaste?",
-      action: CORRECTED,
-      further: "No, es otra compra",
-      text: (
-        <p>
-          Anulaste{" "}
-          <strong>
-            {joined(" ", voided.doc_kind, numberOf(voided))} de {formatMoney(voided.total_minor)}
-          </strong>{" "}
-          ({voided.number}), del mismo proveedor. Si esta es la misma compra corregida, toma su lugar, también en el
-          costo de lo que ya vendiste
-          {keeps_payments && (
-            <>
-              , y conserva los <strong>{formatMoney(voided.paid_minor)}</strong> que ya habías pagado
-            </>
-          )}
-          .
-        </p>
-      ),
-    });
-    if (!clicked) throw new Error(`Di si es ${voided.number} corregida u otra compra.`);
-    return clicked === CORRECTED ? { replaces_uid: voided.uid, keeps_payments } : { replaces_uid: null };
+    const corrects = await correction.corrects(
+      voided.number,
+      <p>
+        Anulaste{" "}
+        <strong>
+          {joined(" ", voided.doc_kind, numberOf(voided))} de {formatMoney(voided.total_minor)}
+        </strong>{" "}
+        ({voided.number}), del mismo proveedor. Si esta es la misma compra corregida, toma su lugar, también en el costo
+        de lo que ya vendiste
+        {keeps_payments && (
+          <>
+            , y conserva los <strong>{formatMoney(voided.paid_minor)}</strong> que ya habías pagado
+          </>
+        )}
+        .
+      </p>,
+    );
+    return corrects ? { replaces_uid: voided.uid, keeps_payments } : { replaces_uid: null };
   }
 
   async function save() {
@@ -268,7 +260,7 @@ function DocumentEditor(opened: Opened) {
       </Card>
       {free.dialog}
       {missed.dialog}
-      {anew.dialog}
+      {correction.dialog}
       {doubted.dialog}
     </EditorPage>
   );

@@ -50,22 +50,24 @@ function Missed({ lines, onChange }: { lines: readonly Line[]; onChange(keys: nu
   return (
     <>
       <p>
-        Lo que guardas entra a bodega como producto nuevo, y es un costo recién cuando se vende. Lo que se usa de
+        Lo que guardas entra a bodega como producto nuevo, y es un costo recién cuando sale de ahí. Lo que se usa de
         inmediato, como los materiales de una obra o un servicio, es un costo de este mes
         {lines.length > 1 ? ": desmárcalo." : "."}
       </p>
-      {lines.map(line => (
-        <Checkbox
-          key={line.key}
-          label={line.description}
-          value={goods.includes(line.key)}
-          onChange={() => {
-            const next = goods.includes(line.key) ? goods.filter(key => key !== line.key) : [...goods, line.key];
-            setGoods(next);
-            onChange(next);
-          }}
-        />
-      ))}
+      {lines.length === 1 && <strong>{lines[0]!.description}</strong>}
+      {lines.length > 1 &&
+        lines.map(line => (
+          <Checkbox
+            key={line.key}
+            label={line.description}
+            value={goods.includes(line.key)}
+            onChange={() => {
+              const next = goods.includes(line.key) ? goods.filter(key => key !== line.key) : [...goods, line.key];
+              setGoods(next);
+              onChange(next);
+            }}
+          />
+        ))}
     </>
   );
 }

@@ -190,7 +190,7 @@ function storedDraft(document: SaleDetail | QuoteDetail, customer: CustomerSumma
 }
 
 /** How a sale was paid in the end, which need not be what was agreed. */
-function asPaid({ issue_date, due_date, payment_method, payments }: SaleDetail, agreed: Terms): Terms {
+export function asPaid({ issue_date, due_date, payment_method, payments }: SaleDetail, agreed: Terms): Terms {
   if (payment_method === "Crédito" && due_date) {
     const credit_days = Math.max(1, daysBetween(issue_date, due_date));
     return dueByDays({ ...NO_TERMS, payment: "credito", credit_days, due_date }, issue_date);

@@ -1,5 +1,5 @@
 import { type ComponentProps, useMemo, useRef, useState } from "react";
-import { choices, documentTotals, formatMoney, netFromGross, priceWithVat, proposedDate } from "../../base";
+import { choices, documentTotals, formatMoney, netFromGross, present, priceWithVat, proposedDate } from "../../base";
 import type { BusinessProfile, CustomerSummary, ProductSummary, Receiver } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -27,10 +27,21 @@ import { isBelowCost, MovedProduct, type Products, renamed, withPicked } from ".
 import { shelfPrice } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
+import { useCorrection } from "../documents/correction";
 import { useFreeLines } from "../documents/free-lines";
 import { TypedTotals } from "../documents/typed-totals";
 import { followPromotions, promotionsOn } from "../promotions/promotions";
-import { type Draft, holdVat, type Kind, type Line, type Opened, openDraft, receiverOf, withCustomer } from "./draft";
+import {
+  asPaid,
+  type Draft,
+  holdVat,
+  type Kind,
+  type Line,
+  type Opened,
+  openDraft,
+  receiverOf,
+  withCustomer,
+} from "./draft";
 import { PaymentTermsCard } from "./payment-terms";
 import { PromotionsCard, useMissedPromotions } from "./promotions-card";
 import { ReceiverCard } from "./receiver";
@@ -145,6 +156,7 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
     title: quote ? "¿Cotizar a $0?" : "¿Vender a $0?",
     price: priceHeader(rate_ppm, withVat),
   });
+  const correction = useCorrection("venta");
   const missed = useMissedPromotions(promotions, rate_ppm);
   const columns = useMemo(() => columnsFor(rate_ppm, withVat, products), [rate_ppm, withVat, products]);
   const totals = documentTotals(draft.lines, rate_ppm);
@@ -178,6 +190,35 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
     call("update_business", { patch: { prices_with_vat: next === "bruto" } }, null).catch(() => {});
   };
 
+  /** The voided sale that was typed again, if it is one, is made anew. */
+  async function typedAgain(sold: readonly Line[]) {
+    if (!customer || document) return null;
+    const [found] = await call("voided_sales_alike", {
+      customerUid: customer.uid,
+      date: draft.issue_date ?? "",
+      totalMinor: documentTotals(sold, rate_ppm).total_minor,
+      productUids: present(sold.map(line => line.product_uid)),
+    });
+    if (!found) return null;
+    const corrects = await correction.corrects(
+      found.number,
+      <p>
+        Anulaste{" "}
+        <strong>
+          {found.number} de {formatMoney(found.total_minor)}
+        </strong>
+        , del mismo cliente y día. Si esta es la misma venta corregida, toma su lugar
+        {found.paid_minor > 0 && (
+          <>
+            , y te recordaremos anotar los <strong>{formatMoney(found.paid_minor)}</strong> que ya te habían pagado
+          </>
+        )}
+        .
+      </p>,
+    );
+    return corrects ? call("sale", { uid: found.uid }) : null;
+  }
+
   async function save() {
     const sold = await missed.settle(draft.lines, customer);
     if (sold !== draft.lines) change({ lines: sold });
@@ -190,11 +231,10 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
     }
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) }, customer);
-    const saved = await call(
-      "save_sale",
-      { input: { ...saleInput(written, kind), replaces_uid: voided?.uid }, uid },
-      document,
-    );
+    const replaced = voided ?? (await typedAgain(sold));
+    if (replaced && !written.terms.payment) written.terms = asPaid(replaced, written.terms);
+    const input = { ...saleInput(written, kind), replaces_uid: replaced?.uid };
+    const saved = await call("save_sale", { input, uid }, document);
     toast("success", `${saved.number} guardada como borrador. Ahora puedes marcarla como efectuada.`);
     navigate(`/ventas/${saved.uid}`, true);
   }
@@ -290,6 +330,7 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
       </Card>
       {missed.dialog}
       {free.dialog}
+      {correction.dialog}
     </EditorPage>
   );
 }

@@ -18,8 +18,8 @@ const PAN = {
   cost_e4: 8_410_000,
 } as ProductSummary;
 
-async function beginWithBread() {
-  location.hash = "#/ventas/nueva";
+async function beginWithBread(query = "") {
+  location.hash = `#/ventas/nueva${query}`;
   await draw(<EditorRoute />);
   await settle();
   await type(field("Agregar producto o servicio"), "pan");
@@ -146,6 +146,30 @@ test("a rejected quote can be opened again", async () => {
   await click("Volver a abrir");
   expect(calls.at(-1)).toEqual(["set_quote_status", { uid: "q1", status: "enviada" }]);
   expect(button("Convertir en venta")).toBeTruthy();
+});
+
+test("a voided sale that is typed again asks whether it is that one, and is paid as that was", async () => {
+  const payments = [{ method: "Cheque", date: "2025-04-10", account_uid: "b" }];
+  const sums = { total_minor: 51_296, paid_minor: 51_296 };
+  const voided = { uid: "v1", number: "VEN-000001", issue_date: "2025-03-10", terms: null, payments, ...sums };
+  const { calls } = fakeBackend({
+    promotions: () => [],
+    customer: () => ({ uid: "c1", name: "El Fogón" }) as never,
+    search_products: () => [PAN],
+    voided_sales_alike: () => [voided] as never,
+    sale: () => voided as never,
+  });
+  await beginWithBread("?cliente=c1");
+  for (const answer of ["No, es otra venta", "Sí, corregida"]) {
+    await click("Guardar y continuar");
+    expect(document.body.textContent).toContain("anotar los $51.296 que ya te habían pagado");
+    await click(answer);
+  }
+  const saved = calls.filter(([name]) => name === "save_sale").map(([, args]) => (args as { input: object }).input);
+  expect(saved).toMatchObject([
+    { replaces_uid: undefined, terms: { payment: "" } },
+    { replaces_uid: "v1", terms: { payment: "cheque", transfer_date: "2025-04-10" } },
+  ]);
 });
 
 test("a voided sale from before the first rate is made anew at what its customer paid, and as he paid it", async () => {

@@ -83,7 +83,16 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
         }
         subtitle={joined(" · ", sale.customer_name, formatDate(sale.issue_date), sale.payment_method)}
         actions={<Actions sale={sale} open={setDialog} />}
-        notices={<Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />}
+        notices={
+          <>
+            {balance > 0 && sale.paid_minor < sale.paid_before_minor && (
+              <Notice tone="warning" title={`Ya te habían pagado ${formatMoney(sale.paid_before_minor)}`}>
+                Esos pagos se anularon con la venta que esta corrige: anótalos de nuevo con «Registrar pago».
+              </Notice>
+            )}
+            <Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />
+          </>
+        }
         side={
           <>
             <TotalsCard
