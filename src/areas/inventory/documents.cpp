@@ -215,7 +215,7 @@ vector<StockDocument> stock_documents(View& view) {
 
 vector<MovedGoods> stock_document_goods(View& view, const string& uid) {
     return view.rows<MovedGoods>(
-        "SELECT p.uid, p.name, lower(p.unit_code), m.qty_milli"
+        "SELECT p.name, lower(p.unit_code), m.qty_milli"
         " FROM (SELECT 'AJU' AS type, id FROM stock_adjustments WHERE uid = ?1"
         "  UNION ALL SELECT 'TRA', id FROM stock_transfers WHERE uid = ?1"
         "  UNION ALL SELECT 'ING', id FROM stock_entries WHERE uid = ?1) d"

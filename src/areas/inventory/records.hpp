@@ -80,9 +80,9 @@ struct StockDocument {
 };
 
 struct MovedGoods {
-    string product_uid, name, unit;
+    string name, unit;
     int64_t qty_milli;
-    RECORD(product_uid, name, unit, qty_milli)
+    RECORD(name, unit, qty_milli)
 };
 
 // --- How the stock of a product stands, and what to buy ---

@@ -173,7 +173,7 @@ export const inventoryOperations = {
       .filter(one => one.source_uid === uid && one.kind !== "transferencia_salida")
       .map(({ product_uid, qty_milli }) => {
         const { name, unit } = productOf(product_uid);
-        return { product_uid, name, unit, qty_milli };
+        return { name, unit, qty_milli };
       }),
   add_stock: change("inventario.ingreso", ({ input }) => {
     const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);

@@ -3,7 +3,6 @@ import { useState } from "react";
 import { formatDate } from "../../base";
 import type { MovedGoods, StockDocument } from "../../base/api";
 import { call } from "../../core/backend";
-import { navigate } from "../../core/router";
 import { type Columns, DataTable, EmptyState, LimitNote, Loaded, Modal, useLoad } from "../../ui";
 import { Moved, StockDocumentBadge } from "./labels";
 
@@ -46,15 +45,7 @@ function GoodsDialog({ document, onClose }: { document: StockDocument; onClose()
           {formatDate(date)} · {description}
         </p>
         <Loaded from={goods}>
-          {rows => (
-            <DataTable
-              label="Productos"
-              columns={GOODS}
-              rows={rows}
-              rowKey={row => rows.indexOf(row)}
-              onOpen={row => navigate(`/inventario/producto/${row.product_uid}`)}
-            />
-          )}
+          {rows => <DataTable label="Productos" columns={GOODS} rows={rows} rowKey={row => rows.indexOf(row)} />}
         </Loaded>
       </div>
     </Modal>
