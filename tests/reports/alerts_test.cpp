@@ -64,12 +64,19 @@ TEST(Alerts, WhatIsOwedEitherWay) {
     shop.product("mesa", 0, 0, 0);
     for (int late : {1, 0, -7, -8}) shop.buy("2025-01-02", "mesa", 10'000, ago(late));
     EXPECT_EQ(shop.alert("pagos_vencidos"),
-              (Lines{"alta|1 pago atrasado|1|11900", "Debes $11.900 que ya vencieron. Si algo ya está pagado, anótalo.",
+              (Lines{"alta|1 pago atrasado|1|11900", "Suman $11.900. Si algo ya está pagado, anótalo.",
                      "Sur · COM-000001|$11.900 · 13-03-2025"}));
     EXPECT_EQ(shop.alert("pagos_proximos").front(), "media|2 pagos vencen en los próximos 7 días|2|23800");
     EXPECT_THAT(shop.alert("caja_negativa").at(1), HasSubstr("la semana del 21-03-2025 quedarías en −$38.000."));
 
     EXPECT_EQ(at(shop.call("alerts"), "/1/href"), "/dinero?tab=por_cobrar");
+    // What is below zero today is said too, and with it the forecast.
+    shop.ask("create_money_account", {{"input", {{"kind", "banco"}, {"name", "Banco"}, {"opening_minor", -884'227}}}});
+    EXPECT_EQ(shop.alert("caja_negativa"),
+              (Lines{"alta|Banco está en negativo|1|-884227",
+                     "Le falta $884.227. Con lo que debes pagar, la semana del 21-03-2025 quedarías en −$922.227."
+                     " Si en tu cartola no es así, falta anotar un cobro o un traspaso.",
+                     "Banco|−$884.227"}));
     shop.forbid("dinero.ver");
     EXPECT_EQ(at(shop.call("alerts"), "/0/href"), "/ventas?tab=por_cobrar");
 }

@@ -42,7 +42,8 @@ struct MoneyOverview {
     int64_t cash_minor, later_minor, receivable_minor, receivable_overdue_minor;
     AgingBuckets receivable_aging;
     int64_t payable_minor, payable_overdue_minor;
-    int64_t loans_minor;  // still to be paid back: no document and no due date, so in no other figure here
+    // Without a document, so not among the payables: loans still to be paid back, and wages, contributions and taxes.
+    int64_t loans_minor, duties_minor;
     AgingBuckets payable_aging;
     int64_t next30_in_minor, next30_out_minor, in30_minor;
     vector<ProjectionWeek> projection;
@@ -51,8 +52,8 @@ struct MoneyOverview {
     vector<DueRow> receivables, payables;
     vector<CalendarItem> calendar;  // what is projected; the page asks for its own
     RECORD(today, accounts, cash_minor, later_minor, receivable_minor, receivable_overdue_minor, receivable_aging,
-           payable_minor, payable_overdue_minor, loans_minor, payable_aging, next30_in_minor, next30_out_minor,
-           in30_minor, projection, shortfall_week, lowest_minor, receivables, payables)
+           payable_minor, payable_overdue_minor, loans_minor, duties_minor, payable_aging, next30_in_minor,
+           next30_out_minor, in30_minor, projection, shortfall_week, lowest_minor, receivables, payables)
 };
 
 // Of the accounts that are not archived, and in the business.

@@ -10,8 +10,8 @@ namespace orvane {
 const vector<AlertKind>& alert_kinds() {
     // clang-format off
     static const vector<AlertKind> all = {
-        {"caja_negativa", "La caja proyectada queda en negativo",
-         "Según lo que te deben, lo que debes y los gastos fijos de las próximas 13 semanas.",
+        {"caja_negativa", "Dinero en negativo",
+         "Una cuenta hoy, o tu caja según lo que te deben, lo que debes y los gastos fijos de las próximas 13 semanas.",
          {"dinero.ver"}, negative_cash},
         {"cobros_vencidos", "Clientes con pagos atrasados",
          "Ventas a crédito que pasaron su fecha de pago.",

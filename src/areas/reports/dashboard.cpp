@@ -104,6 +104,7 @@ HomeDashboard dashboard(View& view) {
         home.receivable_overdue_minor = money.receivable_overdue_minor;
         home.payable_minor = money.payable_minor;
         home.loans_minor = money.loans_minor;
+        home.duties_minor = money.duties_minor;
         home.upcoming_payments = upcoming_payments(money);
     }
     if (sees_margins) {

@@ -3,6 +3,7 @@
 #include "areas/tax/duties.hpp"
 #include "base/date.hpp"
 #include "base/month.hpp"
+#include "store/words.hpp"
 
 namespace orvane {
 namespace {
@@ -11,6 +12,7 @@ using enum AlertSeverity;
 
 struct Payables {
     int64_t count = 0, pending_minor = 0;
+    bool with_duties = false;
     vector<AlertLine> lines;
 };
 
@@ -18,12 +20,42 @@ Payables payables_between(Facts& facts, const string& from, const string& to) {
     auto items = facts.money().calendar;
     std::erase_if(items, [&](auto& item) { return item.comes_in() || item.date < from || item.date > to; });
     Payables payables{std::ssize(items)};
-    for (auto& item : items) payables.pending_minor += item.amount_minor;
+    for (auto& item : items) {
+        payables.pending_minor += item.amount_minor;
+        payables.with_duties |= item.kind == CalendarKind::sueldos_e_impuestos;
+    }
     payables.lines = examples(items, [](auto& item) -> AlertLine {
         return {item.party + " · " + item.label, format_pesos(item.amount_minor) + " · " + dmy_date_text(item.date),
                 item.link};
     });
     return payables;
+}
+
+vector<MoneyAccount> overdrawn(const MoneyOverview& money) {
+    auto accounts = money.accounts;
+    std::erase_if(accounts, [](auto& account) { return account.balance_minor >= 0 || is_outside(account.name); });
+    return accounts;
+}
+
+Alert below_zero(const MoneyOverview& money, const vector<MoneyAccount>& accounts) {
+    int64_t missing = 0;
+    for (auto& account : accounts) missing += account.balance_minor;
+    const bool many = accounts.size() > 1;
+    string detail = fmt::format("{} {}.", many ? "Les faltan" : "Le falta", format_pesos(-missing));
+    if (money.shortfall_week)
+        detail += fmt::format(" Con lo que debes pagar, la semana del {} quedarías en {}.",
+                              dmy_date_text(*money.shortfall_week), format_pesos(money.lowest_minor));
+    return {.severity = alta,
+            .title = many ? fmt::format("{} cuentas están en negativo", accounts.size())
+                          : accounts[0].name + " está en negativo",
+            .detail = detail + " Si en tu cartola no es así, falta anotar un cobro o un traspaso.",
+            .count = std::ssize(accounts),
+            .amount_minor = missing,
+            .href = "/dinero?tab=cuentas",
+            .action = "Ver tus cuentas",
+            .lines = examples(accounts, [](auto& account) -> AlertLine {
+                return {account.name, format_pesos(account.balance_minor)};
+            })};
 }
 
 struct Debtor {
@@ -42,6 +74,7 @@ struct Overspent {
 
 optional<Alert> negative_cash(Facts& facts) {
     auto& money = facts.money();
+    if (auto below = overdrawn(money); !below.empty()) return below_zero(money, below);
     if (!money.shortfall_week) return nullopt;
     return Alert{
         .severity = alta,
@@ -85,8 +118,8 @@ optional<Alert> overdue_payments(Facts& facts) {
     if (late.count == 0) return nullopt;
     return Alert{.severity = alta,
                  .title = counted(late.count, "pago atrasado", "pagos atrasados"),
-                 .detail = fmt::format("Debes {} que ya vencieron. Si algo ya está pagado, anótalo.",
-                                       format_pesos(late.pending_minor)),
+                 .detail = fmt::format("Suman {}{}. Si algo ya está pagado, anótalo.", format_pesos(late.pending_minor),
+                                       late.with_duties ? ", con sueldos e impuestos" : ""),
                  .count = late.count,
                  .amount_minor = late.pending_minor,
                  .href = "/dinero?tab=calendario",

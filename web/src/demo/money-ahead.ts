@@ -43,6 +43,8 @@ export const cashLater = () => sumOf(ownAccounts(accountRows()), account => acco
 /** Still to be paid back. */
 export const loans = () => Math.max(-(accountOutside(accountRows(), "Préstamos recibidos")?.balance_minor ?? 0), 0);
 
+export const dutiesOwed = () => sumOf(wagesAndTaxes(), item => item.amount_minor);
+
 /** The wanted day is applied afresh in each month, so it never drifts. */
 function nthDate({ frequency, starts_on, day_of_period }: RecurringItem, steps: number) {
   if (frequency === "semanal") return addDays(starts_on, 7 * steps);
@@ -220,6 +222,7 @@ export function moneyOverview(): MoneyOverview {
     payable_minor: pendingOf(owing),
     payable_overdue_minor: pendingOf(overdue(owing)),
     loans_minor: loans(),
+    duties_minor: dutiesOwed(),
     payable_aging: aging(owing),
     next30_in_minor: month.inflow_minor,
     next30_out_minor: month.outflow_minor,

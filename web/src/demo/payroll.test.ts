@@ -122,6 +122,8 @@ test("wages, contributions and the F29 wait among the payments as in the program
       await look();
     }
     await call("dashboard", {});
+    await call("create_money_account", { input: { kind: "billetera", name: "Móvil", opening_minor: -884_227 } });
+    await call("dashboard", {});
     for (const id of ["utilidad", "punto_equilibrio", "estado_resultados", "balance_general", "libro_diario"])
       await call("report", { params: { id, from: "2026-02-01", to: TODAY } });
   }));

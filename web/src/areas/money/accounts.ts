@@ -24,7 +24,8 @@ export const WAGES_PAID =
   "Anota su pago como traspaso hacia «Sueldos e impuestos»: «Disponible» no lo suma, y los libros lo " +
   "descuentan de lo que debes.";
 export const FINES =
-  "Las multas y los intereses también son un gasto: regístralo en Gastos, pagado desde «Sueldos e impuestos».";
+  "Si es por multa o intereses, regístralos también en Gastos, pagados desde «Sueldos e impuestos»: " +
+  "así bajan tu utilidad.";
 
 type Named = Pick<MoneyAccount, "name">;
 

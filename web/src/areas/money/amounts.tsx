@@ -1,5 +1,5 @@
 import { formatDate, formatMoney, joined, neither, todayIso } from "../../base";
-import type { DocPayment } from "../../base/api";
+import type { DocPayment, MoneyOverview } from "../../base/api";
 import { useSession } from "../../core/session";
 import { classes } from "../../ui";
 import "./money.css";
@@ -12,9 +12,13 @@ export function useLeftOut() {
   return `No incluye ${neither(wages, "finiquitos", taxes, "la renta", "cuotas de préstamos")}.`;
 }
 
-/** Beside what the business owes by its documents. */
-export const besidesLoans = (text: string, loans_minor: number) =>
-  joined(" · ", text, loans_minor > 0 && `aparte, ${formatMoney(loans_minor)} en préstamos`);
+/** What the business owes without a document. */
+export const owedBesides = ({ duties_minor, loans_minor }: Pick<MoneyOverview, "loans_minor" | "duties_minor">) =>
+  joined(
+    " y ",
+    duties_minor > 0 && `${formatMoney(duties_minor)} en sueldos e impuestos`,
+    loans_minor > 0 && `${formatMoney(loans_minor)} en préstamos`,
+  );
 
 /** Money that comes in, or goes out when it is below zero. */
 export const Flow = ({ amount }: { amount: number }) => (

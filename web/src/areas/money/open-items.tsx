@@ -6,6 +6,7 @@ import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { navigate } from "../../core/router";
 import { Badge, type Column, DataTable, EmptyState, Loaded, useLoad } from "../../ui";
+import { owedBesides } from "./amounts";
 import { dueText } from "./due";
 
 const TEXTS = {
@@ -21,7 +22,7 @@ const TEXTS = {
     party: "A quién",
     total: "Total por pagar",
     hint: "Para pagar, abre el documento o el gasto.",
-    empty: { title: "Nada por pagar", text: "Las compras y gastos sin pagar aparecen aquí." },
+    empty: { title: "Sin compras ni gastos por pagar", text: "Los que queden sin pagar aparecen aquí." },
   },
 };
 
@@ -38,9 +39,9 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
   const texts = TEXTS[kind];
   const side = kind === "cobro" ? "receivable" : "payable";
   const [rows, overdue] = [overview[`${side}s`], overview[`${side}_overdue_minor`]];
-  const loans = kind === "pago" ? overview.loans_minor : 0;
+  const besides = kind === "pago" && owedBesides(overview);
   if (rows.length === 0) {
-    const text = joined(" ", texts.empty.text, loans > 0 && `Aparte, debes ${formatMoney(loans)} en préstamos.`);
+    const text = joined(" ", texts.empty.text, besides && `Aparte, debes ${besides}.`);
     return <EmptyState icon={CheckCircle2} {...texts.empty} text={text} />;
   }
 
@@ -81,11 +82,7 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
             Atrasado: <strong>{formatMoney(overdue)}</strong>
           </span>
         )}
-        {loans > 0 && (
-          <span>
-            Aparte, en préstamos: <strong>{formatMoney(loans)}</strong>
-          </span>
-        )}
+        {besides && <span>Aparte, {besides}</span>}
         {opens && <small className="muted push">{texts.hint}</small>}
       </div>
       <DataTable

@@ -14,8 +14,8 @@ import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
-import { accountName, ownAccounts } from "./accounts";
-import { Balance, besidesLoans, Flow, laterText, useLeftOut } from "./amounts";
+import { accountName, isOverdrawn, ownAccounts } from "./accounts";
+import { Balance, Flow, laterText, owedBesides, useLeftOut } from "./amounts";
 import { DAYS_AHEAD } from "./schedules";
 import { WriteButton } from "./write-button";
 
@@ -29,6 +29,7 @@ export default function SummaryTab() {
       {data => (
         <>
           <Tiles {...data} />
+          <BelowZero {...data} />
           <Shortfall {...data} />
           <div className="with-side">
             <Projection weeks={data.projection} />
@@ -55,6 +56,7 @@ function Tiles(overview: MoneyOverview) {
     onClick: toTab(tab),
   });
   const debts = owed("por_pagar", overview.payable_minor, overview.payable_overdue_minor);
+  const besides = owedBesides(overview);
   return (
     <div className="tiles">
       <StatTile
@@ -73,7 +75,15 @@ function Tiles(overview: MoneyOverview) {
         icon={ArrowDownLeft}
         {...owed("por_cobrar", overview.receivable_minor, overview.receivable_overdue_minor)}
       />
-      <StatTile icon={ArrowUpRight} {...debts} hint={besidesLoans(debts.hint, overview.loans_minor)} />
+      <StatTile
+        icon={ArrowUpRight}
+        {...debts}
+        hint={joined(
+          " · ",
+          (overview.payable_overdue_minor > 0 || !besides) && debts.hint,
+          besides && `aparte, ${besides}`,
+        )}
+      />
       <StatTile
         icon={CalendarClock}
         label={`En ${DAYS_AHEAD} días tendrías`}
@@ -89,6 +99,26 @@ function Tiles(overview: MoneyOverview) {
         onClick={toTab("calendario")}
       />
     </div>
+  );
+}
+
+function BelowZero({ accounts }: MoneyOverview) {
+  const below = accounts.filter(isOverdrawn);
+  return (
+    below.length > 0 && (
+      <Notice
+        tone="danger"
+        title={below.length === 1 ? `${below[0]!.name} está en negativo` : `${below.length} cuentas están en negativo`}
+        actions={
+          <Button size="sm" variant="secondary" onClick={toTab("cuentas")}>
+            Ver tus cuentas
+          </Button>
+        }
+      >
+        {below.map(account => `${account.name}: ${formatMoney(account.balance_minor)}`).join(" · ")}. Si en tu cartola
+        no es así, falta anotar un cobro o un traspaso.
+      </Notice>
+    )
   );
 }
 

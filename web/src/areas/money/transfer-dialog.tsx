@@ -125,7 +125,7 @@ function Transfer({ accounts, outside, amount: proposed, note, date: day, onSave
           label="Monto"
           value={amount}
           onChange={setAmount}
-          hint={!isOutside(from) && `Saldo en ${from.name}: ${formatMoney(from.balance_minor)}`}
+          hint={!isOutside(from) && balanceHint(from, amount)}
           autoFocus={!forDuty || !!note}
         />
         <DateField label="Fecha" value={date} onChange={setDate} />
@@ -140,6 +140,16 @@ function Transfer({ accounts, outside, amount: proposed, note, date: day, onSave
         />
       </div>
     </FormDialog>
+  );
+}
+
+function balanceHint({ name, balance_minor: balance }: MoneyAccount, amount: number | null) {
+  const text = `Saldo en ${name}: ${formatMoney(balance)}`;
+  if (!amount || amount <= balance) return text;
+  return (
+    <span className="text-danger">
+      {text}. Quedaría en <span className="nowrap">{formatMoney(balance - amount)}</span>.
+    </span>
   );
 }
 

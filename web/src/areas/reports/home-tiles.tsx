@@ -5,7 +5,7 @@ import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { StatTile } from "../../ui";
-import { besidesLoans, laterText } from "../money/amounts";
+import { laterText, owedBesides } from "../money/amounts";
 import { costOf, NO_COST_KNOWN, withoutUncosted } from "../sales/texts";
 import { changeText, percentText } from "./cells";
 
@@ -54,6 +54,7 @@ export function TodayTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Disponible"
           value={formatMoney(home.cash_minor)}
+          tone={home.cash_minor < 0 ? "danger" : undefined}
           hint={joined(" · ", "Dinero en caja y bancos", laterText(home.later_minor))}
           onClick={to("/dinero", "dinero.ver")}
         />
@@ -71,6 +72,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   const [sales, money, seesPayroll] = [can("ventas.ver"), can("dinero.ver"), can("remuneraciones.ver")];
   const { month_profit_minor: profit, month_margin_ppm: margin, month_uncosted_sales: uncosted } = home;
   const overdue = home.receivable_overdue_minor;
+  const besides = owedBesides(home);
   return (
     <div className="tiles">
       {sales && (
@@ -137,7 +139,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Debes"
           value={formatMoney(home.payable_minor)}
-          hint={besidesLoans("A proveedores y en gastos", home.loans_minor)}
+          hint={joined(" · ", "A proveedores y en gastos", besides && `aparte, ${besides}`)}
           onClick={to("/dinero?tab=por_pagar", "dinero.ver")}
         />
       )}

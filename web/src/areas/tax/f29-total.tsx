@@ -3,6 +3,7 @@ import { useState } from "react";
 import { currentMonth, formatDate, formatMoney, formatMonth } from "../../base";
 import type { F29Declared } from "../../base/api";
 import { call } from "../../core/backend";
+import { Link } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
   Badge,
@@ -16,6 +17,7 @@ import {
   useStoredValue,
   useToast,
 } from "../../ui";
+import { FINES } from "../money/accounts";
 import { NotePayment } from "../money/write-button";
 import type { Month } from "./drafts";
 import { formCodes, unknownCodes } from "./f29";
@@ -88,7 +90,7 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   const { payment } = declared;
   const unpaid = declared.declared_91 - (payment?.amount_minor ?? 0);
   const differences = [
-    { of: "Difiere", amount: declared.declared_91 - (view.result.codes[91] ?? 0) },
+    { of: "Difiere", amount: declared.declared_91 - (view.result.codes[91] ?? 0), why: <NoteFine /> },
     { of: "El remanente difiere", amount: declared.declared_77 - (view.result.codes[77] ?? 0) },
   ];
   return (
@@ -107,6 +109,12 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
             «Sueldos e impuestos».
           </p>
         )}
+        {payment && unpaid < 0 && (declared.at ?? "").slice(0, 10) > payment.date && (
+          <p>
+            Si lo rectificaste después de pagarlo, la diferencia se paga aparte.{" "}
+            <NotePayment to="Sueldos e impuestos" note={`F29 ${formatMonth(view.period)}`} />
+          </p>
+        )}
         {unpaid > 0 && (
           <p>
             {payment ? `Al pagar los ${formatMoney(unpaid)} que faltan, anótalos` : "Al pagarlo, anótalo"} como traspaso
@@ -115,10 +123,10 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
           </p>
         )}
         {differences.map(
-          ({ of, amount }) =>
+          ({ of, amount, why }) =>
             amount !== 0 && (
               <p key={of} className="text-warning">
-                {of} del borrador en {formatMoney(amount)}.
+                {of} del borrador en {formatMoney(amount)}.{amount > 0 && why}
               </p>
             ),
         )}
@@ -143,6 +151,13 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
     </>
   );
 }
+
+const NoteFine = () => (
+  <>
+    {" "}
+    {FINES} <Link to="/gastos?tab=registro&nuevo=1">Registrar el gasto</Link>
+  </>
+);
 
 function DeclareDialog({ view, show, onClose }: Month & { onClose(): void }) {
   const toast = useToast();

@@ -72,7 +72,7 @@ test("a declared month is only read and copied, and reopened by who may", async 
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual([]);
   expect(labelled("UTM de abril 2025").matches(":disabled")).toBe(true);
   expect(shown(".tax-result")).toBe("$5");
-  expect(document.body.textContent).toContain("Difiere del borrador en $5.El remanente difiere del borrador en $7.");
+  expect(document.body.textContent).toContain("Difiere del borrador en $5. Si es por multa o intereses");
   await click("Copiar códigos");
   expect(copy).toHaveBeenCalledWith(
     "F29 2025-03\n89\tIVA determinado\t0\n91\tTotal a pagar dentro del plazo\t5\n115\tTasa del PPM\t0,25",

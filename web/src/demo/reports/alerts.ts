@@ -1,5 +1,6 @@
 // What needs the owner today. Nothing is kept but his settings: every call looks afresh.
 import { STAGES } from "../../areas/imports/terms";
+import { isOverdrawn } from "../../areas/money/accounts";
 import {
   addDays,
   counted,
@@ -10,9 +11,10 @@ import {
   formatPesos,
   formatQty,
   groupBy,
+  joined,
   sumOf,
 } from "../../base";
-import type { Alert, AlertLine, CalendarItem, Right } from "../../base/api";
+import type { Alert, AlertLine, CalendarItem, MoneyAccount, Right } from "../../base/api";
 import { ALERT_KINDS } from "../../base/tables";
 import { supplierOf } from "../customers";
 import { receivables } from "../dues";
@@ -84,9 +86,36 @@ function priceRises(least_pct: number) {
   return largestFirst(rises, rise => rise.ppm);
 }
 
+const isDuty = ({ kind }: CalendarItem) => kind === "sueldos_e_impuestos";
+
+/** What an account of the business lacks today. */
+function belowZero(below: MoneyAccount[]): Finding {
+  const { shortfall_week, lowest_minor } = moneyOverview();
+  const [missing, many] = [sumOf(below, account => account.balance_minor), below.length > 1];
+  const ahead =
+    shortfall_week &&
+    `Con lo que debes pagar, la semana del ${formatDate(shortfall_week)} quedarías en ${formatMoney(lowest_minor)}.`;
+  return {
+    severity: "alta",
+    title: many ? `${below.length} cuentas están en negativo` : `${below[0]!.name} está en negativo`,
+    detail: joined(
+      " ",
+      `${many ? "Les faltan" : "Le falta"} ${formatPesos(-missing)}.`,
+      ahead,
+      "Si en tu cartola no es así, falta anotar un cobro o un traspaso.",
+    ),
+    amount_minor: missing,
+    href: "/dinero?tab=cuentas",
+    action: "Ver tus cuentas",
+    lines: below.map(({ name, balance_minor }) => ({ label: name, value: formatMoney(balance_minor), href: null })),
+  };
+}
+
 const RULES: Record<string, () => Finding> = {
   caja_negativa() {
-    const { cash_minor, shortfall_week, lowest_minor } = moneyOverview();
+    const { accounts, cash_minor, shortfall_week, lowest_minor } = moneyOverview();
+    const below = accounts.filter(isOverdrawn);
+    if (below.length > 0) return belowZero(below);
     return {
       severity: "alta",
       title: "Tu caja proyectada queda en negativo",
@@ -122,7 +151,9 @@ const RULES: Record<string, () => Finding> = {
     return {
       severity: "alta",
       title: counted(payments.length, "pago atrasado", "pagos atrasados"),
-      detail: `Debes ${formatPesos(sum)} que ya vencieron. Si algo ya está pagado, anótalo.`,
+      detail:
+        `Suman ${formatPesos(sum)}${payments.some(isDuty) ? ", con sueldos e impuestos" : ""}. ` +
+        "Si algo ya está pagado, anótalo.",
       amount_minor: sum,
       href: "/dinero?tab=calendario",
       action: "Ver qué debes",

@@ -3,7 +3,7 @@ import { sumOf } from "../../base";
 import type { HomeDashboard } from "../../base/api";
 import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
-import { calendar, cash, cashLater, comesIn, loans, overdue, pendingOf } from "../money-ahead";
+import { calendar, cash, cashLater, comesIn, dutiesOwed, loans, overdue, pendingOf } from "../money-ahead";
 import { payrollCostIn, stillToEmit } from "../payslips";
 import { creditOf } from "../purchases";
 import { clock, part } from "../state";
@@ -42,6 +42,7 @@ function moneyFigures() {
     receivable_overdue_minor: pendingOf(overdue(owed)),
     payable_minor: pendingOf(owing),
     loans_minor: can("dinero.ver") ? loans() : 0,
+    duties_minor: can("dinero.ver") ? dutiesOwed() : 0,
     upcoming_payments: ahead
       .slice(0, MOST_UPCOMING)
       .map(item => ({
