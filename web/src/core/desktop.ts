@@ -1,6 +1,6 @@
 import { type Backend, BackendError, type Place, SAVED_ELSEWHERE, tellChangedElsewhere } from "./backend";
 import { pickFile } from "./pick-file";
-import { anyUnsaved, whenLeaving } from "./unsaved";
+import { anyDecision, anyUnsaved, whenLeaving } from "./unsaved";
 
 declare global {
   interface Window {
@@ -54,13 +54,13 @@ addEventListener("orvane:close", event => {
   whenLeaving(() => ask({ shell: "close" }));
 });
 
-// What this window shows follows the others, unless its user is changing it: then saving tells him.
+// What this window shows follows the others, unless its user is changing it or deciding by it: then saving tells him.
 let behind = false;
 addEventListener(SAVED_ELSEWHERE, () => {
   if (!behind) follow();
 });
 function follow() {
-  behind = document.hidden || anyUnsaved();
+  behind = document.hidden || anyUnsaved() || anyDecision();
   if (behind) setTimeout(follow, 1000);
   else tellChangedElsewhere();
 }

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { errorText } from "../core/backend";
-import { useLeaveQuestion, useUnsaved, whenLeaving } from "../core/unsaved";
+import { useDecision, useLeaveQuestion, useUnsaved, whenLeaving } from "../core/unsaved";
 import { Button } from "./controls";
 import { Drawer, Modal } from "./dialogs";
 import { TextArea } from "./fields";
@@ -175,6 +175,7 @@ export function FormPanel({ width, ...form }: FormProps & { width?: number }) {
 
 /** A question or a small form over the page. Only a large one holds enough to ask before it closes. */
 export function FormDialog({ size, ...form }: FormProps & { size?: "sm" | "md" | "lg" }) {
+  useDecision();
   return <Modal title={form.title} subtitle={form.subtitle} size={size} {...useForm(form, size === "lg")} />;
 }
 

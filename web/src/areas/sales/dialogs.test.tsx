@@ -4,7 +4,8 @@ import { act } from "react";
 import { expect, test } from "vitest";
 import { todayIso } from "../../base";
 import type { CustomerCard, DocLine, ProductSummary, SaleDetail } from "../../base/api";
-import { BackendError, call } from "../../core/backend";
+import { BackendError, call, SAVED_ELSEWHERE } from "../../core/backend";
+import "../../core/desktop";
 import { fakeBackend } from "../../core/fake";
 import { useLoad } from "../../ui";
 import { click, draw, field, labelled, settle, type } from "../../ui/testing";
@@ -132,6 +133,7 @@ test.each([
       return sale && <Dialog sale={sale} onDone={() => {}} onClose={() => {}} />;
     }
     await draw(<Page />);
+    await act(async () => void dispatchEvent(new Event(SAVED_ELSEWHERE))); // what he is deciding by stays
     await click(button);
     const [action] = [...document.querySelectorAll("footer button")].slice(-1) as HTMLButtonElement[];
     expect(action!.disabled).toBe(true); // a second press confirms nothing unread
