@@ -47,10 +47,14 @@ struct NamedUser {
     RECORD(id, uid, username, display_name)
 };
 
-// Another window may have taken a right from him, or deactivated him: then he is signed out.
-void refresh_user(OpenCompany& company) {
+// Another window may have renamed the business, taken a right from this one's user, or deactivated him: then he is
+// signed out.
+void follow_other_windows(OpenCompany& company) {
     auto version = company.db.value<int64_t>("PRAGMA data_version");
-    if (company.user && company.user_read_at_version != version) {
+    if (company.user_read_at_version == version) return;
+    company.name = meta(company.db, "company_name").value_or(company.name);
+    company.profile = stored_profile(company.db);
+    if (company.user) {
         bool active = company.db.value<bool>(
             "SELECT EXISTS (SELECT 1 FROM users WHERE id = ?1 AND is_active = 1 AND archived_at IS NULL)",
             company.user->id);
@@ -113,7 +117,7 @@ View::View(OpenCompany& company, Transaction::Kind kind)
       moment_(orvane::now()),
       now(time_text(moment_)),
       today(local_date(moment_)) {
-    refresh_user(company);
+    follow_other_windows(company);
 }
 
 string View::state() const {

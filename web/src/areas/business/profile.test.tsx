@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 
 import { expect, test } from "vitest";
-import type { BusinessProfile } from "../../base/api";
+import type { AppInfo, BusinessProfile } from "../../base/api";
 import { BackendError } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, labelled, settle, type } from "../../ui/testing";
@@ -26,4 +26,12 @@ test("what another window changed comes under what is typed, and the next click 
   };
   await click("Guardar cambios");
   expect(saved).toMatchObject([{ legal_name: "Olga Repuestos SpA", phone: "+56 9 1234 5678" }]);
+
+  fake.handlers.app_info = () => ({ companies: [{ uid: "other", name: "Óptica Sur" }] }) as AppInfo;
+  await type(labelled("Nombre del negocio"), "Optica sur");
+  await click("Guardar cambios");
+  expect(document.body.textContent).toContain("Ya tienes otro negocio que se llama «Optica sur».");
+  expect(saved).toHaveLength(1);
+  await click("Usar el mismo nombre");
+  expect(saved[1]).toMatchObject({ name: "Optica sur" });
 });

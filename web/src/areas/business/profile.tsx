@@ -27,6 +27,7 @@ import {
 import { PROFILE_TEXTS, ProfileCards } from "./profile-cards";
 import "./profile.css";
 import { LOGO_TYPES, resizeLogo } from "./logo";
+import { useNameQuestion } from "./same-name";
 import { usePricesWithVat, vatRateOf } from "./vat";
 
 const TEXTS = ["legal_name", "rut", "activity", "address", "phone", "email"] as const;
@@ -61,7 +62,8 @@ interface ProfileFormProps {
 }
 
 function ProfileForm({ stored, setStored }: ProfileFormProps) {
-  const { can, refresh } = useSession();
+  const { can, refresh, session } = useSession();
+  const naming = useNameQuestion();
   const [form, change, setForm] = useFields(() => formOf(stored), stored);
   const toast = useToast();
   const editable = can("config.editar");
@@ -74,6 +76,7 @@ function ProfileForm({ stored, setStored }: ProfileFormProps) {
     if (rate !== null && (rate === 0 || rate === 1_000_000))
       throw new Error("Escribe la tasa como porcentaje, por ejemplo 12,5.");
     if (prices.unanswered) throw new Error("Indica si los precios que ya anotaste incluyen IVA.");
+    if (form.name !== stored.name) await naming.ask(form.name, session.company.uid);
     const saved = await call(
       "update_business",
       { patch: { ...form, tax_rate_user_ppm: rate ?? 0, prices_with_vat: prices.prices_with_vat } },
@@ -117,6 +120,7 @@ function ProfileForm({ stored, setStored }: ProfileFormProps) {
           <Notice>Solo el dueño o un administrador puede cambiar estos datos.</Notice>
         )}
       </fieldset>
+      {naming.dialog}
     </div>
   );
 }
