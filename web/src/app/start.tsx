@@ -1,7 +1,7 @@
 import { Activity, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
-import { backend, call, errorText, SCREEN_FIRST_MS, SESSION_DOUBTED } from "../core/backend";
+import { backend, call, errorText, SAVED_ELSEWHERE, SCREEN_FIRST_MS, SESSION_DOUBTED } from "../core/backend";
 import { navigate } from "../core/router";
 import { SessionProvider } from "../core/session";
 import { whenLeaving } from "../core/unsaved";
@@ -90,6 +90,12 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
     [],
   );
   useSessionKeptTrue(session, refresh);
+  // Whoever may sign in is listed as it is now, also while something unsaved waits under the sign-in page.
+  const signingIn = !!session && (!session.user || !!locked);
+  useEffect(() => {
+    if (signingIn) addEventListener(SAVED_ELSEWHERE, refresh);
+    return () => removeEventListener(SAVED_ELSEWHERE, refresh);
+  }, [signingIn, refresh]);
   // Who takes over from another user begins at home, not on a page that may be closed to him.
   const worker = useRef<string>(null);
   if (session?.user) worker.current = session.user.uid;
