@@ -34,7 +34,10 @@ function AccountList({ accounts, onChange }: AccountListProps) {
   const shown = withArchived ? accounts : active;
   const open = accounts.find(account => account.uid === query.cuenta);
   const close = () =>
-    setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null, monto: null, nota: null, fecha: null });
+    setQuery({
+      ...{ cuenta: null, editar: null, nueva: null },
+      ...{ traspaso: null, entra: null, monto: null, nota: null, fecha: null },
+    });
   const add = can("dinero.registrar") && (
     <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>
       Nueva cuenta
@@ -87,6 +90,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
         <TransferDialog
           accounts={active}
           outside={query.traspaso}
+          incoming={!!query.entra}
           amount={Number(query.monto) || null}
           note={query.nota ?? ""}
           date={parseDate(query.fecha ?? "") ?? todayIso()}

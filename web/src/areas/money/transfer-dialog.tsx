@@ -25,6 +25,8 @@ interface TransferDialogProps {
   accounts: MoneyAccount[];
   /** The name of an account outside the business, if the money shall go there. */
   outside: string;
+  /** It comes from there instead. */
+  incoming: boolean;
   /** What it begins with. */
   amount: number | null;
   note: string;
@@ -46,18 +48,17 @@ function NeedsAccount({ onClose }: { onClose(): void }) {
   );
 }
 
-function Transfer({ accounts, outside, amount: proposed, note, date: day, onSaved, onClose }: TransferDialogProps) {
+function Transfer(props: TransferDialogProps) {
+  const { accounts, outside, incoming, amount: proposed, note, date: day, onSaved, onClose } = props;
   const toast = useToast();
   const all = allAccounts(accounts);
   const leaves = accountOutside(all, outside);
   const own = automaticAccount(accounts, leaves ? "Transferencia" : "Efectivo")!;
-  // A loan is received before it is paid back.
-  const comes = leaves && leaves === accountOutside(all, "Préstamos recibidos") && leaves.balance_minor >= 0;
-  const [source, setFrom] = useState(comes ? leaves : own);
+  const [source, setFrom] = useState((incoming && leaves) || own);
   const from = all.find(account => account.uid === source.uid) ?? source; // its balance may have been read again
   const others = all.filter(account => account.uid !== from.uid);
   const [chosen, setTo] = useState(
-    comes ? own : (leaves ?? ownAccounts(others).find(account => account.kind === "banco")),
+    incoming ? own : (leaves ?? ownAccounts(others).find(account => account.kind === "banco")),
   );
   const to = others.find(account => account.uid === chosen?.uid) ?? others[0]!;
   const [amount, setAmount] = useState(proposed);
