@@ -42,8 +42,8 @@ TEST(ExpenseInsights, TellHowMuchMustBeSold) {
     auto categories = all.at("categories").as_array();
     EXPECT_EQ(categories.size(), 31u);
     categories.resize(4);
-    EXPECT_EQ(show(categories, {"name", "avg_month_minor", "this_month_minor"}),
-              "Arriendo 100000 0 | Antigua 2 50001 0 | Otros 0 11900 | Agua 0 0");
+    EXPECT_EQ(show(categories, {"name", "avg_month_minor", "avg_month_paid_minor", "this_month_minor"}),
+              "Arriendo 100000 100000 0 | Antigua 2 50001 50001 0 | Otros 0 0 11900 | Agua 0 0 0");
     EXPECT_EQ(show(insights(shop, -5).at("months"), {"month"}), "2025-02");
 
     shop.hold_only({"dinero.ver", "ventas.ver"});

@@ -77,14 +77,16 @@ void take_averages(ExpenseInsights& insights) {
 }
 
 struct Spending {
-    int64_t averaged_net_minor = 0, this_month_minor = 0;
+    int64_t averaged_net_minor = 0, averaged_total_minor = 0, this_month_minor = 0;
 };
 
 map<int64_t, Spending> spending_by_category(const ExpenseFacts& facts, const ExpenseInsights& insights) {
     map<int64_t, Spending> spending;
     for (auto& [month, category_id, net_minor, total_minor] : facts.expenses) {
-        if (month >= facts.first_month && month <= insights.months.back().month)
+        if (month >= facts.first_month && month <= insights.months.back().month) {
             spending[category_id].averaged_net_minor += net_minor;
+            spending[category_id].averaged_total_minor += total_minor;
+        }
         if (month == insights.current.month) spending[category_id].this_month_minor += total_minor;
     }
     return spending;
@@ -95,9 +97,9 @@ void add_categories_and_notes(ExpenseInsights& insights, const ExpenseFacts& fac
     bool wages_as_expenses = false;
     for (auto& [id, name, behavior, group, budget, archived] : facts.categories) {
         if (archived && !spending.contains(id)) continue;
-        auto [averaged, this_month] = spending[id];
-        insights.categories.push_back(
-            {id, name, group, behavior, mul_div(averaged, 1, insights.months_used), this_month, budget});
+        auto [averaged, averaged_total, this_month] = spending[id];
+        insights.categories.push_back({id, name, group, behavior, mul_div(averaged, 1, insights.months_used),
+                                       mul_div(averaged_total, 1, insights.months_used), this_month, budget});
         if (name == "Remuneraciones") wages_as_expenses = averaged > 0;
     }
     std::ranges::sort(insights.categories, {}, [](const CategorySpend& category) {

@@ -44,10 +44,10 @@ struct CategorySpend {
     int64_t id;
     string name, group_name;
     ExpenseBehavior behavior;
-    int64_t avg_month_minor;   // without VAT
-    int64_t this_month_minor;  // with it, as a budget is meant
+    int64_t avg_month_minor;                         // without VAT
+    int64_t avg_month_paid_minor, this_month_minor;  // with it, as a budget is meant
     optional<int64_t> budget_minor;
-    RECORD(id, name, group_name, behavior, avg_month_minor, this_month_minor, budget_minor)
+    RECORD(id, name, group_name, behavior, avg_month_minor, avg_month_paid_minor, this_month_minor, budget_minor)
 };
 
 struct ExpenseInsights {

@@ -103,12 +103,20 @@ function categorySpending(categories: readonly ExpenseCategory[], averaged: Spen
       const before = averaged.filter(each => each.category_id === id);
       const now = thisMonth.filter(each => each.category_id === id);
       if (archived && before.length + now.length === 0) return [];
-      const net = sumOf(before, each => each.net);
-      const avg_month_minor = mulDiv(net, 1, months);
-      const this_month_minor = sumOf(now, each => each.total);
-      return [
-        { id, name, group_name, behavior, avg_month_minor, this_month_minor, budget_minor: monthly_budget_minor },
-      ];
+      const spent = {
+        avg_month_minor: mulDiv(
+          sumOf(before, each => each.net),
+          1,
+          months,
+        ),
+        avg_month_paid_minor: mulDiv(
+          sumOf(before, each => each.total),
+          1,
+          months,
+        ),
+        this_month_minor: sumOf(now, each => each.total),
+      };
+      return [{ id, name, group_name, behavior, ...spent, budget_minor: monthly_budget_minor }];
     })
     .sort((a, b) => largest(b) - largest(a) || (a.name < b.name ? -1 : 1));
 }

@@ -125,7 +125,7 @@ function categoryColumns(
       header: "Promedio al mes",
       width: "8.5rem",
       align: "right",
-      render: row => amount(spent(row.id)?.avg_month_minor),
+      render: row => amount(spent(row.id)?.avg_month_paid_minor),
     },
     {
       key: "month",

@@ -68,7 +68,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
   const active = categories.data ?? [];
   const withId = (id: number | null) => active.find(each => each.id === id);
   const category = withId(draft.category) ?? withId(wanted) ?? active.find(each => each.name === "Otros") ?? active[0];
-  const { date, unit, quantity, paid, method, account } = draft;
+  const { date, unit, quantity, taxIncluded, paid, method, account } = draft;
   const due = useRecurringDue(draft.recurring?.id ?? null, date);
   const total = unit && quantity ? mulDiv(unit, quantity, 1000) : 0;
 
@@ -79,7 +79,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
       date: date!,
       description: draft.description,
       total_minor: total,
-      tax_included: draft.taxIncluded,
+      tax_included: taxIncluded,
       quantity_milli: quantity,
       unit_minor: unit,
       recurring_id: draft.recurring?.id,
@@ -104,7 +104,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
   async function saveAndGoOn() {
     await register();
     onSaved();
-    setDraft({ ...blank(), category: category!.id, date, paid, method, account });
+    setDraft({ ...blank(), category: category!.id, date, taxIncluded, paid, method, account });
     setNoted(noted + 1);
   }
   return (
@@ -136,7 +136,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
         <DateField label="Fecha del gasto" {...field(draft, change, "date")} />
         <WagesNotice category={category} />
       </div>
-      <SettledNotice day={date} taxed={draft.taxIncluded} />
+      <SettledNotice day={date} taxed={taxIncluded} />
       <Amount draft={draft} change={change} total={total} />
       <SupplierPicker optional supplier={draft.supplier} onChange={supplier => change({ supplier })} />
       <Payment draft={draft} change={change} fee={isFee(category?.name)} />

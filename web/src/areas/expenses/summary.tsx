@@ -206,7 +206,7 @@ function ThisMonth({ categories }: OfCategories) {
           {category.budget_minor ? (
             <SpendingMeter label={category.name} value={category.this_month_minor} max={category.budget_minor} />
           ) : (
-            <small className="muted">Promedio {formatMoney(category.avg_month_minor)} al mes</small>
+            <small className="muted">Promedio {formatMoney(category.avg_month_paid_minor)} al mes</small>
           )}
         </div>
       ))}
