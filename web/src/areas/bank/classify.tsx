@@ -107,7 +107,8 @@ function Matches({ line, busy, onSettle }: WayProps) {
       )}
       <p className="muted">
         {line.amount_minor < 0
-          ? "¿Pagaste solo una parte de una factura? Anota el abono en la compra y aparecerá aquí."
+          ? "¿Pagaste solo una parte de una factura? Anota el abono en la compra y aparecerá aquí. ¿Ya anotaste este " +
+            "cargo en partes, como la cuota de un préstamo y su interés? No lo registres otra vez: ignóralo más abajo."
           : "¿Un cliente te pagó solo una parte? Anota el abono en su venta y aparecerá aquí."}
       </p>
     </Way>
@@ -214,8 +215,8 @@ function Ignore({ line, busy, onSettle }: WayProps) {
   return (
     <Way title="No corresponde registrarlo">
       <p className="muted">
-        Por ejemplo: un movimiento que el banco reversó. Queda anotado con tu nota, y el saldo en ORVANE no cambia: si
-        el dinero entró o salió de verdad, elige una de las opciones de arriba.
+        Por ejemplo: un movimiento que el banco reversó, o que ya anotaste en partes. Queda con tu nota, y el saldo en
+        ORVANE no cambia: si el dinero entró o salió y aún no está anotado, elige una de las opciones de arriba.
       </p>
       {line.amount_minor > 0 && (
         <p className="muted">
