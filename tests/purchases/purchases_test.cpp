@@ -249,6 +249,8 @@ TEST(Purchases, WhatIsProbablyASlipIsAskedAboutOnce) {
     shop.call("register_purchase", shop.purchase(shop.line(2000, 1000), R"("receive_stock":true,"confirmed":true)"));
     shop.call("register_purchase", shop.purchase(shop.line(2000, 1900)));
     shop.call("register_purchase", shop.purchase(untaxed, R"("receive_stock":true,"doc_kind":"Factura exenta")"));
+    EXPECT_THAT(shop.refused("save_purchase_order", shop.purchase(drill)), testing::StartsWith("«Levadura» entra al"));
+    shop.call("save_purchase_order", shop.purchase(drill, R"("confirmed":true)"));
 }
 
 TEST(Purchases, CostsWithVatComeToThePaperAndToTheStockToThePeso) {

@@ -136,20 +136,15 @@ void doubt_credit(View& view, const CheckedPurchase& document, vector<string>& d
             " costos ya lo traen, «Los costos incluyen IVA». Si es exenta, elige «Factura exenta»");
 }
 
-// Another thing's name, typed over a product's, would add to the stock of that one.
 void doubt_names(View&, const CheckedPurchase& document, vector<string>& doubts) {
-    if (!document.receives) return;
-    for (auto& [line, product, amounts] : document.priced.lines)
-        if (product && product->track_stock && fold(line.description) != fold(product->name))
-            doubts.push_back(fmt::format("«{}» entra al stock de {}: si es otro producto, elígelo o créalo en su línea",
-                                         line.description, product->name));
+    if (document.receives) doubt_renamed(document.priced.lines, doubts);
 }
 
 void require_sure(View& view, const CheckedPurchase& document) {
     vector<string> doubts;
     for (auto* doubt : {doubt_order, doubt_twin, doubt_goods, doubt_names, doubt_credit, doubt_costs})
         doubt(view, document, doubts);
-    if (!doubts.empty()) throw Error("por_confirmar", join(doubts, "; además, "));
+    ask_about(doubts);
 }
 
 CheckedPurchase check(Change& change, const PurchaseInput& input, const optional<PurchaseDetail>& guide) {
@@ -319,6 +314,17 @@ optional<PurchaseDetail> take_guide(Change& change, PurchaseInput& invoice) {
 }
 
 }  // namespace
+
+void doubt_renamed(const vector<PricedLine>& lines, vector<string>& doubts) {
+    for (auto& [line, product, amounts] : lines)
+        if (product && product->track_stock && fold(line.description) != fold(product->name))
+            doubts.push_back(fmt::format("«{}» entra al stock de {}: si es otro producto, elígelo o créalo en su línea",
+                                         line.description, product->name));
+}
+
+void ask_about(const vector<string>& doubts) {
+    if (!doubts.empty()) throw Error("por_confirmar", join(doubts, "; además, "));
+}
 
 PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& bought, bool boleta, bool received) {
     vector<LineInput> lines;

@@ -67,6 +67,9 @@ PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, co
     auto expected = expected_date(input, order_date);
     auto notes = optional_text(input.notes, 2000, "las notas");
     auto [lines, totals] = price_buy_lines(change, input.lines);
+    vector<string> doubts;
+    doubt_renamed(lines, doubts);
+    if (!input.confirmed) ask_about(doubts);
 
     string uid;
     int64_t id;

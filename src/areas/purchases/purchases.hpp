@@ -50,6 +50,10 @@ int64_t charge(vector<PurchaseOrderLine>& lines, const optional<string>& product
 PricedLines price_buy_lines(Change& change, const vector<BuyLineInput>& lines, bool boleta = false,
                             bool received = true);
 
+// Another thing's name, typed over a product's, would add to the stock of that one.
+void doubt_renamed(const vector<PricedLine>& lines, vector<string>& doubts);
+void ask_about(const vector<string>& doubts);  // refuses what the user has to confirm first
+
 // pay_purchase for whoever need not see the purchase; answers the payment's id.
 int64_t record_purchase_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
                                 const string& date, const optional<string>& account_uid,

@@ -74,7 +74,8 @@ struct PoInput {
     optional<string> expected_date;
     vector<BuyLineInput> lines;
     optional<string> notes;
-    RECORD(supplier_uid, issue_date, expected_date, lines, notes)
+    bool confirmed = false;  // as in a purchase
+    RECORD(supplier_uid, issue_date, expected_date, lines, notes, (may_miss, confirmed))
 };
 
 struct ReceiveLine {

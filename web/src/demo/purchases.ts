@@ -184,13 +184,17 @@ const doubtedCredit = ({ doc_kind, totals: { tax_minor, total_minor } }: Checked
 /** What only the user can tell. */
 function requireSure(document: Checked, guide: Purchase | null, receives: boolean) {
   const registered = doubtedOrder(document) || doubtedTwin(document);
-  const doubts = present([
+  askAbout([
     registered,
     ...doubtedGoods(document, guide),
     ...(receives ? document.lines.map(doubtedName) : []),
     doubtedCredit(document),
     ...(can("costos.ver") ? document.lines.map(doubtedCost) : []),
-  ]).join("; además, ");
+  ]);
+}
+
+function askAbout(doubted: (string | false | null)[]) {
+  const doubts = present(doubted).join("; además, ");
   if (doubts) refuse(`${doubts[0]!.toUpperCase()}${doubts.slice(1)}.`, "por_confirmar");
 }
 
@@ -436,6 +440,7 @@ export const purchaseOperations = {
   save_purchase_order: change(saved("oc"), ({ input, uid }) => {
     const supplier_uid = supplierOf(input.supplier_uid).uid;
     const { lines, totals } = priceBuyLines(input.lines, true);
+    if (!input.confirmed) askAbout(lines.map(doubtedName));
     const fields = {
       supplier_uid,
       issue_date: input.issue_date,

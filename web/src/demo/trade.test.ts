@@ -343,6 +343,8 @@ test("what was voided is made anew once, and an unchanged quote stays the one th
       };
       await expect(call("register_purchase", { input })).rejects.toThrow(doubt);
     }
+    const order = { supplier_uid, issue_date: TODAY, lines: [cost] };
+    await expect(call("save_purchase_order", { input: order })).rejects.toThrow("«Marraqueta» entra al stock de Pan");
     cost.description = "Pan";
     const purchase = await call("register_purchase", { input: { ...bought, doc_number: "7", doc_kind: "Factura" } });
     expect([purchase.total_minor, purchase.totals.tax_minor]).toEqual([48_564, 7_754]);

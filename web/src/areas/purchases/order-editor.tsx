@@ -2,7 +2,17 @@ import { proposedDate, todayIso } from "../../base";
 import type { PurchaseOrderDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
-import { Card, DateField, EditorPage, Loaded, TextArea, useLoad, useStoredValue, useToast } from "../../ui";
+import {
+  Card,
+  DateField,
+  EditorPage,
+  Loaded,
+  TextArea,
+  useConfirmation,
+  useLoad,
+  useStoredValue,
+  useToast,
+} from "../../ui";
 import { useVat } from "../business/vat";
 import { useFreeLines } from "../documents/free-lines";
 import { costHeader } from "../documents/kinds";
@@ -45,6 +55,12 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
   });
 
   const missed = useNewProducts();
+  const doubted = useConfirmation({
+    title: "¿Está bien así?",
+    action: "Guardar igual",
+    hint: "Lo que recibas con esta orden se suma a ese producto.",
+    declined: "Corrige la orden antes de guardarla.",
+  });
 
   async function save() {
     await free.allow(lines);
@@ -56,7 +72,10 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
       lines: asInput(completed, costing),
       notes,
     };
-    const saved = await call("save_purchase_order", { input, uid: order?.uid ?? null }, order);
+    const uid = order?.uid ?? null;
+    const saved = await doubted.run(confirmed =>
+      call("save_purchase_order", { input: { ...input, confirmed }, uid }, order),
+    );
     onSaved({ order: saved, supplier }); // once saved it is this order, also when issuing it then fails
     return saved;
   }
@@ -112,6 +131,7 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
       </Card>
       {free.dialog}
       {missed.dialog}
+      {doubted.dialog}
     </EditorPage>
   );
 }
