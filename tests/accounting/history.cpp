@@ -131,6 +131,7 @@ private:
                                    {"description", "Línea"},
                                    {"qty_milli", quantity()},
                                    {price, cost()},
+                                   {"gross_cost_minor", maybe(20, json::value(cost()))},
                                    {"discount_ppm", chance(25) ? between(1, 300'000) : 0},
                                    {"taxable", chance(80)}});
         }
@@ -187,8 +188,10 @@ private:
     }
 
     void order() {
-        object document{
-            {"supplier_uid", one_of(suppliers_)}, {"issue_date", date()}, {"lines", lines("unit_cost_minor")}};
+        object document{{"supplier_uid", one_of(suppliers_)},
+                        {"issue_date", date()},
+                        {"lines", lines("unit_cost_minor")},
+                        {"confirmed", true}};
         string uid = at(give("save_purchase_order", document), "/uid");
         call("issue_purchase_order", {{"uid", uid}});
         array arrived;

@@ -265,7 +265,8 @@ struct TwoShops : testing::Test, Employer {
 
     void order_without_end() {
         array lines = Clerk::bought(clerk.products[1], 900'000'000, 4990);
-        object order{{"supplier_uid", clerk.supplier}, {"issue_date", clerk.day}, {"lines", lines}};
+        object order{
+            {"supplier_uid", clerk.supplier}, {"issue_date", clerk.day}, {"lines", lines}, {"confirmed", true}};
         clerk.order = at(ask("save_purchase_order", {{"input", order}}), "/uid");
         ask("issue_purchase_order", {{"uid", clerk.order}});
 
