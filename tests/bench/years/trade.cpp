@@ -294,7 +294,8 @@ private:
     void register_invoice(object input) {
         input["issue_date"] = shop.today;
         input["receive_stock"] = !input.contains("order_uid");
-        input["doc_kind"] = "Factura";
+        auto is_taxed = [](const json::value& line) { return line.at("taxable").as_bool(); };
+        input["doc_kind"] = std::ranges::any_of(input["lines"].as_array(), is_taxed) ? "Factura" : "Factura exenta";
         input["doc_number"] = std::to_string(++folios["proveedor"]);
         json::value purchase = shop.call("register_purchase", {{"input", input}});
         if (shop.chance(1)) {
