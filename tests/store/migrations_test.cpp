@@ -43,9 +43,9 @@ TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
 TEST(Migrations, ANewerFileIsRefusedUnchanged) {
     TemporaryFolder temporary;
     Database db(temporary.folder / "new.db", OpenMode::create);
-    db.script("PRAGMA user_version = 39");
+    db.script("PRAGMA user_version = 40");
     EXPECT_EQ(refusal([&] { migrate(db); }),
-              "la base fue creada por una versión más nueva de ORVANE (esquema 39, esta versión soporta hasta 38)");
+              "la base fue creada por una versión más nueva de ORVANE (esquema 40, esta versión soporta hasta 39)");
     EXPECT_TRUE(schema(db).empty());
 }
 

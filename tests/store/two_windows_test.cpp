@@ -198,6 +198,7 @@ TEST_F(TwoWindows, OverwriteNothingThatTheOtherHasChanged) {
          again("save_purchase_order", {{"uid", names["ORDER"]}})},
         {"void_purchase_order", R"({"uid":"ORDER","reason":"x"})", "register_purchase",
          again("register_purchase", {{"input", {{"order_uid", names["ORDER"]}}}})},
+        {"set_own_purchase_kind", R"({"uid":"BOUGHT","kind":"supermercado"})"},
         {"void_purchase", R"({"uid":"BOUGHT","reason":"x"})", "pay_purchase", R"({"uid":"BOUGHT",)" + payment},
         {"void_expense", R"({"uid":"SPENT","reason":"x"})", "pay_expense", R"({"uid":"SPENT",)" + payment},
         {"update_import_rate", R"({"uid":"IMPORT","rateE6":950000000})", "save_import",

@@ -205,6 +205,37 @@ TEST(F29, DocumentsAreClassifiedAndOnlyThoseTypedInAreRemoved) {
     EXPECT_EQ(shop.refused("delete_tax_document", R"({"id":2})"), "No se encontró el documento");
 }
 
+TEST(F29, OwnPurchasesAreClassifiedToo) {
+    Taxpayer shop;
+    shop.call("save_tax_profile", R"({"profile":{"regime":"14d3","common_use_ppm":122200}})");
+    string goods = shop.buy(10'000), rent = shop.buy(1'000, "Factura", "2025-03-07", "9"),
+           power = shop.spend(1'190, true);
+    auto classify = [](const string& uid, string_view kind) {
+        return fmt::format(R"({{"uid":"{}","kind":"{}"}})", uid, kind);
+    };
+    EXPECT_EQ(at(shop.f29(), "/result/codes/520"), "2280");
+    shop.call("set_own_purchase_kind", classify(rent, "sin_derecho"));
+    shop.call("set_own_purchase_kind", classify(rent, "uso_comun"));
+    EXPECT_EQ(shop.last_note(), "Clasificó COM-000002 como uso_comun");
+    auto march = shop.call("set_own_purchase_kind", classify(power, "uso_comun"));
+    EXPECT_EQ(at(march, "/result/codes/520"), "1946");
+    EXPECT_THAT(checks(march), Not(Contains(HasSubstr("se tomaron como facturas"))));
+
+    // A register takes their place for as long as it is there, and a correction keeps the kind.
+    shop.call("import_rcv", shop.with_register("compra", "33;41;;1000;190"));
+    EXPECT_EQ(at(shop.call("clear_rcv", shop.march(R"("direction":"compra")")), "/result/codes/520"), "1946");
+    shop.call("void_purchase", fmt::format(R"({{"uid":"{}","reason":"monto"}})", rent));
+    string corrected = shop.buy(2'000, "Factura", "2025-03-07", "9", rent);
+    EXPECT_EQ(at(shop.f29(), "/result/codes/520"), "1970");
+    EXPECT_EQ(at(shop.call("set_own_purchase_kind", classify(corrected, "giro")), "/result/codes/520"), "2303");
+
+    EXPECT_EQ(shop.refused("set_own_purchase_kind", classify(rent, "giro")), "No se encontró el documento");
+    EXPECT_EQ(shop.refused("set_own_purchase_kind", classify(goods, "")), "Clasificación no válida");
+    stop_clock(*parse_time("2025-04-01T15:00:00Z"));
+    shop.call("mark_f29_declared", shop.march(R"("declared77":2303,"declared91":0)"));
+    EXPECT_EQ(shop.refused("set_own_purchase_kind", classify(goods, "uso_comun")), declared);
+}
+
 TEST(F29, ADeclaredMonthIsLockedAndHandsOnItsRemnant) {
     Taxpayer shop;
     shop.call("save_tax_profile",

@@ -44,6 +44,11 @@ test("a month is drafted, taken from the registers and declared, and its remnant
   await toPay("$115.250");
   await window.shows(`Venció el 20-12-${year} y sigue en borrador`);
   await window.picture("f29");
+  await window.click("Ver los 2 documentos del mes");
+  await window.click("Compras");
+  await window.choose("Crédito del folio COM-000001", "Activo fijo");
+  await window.click("Formulario 29");
+  await window.shows("IVA de facturas de activo fijo");
 
   await importRegister("Importar registro de ventas", [
     `1;33;Constructora Muñoz;501;10/11/${year};1000000;190000`,

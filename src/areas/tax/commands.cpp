@@ -16,6 +16,7 @@ vector<Command> tax_commands() {
         command("add_tax_document", "contabilidad.editar", add_tax_document, "period", "input"),
         command("delete_tax_document", "contabilidad.editar", delete_tax_document, "id"),
         command("set_tax_document_kind", "contabilidad.editar", set_tax_document_kind, "id", "kind"),
+        command("set_own_purchase_kind", "contabilidad.editar", set_own_purchase_kind, "uid", "kind"),
         command("import_rcv", "contabilidad.editar", import_rcv, "period", "direction", "fileName", "text"),
         command("clear_rcv", "contabilidad.editar", clear_rcv, "period", "direction"),
         command("pending_payroll", "remuneraciones.ver", pending_payroll, "period"),

@@ -19,6 +19,11 @@ struct StoredDocument {
     RECORD(period, direction, origin, sii_type, folio)
 };
 
+struct OwnPurchase {
+    string number, date;
+    RECORD(number, date)
+};
+
 StoredDocument document_to_change(const Change& change, int64_t id) {
     auto row = change.row<StoredDocument>(
         "SELECT period, direction, origin, sii_type, folio FROM tax_documents WHERE id = ?1", id);
@@ -189,6 +194,20 @@ F29View set_tax_document_kind(Change& change, int64_t id, const string& kind) {
     change.note("f29.clasificar", "f29", document.period,
                 fmt::format("Clasificó la compra folio {} como {}", document.folio.value_or("s/n"), kind));
     return f29_view(change, document.period);
+}
+
+F29View set_own_purchase_kind(Change& change, const string& uid, const string& kind) {
+    auto own = found(change.row<OwnPurchase>(
+                         "SELECT number, issue_date FROM purchases WHERE uid = ?1 AND status = 'registrada' UNION ALL"
+                         " SELECT number, expense_date FROM expenses WHERE uid = ?1 AND status = 'registrado'",
+                         uid),
+                     "el documento");
+    string period = open_month(change, period_of(own.date));
+    if (!find_text<PurchaseKind>(kind)) refuse("clasificación no válida");
+    change.run("INSERT INTO own_purchase_kinds (uid, kind) VALUES (?1, ?2) ON CONFLICT (uid) DO UPDATE SET kind = ?2",
+               uid, kind);
+    change.note("f29.clasificar", "f29", period, fmt::format("Clasificó {} como {}", own.number, kind));
+    return f29_view(change, period);
 }
 
 RcvImportResult import_rcv(Change& change, const string& month, const string& direction,

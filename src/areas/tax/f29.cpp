@@ -86,6 +86,12 @@ struct Draft {
                                           " revisa su crédito con tu contador.",
                                           unpooled_docs),
                               520);
+        if (pooled_docs + unpooled_docs == 0 && box[142] > 0 && box[520] > 0 && share_ppm != 1'000'000)
+            result.said.aviso(
+                "Tienes ventas exentas y ninguna compra de uso común: el IVA de lo que sirve a todo tu"
+                " negocio (luz, arriendo…) da crédito solo en parte. Márcalo como «Uso común» en"
+                " «Compras y ventas del mes» → Compras.",
+                520);
     }
 
     void add_remnant(const F29Remnant& remnant) {

@@ -24,8 +24,10 @@ struct OwnDocument {
     int64_t exempt_minor, net_minor, tax_minor, total_minor;
     optional<string> noted_at;
     bool untaxed;  // with goods that bear VAT
+    optional<string> uid;
+    optional<PurchaseKind> chosen;
     RECORD(number, kind, folio, date, counterpart, rut, currency, rate_e6, exempt_minor, net_minor, tax_minor,
-           total_minor, noted_at, untaxed)
+           total_minor, noted_at, untaxed, uid, chosen)
 
     optional<int64_t> pesos(int64_t amount_minor) const { return amount_in_clp(amount_minor, currency, rate_e6); }
     bool has_type() const { return sii_type_of(kind.value_or(""), tax_minor, exempt_minor).has_value(); }
@@ -94,12 +96,13 @@ optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirectio
     auto type = returned ? 61 : sii_type_of(own.kind.value_or(""), *tax, *exempt);
     if (!type) return nullopt;
     F29Doc doc{direction, *type, 1, *exempt, *net, *tax};
-    if (direction == compra) doc.kind = PurchaseKind::giro;
+    if (direction == compra) doc.kind = own.chosen.value_or(PurchaseKind::giro);
     return F29DocView{.folio = own.folio,
                       .issue_date = own.date,
                       .counterpart = own.counterpart,
                       .doc = doc,
                       .reference = own.number,
+                      .uid = own.uid,
                       .rut = own.rut,
                       .noted_at = own.noted_at};
 }
@@ -110,7 +113,7 @@ constexpr const char* select_sales =
     "SELECT s.number, x.doc_kind, x.external_number, coalesce(x.issue_date, s.issue_date) AS day,"
     " coalesce(c.name, c.rut), c.rut, s.currency_code, s.rate_e6, s.exempt_minor, s.net_minor, s.tax_minor,"
     " s.total_minor, x.marked_at, s.tax_minor = 0 AND EXISTS"
-    " (SELECT 1 FROM sale_items WHERE sale_id = s.id AND taxable = 1 AND net_minor > 0),"
+    " (SELECT 1 FROM sale_items WHERE sale_id = s.id AND taxable = 1 AND net_minor > 0), NULL, NULL,"
     " s.doc_type = 'DEV', s.commercial_state = 'anulada', s.documentation_state,"
     " strftime('%Y-%m', s.updated_at, 'localtime')"
     " FROM sales s LEFT JOIN external_doc_refs x ON x.sale_id = s.id LEFT JOIN customers c ON c.id = s.customer_id"
@@ -175,14 +178,19 @@ void check_untaxed(F29View& month, const Tally& untaxed, string_view what, strin
               untaxed.count(), what, untaxed.pesos(), some_of(untaxed.numbers), advice);
 }
 
-// A voided one has given its folio free, and is known by it all the same.
+// A voided one has given its folio free, and is known by it all the same. What replaces it keeps the kind chosen for
+// it.
 vector<OwnDocument> purchases_of(const View& view, const string& period, string_view status = "registrada") {
     auto [first, last] = period_bounds(period);
     return view.rows<OwnDocument>(
         "SELECT p.number, p.supplier_doc_kind, replace(p.supplier_doc_number, ' (anulado ' || p.number || ')', ''),"
         " p.issue_date, s.name, s.rut, p.currency_code, p.rate_e6, p.exempt_minor, p.net_minor, p.tax_minor,"
         " p.total_minor, p.created_at, p.tax_minor = 0 AND EXISTS"
-        " (SELECT 1 FROM purchase_items WHERE purchase_id = p.id AND taxable = 1 AND net_minor > 0)"
+        " (SELECT 1 FROM purchase_items WHERE purchase_id = p.id AND taxable = 1 AND net_minor > 0), p.uid,"
+        " (WITH RECURSIVE corrected (id) AS (SELECT p.id UNION SELECT l.target_id FROM corrected c"
+        "   CROSS JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'COM')"
+        "  SELECT k.kind FROM corrected c CROSS JOIN purchases q ON q.id = c.id"
+        "  CROSS JOIN own_purchase_kinds k ON k.uid = q.uid ORDER BY c.id DESC LIMIT 1)"
         " FROM purchases p JOIN suppliers s ON s.id = p.supplier_id"
         " WHERE p.issue_date BETWEEN ?1 AND ?2 AND p.status = ?3 ORDER BY p.issue_date, p.number",
         first, last, status);
@@ -192,8 +200,8 @@ vector<OwnDocument> expenses_of(const View& view, const string& period, string_v
     auto [first, last] = period_bounds(period);
     return view.rows<OwnDocument>(
         "SELECT e.number, 'factura', NULL, e.expense_date, coalesce(s.name, e.description), s.rut, e.currency_code,"
-        " NULL, 0, e.net_minor, e.tax_minor, e.total_minor, e.created_at, false"
-        " FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id"
+        " NULL, 0, e.net_minor, e.tax_minor, e.total_minor, e.created_at, false, e.uid, k.kind"
+        " FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id LEFT JOIN own_purchase_kinds k ON k.uid = e.uid"
         " WHERE e.status = ?3 AND e.tax_minor > 0 AND e.currency_code = 'CLP'"
         " AND e.expense_date BETWEEN ?1 AND ?2 ORDER BY e.expense_date, e.number",
         first, last, status);
@@ -217,12 +225,12 @@ void add_purchases(const View& view, F29View& month) {
 void add_expenses(const View& view, F29View& month) {
     auto expenses = expenses_of(view, month.period);
     for (auto& own : expenses) month.docs.push_back(*line_of(month, own, compra));
-    if (!expenses.empty())
+    if (auto unchosen = std::ranges::count(expenses, optional<PurchaseKind>(), &OwnDocument::chosen))
         check(month, aviso,
               "{} gasto(s) con IVA se tomaron como facturas del giro."
               " Si alguno se pagó con boleta, su IVA no da crédito:"
-              " importa el registro de compras del SII para usar lo que realmente recibiste.",
-              expenses.size());
+              " márcalo como «Sin derecho a crédito» en «Compras y ventas del mes» → Compras.",
+              unchosen);
 }
 
 // The costs that name one import declaration make one document. The VAT of the agent and other services stands on an

@@ -56,8 +56,10 @@ struct F29DocView {
     optional<string> folio, issue_date, counterpart;
     F29Doc doc;
     optional<string> reference;      // the business's own number
+    optional<string> uid;            // of an own purchase or expense, whose kind may be chosen
     optional<string> rut, noted_at;  // of the counterpart; of an own record
-    RECORD(origin, id, folio, issue_date, counterpart, (flat, doc), reference, (row_only, rut), (row_only, noted_at))
+    RECORD(origin, id, folio, issue_date, counterpart, (flat, doc), reference, uid, (row_only, rut),
+           (row_only, noted_at))
 };
 
 struct F29Payment {

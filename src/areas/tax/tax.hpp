@@ -27,7 +27,7 @@ constexpr int months_of_credit = 2;  // after its own, a purchase may still stan
 constexpr const char* document_columns =
     "origin, id, folio, issue_date, coalesce(counterpart_name, counterpart_rut), direction, sii_type, doc_count,"
     " exempt_minor, net_minor, tax_minor, tax_non_rec_minor, common_use_tax_minor, purchase_kind, not_of_business,"
-    " NULL, counterpart_rut, NULL";
+    " NULL, NULL, counterpart_rut, NULL";
 
 struct TypedDocument {
     string period;
@@ -76,6 +76,7 @@ string some_of(const vector<string>& numbers);                                  
 F29View add_tax_document(Change& change, const string& month, const TaxDocInput& input);
 F29View delete_tax_document(Change& change, int64_t id);
 F29View set_tax_document_kind(Change& change, int64_t id, const string& kind);
+F29View set_own_purchase_kind(Change& change, const string& uid, const string& kind);
 RcvImportResult import_rcv(Change& change, const string& month, const string& direction,
                            const optional<string>& file_name, const string& text);
 F29View clear_rcv(Change& change, const string& month, const string& direction);

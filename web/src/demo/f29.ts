@@ -9,10 +9,20 @@ import { F29_FORM } from "../base/tables";
 import { errorText } from "../core/backend";
 import { checkCorrections, ownPurchasesBefore } from "./corrections";
 import { f29Payment, isF29Late, pendingDuties, pendingPayroll } from "./duties";
+import { liveExpenses } from "./expenses";
 import { DIRECTIONS, type Draft, draftOf, monthOf, NO_PROFILE, noInputs, taxes } from "./f29-draft";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
-import { isSameDocument, type Line, MONTHS_OF_CREDIT, plainCode, someOf, taxDocument } from "./own-documents";
+import {
+  chosenKinds,
+  isSameDocument,
+  type Line,
+  MONTHS_OF_CREDIT,
+  plainCode,
+  someOf,
+  taxDocument,
+} from "./own-documents";
 import { checkedPeriod, f29Months, openPeriod } from "./periods";
+import { livePurchases } from "./purchases";
 import { clock, now } from "./state";
 
 const cameLate = ({ declared }: Draft, line: Line) => !!declared?.at && (line.noted_at ?? "") > declared.at;
@@ -257,6 +267,13 @@ export const f29Operations = {
     const { period, doc } = documentToChange(id);
     if (doc.direction !== "compra") refuse("Solo las compras se clasifican.");
     doc.kind = kindOf(kind);
+    return f29Of(period);
+  }),
+  set_own_purchase_kind: change("f29.clasificar", ({ uid, kind }) => {
+    const purchase = livePurchases().find(one => one.uid === uid);
+    const day = purchase?.issue_date ?? liveExpenses().find(one => one.uid === uid)?.date;
+    const period = openPeriod(found(day, "el documento").slice(0, 7));
+    chosenKinds.of[uid] = kindOf(kind);
     return f29Of(period);
   }),
 

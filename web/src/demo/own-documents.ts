@@ -1,9 +1,10 @@
 // The business's own records as the tax documents of a month, for as long as no register is imported.
 import { siiTypeOf } from "../areas/documents/kinds";
 import { addMonths, formatMonth, formatPesos, groupBy, sumOf } from "../base";
-import type { DocTotals, F29DocView, F29View, PurchaseDetail, TaxDirection } from "../base/api";
+import type { DocTotals, F29DocView, F29View, PurchaseDetail, PurchaseKind, TaxDirection } from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { business } from "./business";
+import { correctedBy } from "./corrected";
 import { customerOf, supplierOf } from "./customers";
 import { liveExpenses, spending } from "./expenses";
 import { importing, pesosOfCost } from "./imports";
@@ -11,6 +12,7 @@ import { sorted, warning, withoutZeros } from "./operation";
 import { declaredBetween, f29Months } from "./periods";
 import { buying, livePurchases } from "./purchases";
 import { liveSales, type Sale, selling } from "./sales";
+import { part } from "./state";
 
 /** With what the page never sees: whose document it is, and when an own record was noted. */
 export interface Line extends F29DocView {
@@ -39,10 +41,17 @@ export const taxDocument = (direction: TaxDirection, sii_type: number, given: Pa
   kind: direction === "compra" ? "giro" : null,
   not_of_business: false,
   reference: null,
+  uid: null,
   rut: null,
   noted_at: null,
   ...given,
 });
+
+export const chosenKinds = part(() => ({ of: {} as Record<string, PurchaseKind | undefined> }));
+
+/** Noted anew, a purchase keeps the kind that was chosen. */
+const chosenKindOf = (uid: string | undefined): PurchaseKind =>
+  uid ? (chosenKinds.of[uid] ?? chosenKindOf(correctedBy(uid))) : "giro";
 
 /** Folios and RUTs are written in different ways. */
 export const plainCode = (text: string | null) => withoutZeros((text ?? "").toUpperCase().replace(/[^\dK]/g, ""));
@@ -267,6 +276,7 @@ export function checkSalesRegister(month: Month) {
 function addExpenses(month: Month, all = liveExpenses()) {
   const expenses = inMonth(month, all, one => one.date).filter(one => one.tax_minor > 0);
   for (const {
+    uid,
     number: reference,
     date: issue_date,
     supplier_uid,
@@ -277,13 +287,14 @@ function addExpenses(month: Month, all = liveExpenses()) {
   } of expenses) {
     const supplier = supplier_uid ? supplierOf(supplier_uid) : { name: description, rut: null };
     const more = { counterpart: supplier.name, rut: supplier.rut, noted_at: one.timeline[0]?.at ?? null };
-    month.docs.push(taxDocument("compra", 33, { issue_date, net_minor, tax_minor, reference, ...more }));
+    const kind = chosenKinds.of[uid] ?? "giro";
+    month.docs.push(taxDocument("compra", 33, { issue_date, net_minor, tax_minor, reference, uid, kind, ...more }));
   }
   warnOf(
     month,
-    expenses,
+    expenses.filter(({ uid }) => !chosenKinds.of[uid]),
     "gasto(s) con IVA se tomaron como facturas del giro. Si alguno se pagó con boleta, su IVA no da crédito: " +
-      "importa el registro de compras del SII para usar lo que realmente recibiste.",
+      "márcalo como «Sin derecho a crédito» en «Compras y ventas del mes» → Compras.",
   );
 }
 
@@ -404,6 +415,8 @@ function addPurchases(month: Month, all = livePurchases()) {
       issue_date: purchase.issue_date,
       counterpart: supplierOf(purchase.supplier_uid).name,
       reference: purchase.number,
+      uid: purchase.uid,
+      kind: chosenKindOf(purchase.uid),
       rut: supplierOf(purchase.supplier_uid).rut,
       noted_at: purchase.timeline[0]?.at ?? null,
     });

@@ -95,6 +95,11 @@ test("a month is drafted from own records and from a register, declared, and car
     const typed = { direction: "compra", sii_type: 33, net_minor: 1000, tax_minor: 190 };
     const { docs } = await call("add_tax_document", { period, input: typed });
 
+    const power = docs.find(doc => doc.uid && doc.tax_minor > 0 && doc.sii_type === 33)!;
+    const shared = await call("set_own_purchase_kind", { uid: power.uid!, kind: "uso_comun" });
+    expect(shared.docs.find(doc => doc.uid === power.uid)!.kind).toBe("uso_comun");
+    expect(shared.result.notes.some(({ text }) => text.includes(`$${power.tax_minor} de IVA de uso común`))).toBe(true);
+
     const register = [
       "Nro;Tipo Doc;Tipo Compra;RUT Proveedor;Razón Social;Folio;Fecha Docto;Monto Neto;Monto IVA Recuperable",
       "1;33;Del Giro;1-9;;88;10/01/2026;400000;76000",

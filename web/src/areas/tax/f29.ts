@@ -131,6 +131,14 @@ class Draft extends Sheet {
         `${unpooledDocs} documento(s) con IVA de uso común no entran en la proporción, que solo se aplica a facturas ` +
           "clasificadas como «Uso común»: revisa su crédito con tu contador.",
       );
+    if (pooledDocs + unpooledDocs === 0 && this.at(142) > 0 && this.at(520) > 0 && share_ppm !== 1_000_000)
+      this.note(
+        "aviso",
+        520,
+        "Tienes ventas exentas y ninguna compra de uso común: el IVA de lo que sirve a todo tu negocio " +
+          "(luz, arriendo…) da crédito solo en parte. " +
+          "Márcalo como «Uso común» en «Compras y ventas del mes» → Compras.",
+      );
   }
 
   addRemnant(remnant: NonNullable<F29CalcInput["remnant"]>) {

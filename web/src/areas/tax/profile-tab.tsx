@@ -84,8 +84,8 @@ function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void 
           optional
           exact
           hint={
-            "Solo si tienes ventas afectas y exentas a la vez: la define tu contador. " +
-            "No es tu tasa de IVA: esa se anota en Mi negocio."
+            "Si tienes ventas afectas y exentas, la parte que da crédito de las compras que marques como " +
+            "«Uso común»: la define tu contador. No es tu tasa de IVA: esa se anota en Mi negocio."
           }
           {...field(profile, change, "common_use_ppm")}
         />

@@ -1,7 +1,7 @@
 import { Plus, Trash2, Upload } from "lucide-react";
 import { useMemo, useState } from "react";
 import { formatDate, formatMoney, formatMonth, groupDigits, joined, sumOf } from "../../base";
-import type { F29DocView, F29View, RcvImportResult, TaxDirection } from "../../base/api";
+import type { F29DocView, F29View, PurchaseKind, RcvImportResult, TaxDirection } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import {
   Badge,
@@ -89,16 +89,20 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
   const change = useAction(async (answer: () => Promise<F29View>) => show(await answer()), { errorAsToast: true });
   const typeText = ({ sii_type, count }: F29DocView) =>
     `${sii_type} ${documentTypeName(sii_type)}${count > 1 ? ` × ${groupDigits(count)}` : ""}`;
-  const credit = ({ id, sii_type, kind, folio }: F29DocView) =>
-    editable && id !== null && [30, 33, 914].includes(sii_type) ? (
+  const classify = ({ id, uid }: F29DocView, kind: PurchaseKind) =>
+    id === null
+      ? call("set_own_purchase_kind", { uid: uid!, kind }, view)
+      : call("set_tax_document_kind", { id, kind }, view);
+  const credit = (doc: F29DocView) =>
+    editable && (doc.id ?? doc.uid) !== null && [30, 33, 914].includes(doc.sii_type) ? (
       <SelectField
-        aria-label={`Crédito del folio ${folio ?? "s/n"}`}
+        aria-label={`Crédito del folio ${doc.folio ?? doc.reference ?? "s/n"}`}
         options={KIND_OPTIONS}
-        value={kind ?? "giro"}
-        onChange={kind => change.run(() => call("set_tax_document_kind", { id, kind }, view))}
+        value={doc.kind ?? "giro"}
+        onChange={kind => change.run(() => classify(doc, kind))}
       />
     ) : (
-      KIND_LABELS[kind ?? "giro"]
+      KIND_LABELS[doc.kind ?? "giro"]
     );
   return [
     {
