@@ -268,7 +268,11 @@ const Invoice = ({ form, set, replaces }: PartProps & { replaces: boolean }) => 
         placeholder={form.kind === "iva_importacion" ? "Ej. 4100123456" : "Ej. F-1001, DIN 51234"}
         {...field(form, set, "document_ref")}
       />
-      <DateField label="Fecha" hint={replaces && "La del costo que anulaste."} {...field(form, set, "cost_date")} />
+      <DateField
+        label="Fecha"
+        hint={replaces ? "La del costo que anulaste." : "La del documento."}
+        {...field(form, set, "cost_date")}
+      />
     </div>
     {!isTax(form.kind) && !form.recoverable_tax && (
       <p className="small muted">
