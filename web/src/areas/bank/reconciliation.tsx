@@ -280,7 +280,8 @@ function Unmatched({ unmatched }: BankReconciliation) {
         " ",
         "Cobros, pagos o traspasos registrados en esta cuenta, dentro de las fechas de la cartola, " +
           "que el banco no muestra. Revisa la cuenta o la fecha con que se registraron. " +
-          "Las ventas con tarjeta y su comisión quedan aquí: el banco abona solo la diferencia.",
+          "Aquí quedan las ventas con tarjeta y su comisión, porque el banco abona solo la diferencia, " +
+          "y lo que anotaste en partes, como la cuota de un préstamo y su interés.",
         limitText(unmatched, 200),
       )}
     >
