@@ -169,8 +169,9 @@ function DutyField({ value, onChange, amount, setAmount, autoFocus }: DutyFieldP
   const { data: pending = [] } = useLoad(() => call("pending_duties"), []);
   const owed = (label: string) => pending.find(duty => duty.label === label)?.amount_minor;
   const choose = (label: string) => {
-    const [before, now] = [owed(value), owed(label)];
-    if (now && (!amount || amount === before)) setAmount(now);
+    const now = owed(label);
+    // A typed amount stays: it may have a fine in it.
+    if (now && (!amount || pending.some(duty => duty.amount_minor === amount))) setAmount(now);
     onChange(label);
   };
   const known = !value || value === OTHER || owed(value) !== undefined;
