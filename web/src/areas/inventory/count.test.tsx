@@ -110,6 +110,17 @@ test("the system's stock is copied for products that nobody has looked at, and n
   expect(counted("Clavo 1999").value).toBe("");
 });
 
+test("a stock that was only copied follows the day, and what was counted stays", async () => {
+  const { saved } = await countAThousand();
+  await type(counted("Clavo 1003"), "3");
+  await click("Copiar stock actual");
+  await type(labelled("Fecha"), formatDate(addDays(todayIso(), -3)));
+  await settle();
+  expect([counted("Clavo 1002").value, counted("Clavo 1003").value]).toEqual(["11", "3"]);
+  await click("Actualizar inventario completo");
+  expect(saved()).toEqual(["Clavo 1003: 3"]);
+});
+
 test("what moved while it was being counted is told before anything is saved, and every count stays", async () => {
   const { shelf, saved } = await countAThousand();
   const sell = (row: number, left: number) => {

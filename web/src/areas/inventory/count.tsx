@@ -89,6 +89,8 @@ interface Note {
   /** As it stood when it was noted, or as it was last updated here: what was counted is compared with this. */
   stock: WarehouseStock;
   text: string;
+  /** Nobody has counted it: the text is the stock itself. */
+  copied?: boolean;
   saved: boolean;
   /** It has been through an update of the whole inventory since it was typed. */
   reviewed: boolean;
@@ -122,6 +124,8 @@ function rowOf(note: Note): Row {
   const difference = counted === null ? 0 : counted - note.stock.on_hand_milli;
   return { ...note, uid: note.stock.product.uid, counted, difference };
 }
+
+const stockText = ({ on_hand_milli }: WarehouseStock) => plainDecimal(Math.max(on_hand_milli, 0), 3);
 
 interface CountProps {
   warehouse: string;
@@ -164,11 +168,11 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
     const stocks = new Map(ofDay.data?.all.map(stock => [stock.product.uid, stock]));
     setNotes(old =>
       Object.fromEntries(
-        Object.entries(old).flatMap(([uid, note]) =>
-          note.saved
-            ? []
-            : [[uid, { ...note, stock: stocks.get(uid) ?? note.stock, reviewed: false, moved: undefined }]],
-        ),
+        Object.entries(old).flatMap(([uid, note]) => {
+          const stock = stocks.get(uid) ?? note.stock;
+          const text = note.copied ? stockText(stock) : note.text;
+          return note.saved ? [] : [[uid, { ...note, stock, text, reviewed: false, moved: undefined }]];
+        }),
       ),
     );
   });
@@ -223,21 +227,22 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
     else toast("success", "Anota primero el inventario de al menos un producto.");
   };
 
-  const note = (stocks: WarehouseStock[], textOf: (old: string, stock: WarehouseStock) => string) =>
+  const note = (stocks: WarehouseStock[], textOf: (old: string, stock: WarehouseStock) => string, copying = false) =>
     setNotes(old => {
       const now = stocks.map(stock => {
         const { uid } = stock.product;
         const before = old[uid];
         const text = textOf(before?.text ?? "", stock);
         const fresh = !before?.text && { stock, moved: undefined };
-        return [uid, { saved: false, ...before, ...fresh, text, reviewed: false }];
+        const copied = copying && (!before?.text || before.copied);
+        return [uid, { saved: false, ...before, ...fresh, text, copied, reviewed: false }];
       });
       return { ...old, ...Object.fromEntries(now) };
     });
   const copy = useAction(
     async () => {
       const all = await call("warehouse_stock", { warehouseUid: warehouse, date });
-      note(all, (text, { on_hand_milli }) => text || plainDecimal(Math.max(on_hand_milli, 0), 3));
+      note(all, (text, stock) => text || stockText(stock), true);
       toast("info", "Copiamos el stock del sistema en «Inventario». Cambia solo lo que no calce con lo que contaste.");
     },
     { errorAsToast: true },
@@ -258,7 +263,7 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
   };
   const place = useRef<HTMLDivElement>(null);
   useCodes(place, readCode);
-  const clear = () => changeAll({ text: "" });
+  const clear = () => changeAll({ text: "", copied: false });
   return {
     ...{ place, past, noteOf, noted, changed: changed.length, unsaved, note, copy, clear, updateAll },
     update: { ...update, busy: update.busy || !ofDay.answered, error: update.error ?? ofDay.error },

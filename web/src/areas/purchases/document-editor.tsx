@@ -138,7 +138,7 @@ function DocumentEditor(opened: Opened) {
   const doubted = useConfirmation({
     title: "¿Está bien así?",
     action: "Registrar igual",
-    hint: "Un documento repetido cuenta dos veces su deuda, y un costo mal escrito cambia tus ganancias.",
+    hint: "Lo que registres cambia tu stock, tus costos y lo que debes.",
     declined: "Corrige el documento antes de registrarlo.",
   });
 

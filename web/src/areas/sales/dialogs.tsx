@@ -307,7 +307,7 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       onClose={onClose}
     >
       {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
-      {sale.payments.length > 0 && `De tus cuentas sale lo cobrado: ${paidInto(sale)}. `}
+      {sale.payments.length > 0 && `También se anula lo que te pagaron: ${paidInto(sale)}. `}
       La venta no se borra: queda anulada, con su motivo, en la auditoría.
       {documented && " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
     </ReasonToVoid>
