@@ -125,6 +125,7 @@ TEST(Outlook, WhatIsPaidLateIsTakenForWhatItsNoteSaysAndNeverOffTheWages) {
              {"Sueldo Luis", 127'300, all},
              {"Sueldos y Previred marzo", 1'491'650, "458867"},
              {"Otra cosa · renta", 375'000, all},
+             {"Otra cosa · el resto de los sueldos de marzo", 127'300, "1000000 364350 458867"},
              {"", 900'000, all},
          }) {
         shop.transfer("2025-04-27", amount, {}, "Sueldos e impuestos", notes);

@@ -20,6 +20,7 @@ namespace {
 constexpr const char *sees_payroll = "remuneraciones.ver", *sees_taxes = "contabilidad.ver";
 
 constexpr string_view wages = "Sueldos", advances = "Anticipo", contributions = "Previred", taxes = "F29";
+constexpr string_view other_thing = "Otra cosa", separator = " · ";
 
 // What nobody has noted by then was paid outside the records, and what is no more than a draft was filed there.
 constexpr int most_days_overdue = 60, most_days_undeclared = 15;
@@ -57,7 +58,7 @@ const vector<DutyWords>& duty_words() {
         {string(advances), {"anticip", "adelant"}},
         {string(contributions), {"previred", "cotizacion", "imposicion", "leyes sociales"}},
         {string(taxes), {"f29", "f 29", "formulario 29", "iva ", "impuesto", "rectific", "sii ", "tgr ", "tesoreria"}},
-        {"Otra cosa", {"otra cosa"}},
+        {string(other_thing), {"otra cosa"}},
     };
     return table;
 }
@@ -68,8 +69,25 @@ const PageTable words_for_page("DUTY_WORDS", duty_words);
 class Purpose {
 public:
     explicit Purpose(string_view notes) {
-        // The page writes the duty's name first, and after it what the user adds.
-        const string text = normalize_match_text(notes.substr(0, notes.find(" · ")));
+        // The page writes the duty's name first, and after it what the user adds: after "Otra cosa" perhaps its name.
+        const string_view first = notes.substr(0, notes.find(separator));
+        if (first == other_thing && first.size() < notes.size()) {
+            read(notes.substr(first.size() + separator.size()));
+            if (names_a_duty()) return;
+            *this = Purpose(first);
+        } else read(first);
+    }
+
+    bool names_a_duty() const { return !kinds_.empty() && !months_.empty(); }
+    bool may_be(const Duty& duty) const {
+        auto leaves = [](auto& named, const auto& is) { return named.empty() || named.contains(is); };
+        return leaves(kinds_, duty.kind) && leaves(years_, duty.period.substr(0, 4)) &&
+               leaves(months_, duty.period.substr(5));
+    }
+
+private:
+    void read(string_view typed) {
+        const string text = normalize_match_text(typed);
         for (auto& [kind, begins] : duty_words())
             if (std::ranges::any_of(
                     begins, [&](auto& begin) { return fmt::format(" {} ", text).contains(fmt::format(" {}", begin)); }))
@@ -83,14 +101,6 @@ public:
         }
     }
 
-    bool names_a_duty() const { return !kinds_.empty() && !months_.empty(); }
-    bool may_be(const Duty& duty) const {
-        auto leaves = [](auto& named, const auto& is) { return named.empty() || named.contains(is); };
-        return leaves(kinds_, duty.kind) && leaves(years_, duty.period.substr(0, 4)) &&
-               leaves(months_, duty.period.substr(5));
-    }
-
-private:
     std::set<string_view> kinds_;
     std::set<string> years_, months_;
 };

@@ -50,8 +50,14 @@ interface Payment {
 
 /** What a note says of its payment, as "Previred nov con recargo" does. What it leaves open may be any. */
 function purposeOf({ notes }: Payment) {
-  // The page writes the duty's name first, and after it what the user adds.
-  const text = normalizeText((notes ?? "").split(" · ")[0]!).replace(/[^\p{L}\p{N}]+/gu, " ");
+  // The page writes the duty's name first, and after it what the user adds: after "Otra cosa" perhaps its name.
+  const [first = "", ...added] = (notes ?? "").split(" · ");
+  const named = first === "Otra cosa" && added.length > 0 && purposeIn(added.join(" · "));
+  return named && named.namesADuty ? named : purposeIn(first);
+}
+
+function purposeIn(typed: string) {
+  const text = normalizeText(typed).replace(/[^\p{L}\p{N}]+/gu, " ");
   const named = DUTY_WORDS.filter(({ words }) => words.some(begin => ` ${text} `.includes(` ${begin}`)));
   const ofAdvance = named.some(({ kind }) => kind === ADVANCES); // "anticipo de sueldo"
   const kinds = named.map(({ kind }) => kind).filter(kind => !ofAdvance || kind !== WAGES);

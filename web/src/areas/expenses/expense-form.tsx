@@ -52,6 +52,9 @@ interface Fields {
 interface ExpenseFormProps {
   /** The one to begin with, if it is an active one. */
   category: number;
+  /** What it is, and the account that paid it, where another page knows them. */
+  description?: string | null;
+  account?: string | null;
   onSaved(): void;
   onClose(): void;
 }
@@ -60,9 +63,13 @@ const paidWith = ({ method, account, paidOn }: Draft): PaidWith => ({ method, ac
 const dueOf = ({ due, date }: Draft, fee: boolean) =>
   fee && date && due === undefined ? feeDue(date) : proposedDate(due, date, 30);
 
-export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormProps) {
+export function ExpenseForm({ category: wanted, onSaved, onClose, ...known }: ExpenseFormProps) {
   const toast = useToast();
-  const [draft, change, setDraft] = useFields(blank);
+  const [draft, change, setDraft] = useFields(() => ({
+    ...blank(),
+    description: known.description ?? "",
+    account: known.account ?? null,
+  }));
   const [noted, setNoted] = useState(0);
   const categories = useLoad(() => call("expense_categories"), []);
   const active = categories.data ?? [];
@@ -104,7 +111,8 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
   async function saveAndGoOn() {
     await register();
     onSaved();
-    setDraft({ ...blank(), category: category!.id, date, taxIncluded, paid, method, account });
+    const same = { category: category!.id, date, taxIncluded, paid, method };
+    setDraft({ ...blank(), ...same, account: account === known.account ? null : account });
     setNoted(noted + 1);
   }
   return (

@@ -61,7 +61,7 @@ const COLUMNS: Column<ExpenseSummary>[] = [
   },
 ];
 
-/** In the address, `categoria` narrows the list, `nuevo` opens the form and `cat` is the form's category. */
+/** In the address, `categoria` narrows the list, `nuevo` opens the form, and `cat`, `detalle` and `desde` begin it. */
 export function Register({ changed }: { changed(): void }) {
   const { can } = useSession();
   const [address, setAddress] = useQuery();
@@ -130,8 +130,10 @@ export function Register({ changed }: { changed(): void }) {
       {address.nuevo && can("dinero.registrar") && (
         <ExpenseForm
           category={Number(address.cat)}
+          description={address.detalle}
+          account={address.desde}
           onSaved={saved}
-          onClose={() => setAddress({ nuevo: null, cat: null })}
+          onClose={() => setAddress({ nuevo: null, cat: null, detalle: null, desde: null })}
         />
       )}
     </>

@@ -152,10 +152,11 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   );
 }
 
+const FINE = new URLSearchParams({ detalle: "Multa e intereses del F29", desde: "Sueldos e impuestos" });
 const NoteFine = () => (
   <>
     {" "}
-    {FINES} <Link to="/gastos?tab=registro&nuevo=1">Registrar el gasto</Link>
+    {FINES} <Link to={`/gastos?tab=registro&nuevo=1&${FINE}`}>Registrar el gasto</Link>
   </>
 );
 
