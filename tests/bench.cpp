@@ -125,8 +125,8 @@ Section::Section(const char* name, void (*run)(Bench&), bool only_named)
 }
 
 TenYears& Bench::years() {
-    if (!years_) years_.emplace(last_layer_);
-    stop_clock(*parse_time(last_day + "T23:00:00Z"));  // another section's business may have set it
+    if (!years_) years_.emplace(last_layer_).program.prepare_memory();  // as the window does
+    stop_clock(*parse_time(last_day + "T23:00:00Z"));                   // another section's business may have set it
     return *years_;
 }
 

@@ -115,16 +115,6 @@ void keep_freed_memory() {
     mallopt(M_TOP_PAD, 16 << 20);
 }
 
-// On a virtual machine the first touch of memory takes longer than decrypting a page into it.
-void touch_memory(Shell& shell, size_t size) {
-    auto* memory = static_cast<char*>(malloc(size));
-    if (!memory) return;
-    auto touch = [=] {
-        for (size_t at = 0; at < size; at += 4096) static_cast<volatile char*>(memory)[at] = 0;
-    };
-    shell.run(touch, [=] { free(memory); });
-}
-
 }  // namespace
 
 Program::Program(Place place, KeyStore& keys, Shell& shell)
@@ -222,6 +212,17 @@ bool Program::changed_elsewhere() {
     return std::exchange(company_->version, version).value_or(version) != version;
 }
 
+void Program::prepare_memory() {
+    if (std::exchange(memory_prepared_, true)) return;
+    const size_t size = std::min(cache_size, size_t(std::filesystem::file_size(company().db.file())));
+    auto* memory = static_cast<char*>(malloc(size));
+    if (!memory) return;
+    auto touch = [=] {
+        for (size_t at = 0; at < size; at += 4096) static_cast<volatile char*>(memory)[at] = 0;
+    };
+    shell.run(touch, [=] { free(memory); });
+}
+
 void Program::put_in_place() {
     if (!company_ || putting_in_place_) return;
     try {
@@ -268,7 +269,6 @@ OpenCompany open_company(Program& program, const string& uid) {
     DataKey key = load_key(program.keys, uid);
     path file = folder / "company.db";
     Database db = open_existing(file, key);
-    touch_memory(program.shell, std::min(cache_size, size_t(std::filesystem::file_size(file))));
     db.script(for_the_window);
     migrate(db);
     define_words(db);

@@ -81,6 +81,10 @@ public:
     // Of the audit log: the last one that the latest answer knows of, and the one that the page names with a change.
     optional<int64_t> known_entry, shown_entry;
 
+    // On a virtual machine the first touch of memory takes longer than decrypting a page into it. Done on a worker, it
+    // still slows a window that is starting, so that comes first.
+    void prepare_memory();
+
     // What a change wrote lies in the log until somebody copies it to its place, which a slow disk makes long. Asked
     // for after an answer, this has a worker do it.
     void put_in_place();
@@ -95,7 +99,7 @@ private:
 
     unique_ptr<OpenCompany> company_;
     std::weak_ptr<Progress> long_work_;
-    bool putting_in_place_ = false;
+    bool putting_in_place_ = false, memory_prepared_ = false;
 };
 
 struct CompanyCreated {
