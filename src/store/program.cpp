@@ -21,11 +21,12 @@ constexpr const char* registry_table =
     " dir TEXT NOT NULL, created_at TEXT NOT NULL, archived_at TEXT) STRICT";
 
 constexpr size_t cache_size = 64 << 20;  // of pages that need not be decrypted again
-// Of the log's pages, so many are worth a worker's while; this connection waits only for a log that outgrew them all.
+
 struct Log {
     int64_t busy, pages, in_place;
     RECORD(busy, pages, in_place)
 };
+// Of its pages, so many are worth a worker's while; this connection waits only for a log that outgrew them all.
 constexpr int many_pages = 1000, too_many_pages = 16'000;
 const string for_the_window =
     fmt::format("PRAGMA cache_size = -{}; PRAGMA wal_autocheckpoint = {}", cache_size >> 10, too_many_pages);

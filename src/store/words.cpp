@@ -95,6 +95,7 @@ void define_words(Database& db) {
     db.script("CREATE TEMP VIEW import_cost_names (kind, name) AS VALUES " + names);
     db.script(R"sql(
 CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
+CREATE TEMP VIEW draft_sales AS SELECT * FROM sales WHERE commercial_state IN ('borrador', 'cotizada', 'aceptada');
 
 -- With the VAT that is a credit, and with the part of the net that went into the stock. The rest of both is a cost. The
 -- VAT of a guide is neither yet: it waits with the goods for their invoice.

@@ -129,6 +129,7 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
     auto histories = sales_histories(view, analysis.products, product_id);
     bool costs = view.can("costos.ver");
     auto values = costs ? stock_values(view, product_id) : std::unordered_map<int64_t, int64_t>();
+    const string first_day = window_start(view);
     analysis.rows.reserve(analysis.products.size());
     for (auto& product : analysis.products) {
         auto& history = histories[product.id];
@@ -152,7 +153,7 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
             row.coverage_days = speed.days_for(std::max<int64_t>(product.on_hand_milli - product.reserved_milli, 0));
         row.next_arrival = product.next_arrival;
         row.lead_time_days = product.lead_time_days;
-        if (history.last_moved) row.last_movement = add_days(window_start(view), int(*history.last_moved));
+        if (history.last_moved) row.last_movement = add_days(first_day, int(*history.last_moved));
         row.advice = buying_advice(product.position_milli(), speed, product.reorder());
         row.status = status_of(view, product, row, history.last_moved.has_value());
         analysis.rows.push_back(std::move(row));

@@ -12,7 +12,7 @@ namespace {
 
 const PageTable outside_for_page("OUTSIDE_ACCOUNTS", outside_accounts);
 
-// All that ever moved, less the little that is dated after today, ?1: each has an index of its own.
+// All that ever moved, which is kept for the payments, less the little that is dated after today, ?1.
 const string select_accounts =
     "SELECT uid, kind, name, bank_name, account_label, opening_minor, opening_date, archived_at IS NOT NULL,"
     " moved_minor - later_minor, later_minor FROM (SELECT a.*, a.opening_minor"

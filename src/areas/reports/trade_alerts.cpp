@@ -118,8 +118,7 @@ optional<Alert> imports_on_the_way(Facts& facts) {
 optional<Alert> forgotten_drafts(Facts& facts) {
     auto drafts = facts.view.rows<Draft>(
         "SELECT s.uid, s.number, ifnull(c.name, 'Cliente ocasional'), s.issue_date"
-        " FROM sales s LEFT JOIN customers c ON c.id = s.customer_id"
-        " WHERE s.commercial_state IN ('borrador', 'cotizada', 'aceptada') AND s.issue_date < ?1"
+        " FROM draft_sales s LEFT JOIN customers c ON c.id = s.customer_id WHERE s.issue_date < ?1"
         " ORDER BY s.issue_date DESC, s.id DESC",
         facts.view.today);
     if (drafts.empty()) return nullopt;

@@ -25,7 +25,7 @@ string_view sales_of(string_view view, bool searches) {
     if (view == "por_cobrar") return " FROM counted_sales s WHERE s.payment_state <> 'pagada'";
     if (view == "pendientes_doc")
         return " FROM sales s WHERE s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'";
-    if (view == "borradores") return " FROM sales s WHERE s.commercial_state IN ('borrador', 'cotizada', 'aceptada')";
+    if (view == "borradores") return " FROM draft_sales s WHERE true";
     if (view == "anuladas") return " FROM sales s WHERE s.commercial_state = 'anulada'";
     return searches ? " FROM sales s WHERE true" : " FROM sales s WHERE s.commercial_state <> 'anulada'";
 }

@@ -11,7 +11,7 @@ struct Document {
     const char *table, *entity, *open, *told;
 };
 constexpr Document quotes{"quote", "cotizacion", "status NOT IN ('convertida', 'anulada')", "status <> 'borrador'"};
-constexpr Document sales{"sale", "venta", "commercial_state IN ('borrador', 'cotizada', 'aceptada')", "false"};
+constexpr Document sales{"sale", "venta", "id IN (SELECT id FROM draft_sales)", "false"};
 
 struct OpenDocument {
     int64_t id;
