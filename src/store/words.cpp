@@ -77,7 +77,7 @@ optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt) {
 bool is_exempt_type(uint32_t sii_type) { return std::ranges::count(exempt_types, sii_type) > 0; }
 
 bool hides_vat(string_view kind, int64_t tax) {
-    return tax > 0 && is_exempt_type(sii_type_of(kind, tax, 0).value_or(0));
+    return tax > 0 && (fold(kind).contains("exent") || is_exempt_type(sii_type_of(kind, tax, 0).value_or(0)));
 }
 
 bool is_boleta(string_view kind) { return sii_type_of(kind, 1, 0) == 39; }

@@ -604,12 +604,33 @@ TEST(F29, ASaleWithoutDocumentCanStillBeGivenOne) {
     EXPECT_THAT(documents(shop.f29()), ElementsAre("orvane venta 33 190 VEN-000001"));
 }
 
+TEST(F29, ExemptLinesStandInTheirOwnBox) {
+    Taxpayer shop;
+    auto sell = [&](const string& lines, string_view kind) {
+        string uid = shop.draft(lines, R"(,"customer_uid":"u-ana")", "2025-03-10");
+        shop.effect(uid, "credito", "", R"("2025-12-31")");
+        shop.document(uid, kind);
+    };
+    const string exempt = R"({"description":"Clase","qty_milli":1000,"unit_price_minor":25000,"discount_ppm":0,)"
+                          R"("taxable":false})";
+    sell(exempt, "Factura exenta");
+    sell(exempt, "Boleta exenta");
+    sell(exempt + "," + Shop::line("Silla", 1, 10'000), "Boleta");
+    auto march = shop.f29();
+    EXPECT_THAT(documents(march), UnorderedElementsAre("orvane venta 34 0 VEN-000001", "orvane venta 41 0 VEN-000002",
+                                                       "orvane venta 39 1900 VEN-000003"));
+    vector<string> boxes;
+    for (string code : {"586", "142", "110", "111"}) boxes.push_back(at(march, "/result/codes/" + code));
+    EXPECT_THAT(boxes, ElementsAre("2", "75000", "1", "1900"));
+}
+
 TEST(F29, NoVatIsLostUnderAnExemptDocument) {
     Taxpayer shop;
     string sale = shop.document(shop.sell(1000), "Factura");
-    EXPECT_THAT(shop.refused("mark_documented",
-                             fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Factura exenta"}}}})", sale)),
-                HasSubstr("elige «Factura» o «Boleta»"));
+    for (string kind : {"Factura exenta", "Boleta exenta"})
+        EXPECT_THAT(shop.refused("mark_documented",
+                                 fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"{}"}}}})", sale, kind)),
+                    HasSubstr("elige «Factura» o «Boleta»"));
     EXPECT_THAT(
         shop.refused("register_purchase",
                      fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-05","receive_stock":false,)"

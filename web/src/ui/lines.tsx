@@ -47,6 +47,9 @@ interface TypedColumn<Line> extends CommonColumn<Line> {
   finishes?: boolean;
 }
 
+/** A change of the `whole` line holds also for what was added to it just now. */
+type LineChange<Line> = (change: Partial<Line>, whole?: boolean) => void;
+
 /** What a line shows or takes in one column: a field of the record, typed as its kind says, or something calculated. */
 export type LineColumn<Line> =
   | (TypedColumn<Line> & {
@@ -62,11 +65,7 @@ export type LineColumn<Line> =
       field: FieldOf<Line, string>;
       options: readonly { value: string; label: string }[];
     })
-  | (CommonColumn<Line> & {
-      kind?: undefined;
-      key: string;
-      render(line: Line, change: (change: Partial<Line>) => void): ReactNode;
-    });
+  | (CommonColumn<Line> & { kind?: undefined; key: string; render(line: Line, change: LineChange<Line>): ReactNode });
 
 export interface LineEditorHandle {
   /**
@@ -313,7 +312,7 @@ const LineRow = memo(function LineRow<Line extends { key: number }>({
   change,
   remove,
 }: LineRowProps<Line>) {
-  const set = (part: Partial<Line>, whole?: boolean) => change(line.key, part, whole);
+  const set: LineChange<Line> = (part, whole) => change(line.key, part, whole);
   return (
     <tr data-line={line.key}>
       {columns.map(
@@ -364,7 +363,7 @@ interface LineFieldProps<Line> {
   name?: string;
   /** The part of the quantity that is not being typed. */
   before: number;
-  set(change: Partial<Line>, whole?: boolean): void;
+  set: LineChange<Line>;
 }
 
 function LineField<Line>({ column, line, name, before, set }: LineFieldProps<Line>) {

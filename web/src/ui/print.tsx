@@ -145,7 +145,10 @@ export function PrintLines({ lines: stored, discounts, rate_ppm = null, notes, .
         <tbody>
           {lines.map((line, place) => (
             <tr key={place}>
-              <td>{line.description}</td>
+              <td>
+                {line.description}
+                {sums.totals.tax_minor > 0 && !line.taxable && " (exento)"}
+              </td>
               <td className="right">{formatQty(line.qty_milli)}</td>
               <td className="right">{formatMoney(line.price)}</td>
               {discounts && <td className="right">{!!line.discount_ppm && formatPpm(line.discount_ppm, 2)}</td>}

@@ -2,7 +2,7 @@ import { type ReactNode, useMemo } from "react";
 import { newKey, normalizeText, type PricedLine, present } from "../../base";
 import type { ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
-import { TwoLines, useLoad } from "../../ui";
+import { Checkbox, type LineColumn, TwoLines, useLoad } from "../../ui";
 
 export interface DocumentLine extends PricedLine {
   key: number;
@@ -80,6 +80,8 @@ export function nameBehind(description: string, product: string | null | undefin
 interface DescriptionProps {
   line: { description: string; product_name: string | null };
   arrives?: boolean;
+  /** Beside others that bear VAT. */
+  exempt?: boolean;
   children?: ReactNode;
 }
 
@@ -87,10 +89,17 @@ interface DescriptionProps {
 export function Description({
   line: { description, product_name },
   arrives,
+  exempt,
   children = description,
 }: DescriptionProps) {
   const name = nameBehind(description, product_name, arrives);
-  return name ? <TwoLines main={children} sub={`Producto: ${name}`} /> : children;
+  const text = (
+    <>
+      {children}
+      {exempt && <span className="muted"> (exento)</span>}
+    </>
+  );
+  return name ? <TwoLines main={text} sub={`Producto: ${name}`} /> : text;
 }
 
 interface MovedProductProps {
@@ -112,6 +121,23 @@ export function MovedProduct({ line: { product_uid, description }, products, arr
     )
   );
 }
+
+/** Whether each line bears VAT, and what else changes with that. */
+export const vatColumn = <Line extends DocumentLine>(
+  follow?: (line: Line, taxable: boolean) => Partial<Line>,
+): LineColumn<Line> => ({
+  key: "taxable",
+  header: "IVA",
+  width: "3rem",
+  align: "center",
+  render: (line, change) => (
+    <Checkbox
+      label={<span className="sr-only">Afecto a IVA</span>}
+      value={line.taxable}
+      onChange={taxable => change({ ...follow?.(line, taxable), taxable } as Partial<Line>, true)}
+    />
+  ),
+});
 
 /** What the customer pays for it, without VAT, is less than what it cost. A cost that is hidden or unknown is 0. */
 export const isBelowCost = (

@@ -117,8 +117,8 @@ test("what is priced with VAT ends at the promised total, to the peso", () => {
   const total = (promotion: Promotion, lines: SoldLine[]) => {
     const { lines: won, total_saving_minor, withVat } = applyPromotions([promotion], lines, null);
     const discounted = lines.map((line, index) => ({
-      ...line,
       taxable: true,
+      ...line,
       discount_ppm: won[index]?.discount_ppm ?? 0,
     }));
     return [documentTotals(discounted, 190_000).total_minor, total_saving_minor, withVat];
@@ -128,6 +128,8 @@ test("what is priced with VAT ends at the promised total, to the peso", () => {
   const parts = [shelf("a", 1, 5990), shelf("b", 1, 5990), shelf("c", 1, 5990)];
   expect(total(pack, parts)).toEqual([14_990, 2980, true]);
   expect(total(promotion("lleva_paga", { buy: 3, pay: 2 }), [shelf("a", 3, 5990)])).toEqual([11_980, 5990, true]);
+  const exempt = { ...line("a", 1, 5990), taxable: false };
+  expect(total(pack, [exempt, ...parts.slice(1)])).toEqual([14_990, 2980, true]);
   // Beside a price without VAT the saving is told without it too.
   expect(total(pack, [...parts.slice(1), line("a", 1, 5034)]).slice(1)).toEqual([2505, false]);
 });

@@ -7,6 +7,7 @@ export interface SoldLine {
   qty_milli: number;
   unit_price_minor: number;
   gross_price_minor?: number | null;
+  taxable?: boolean;
 }
 
 interface LinePromotion {
@@ -51,6 +52,8 @@ const asPriced = (net: number, line: SoldLine) =>
 const asNet = (amount: number, line: SoldLine) =>
   line.gross_price_minor ? mulDiv(amount, line.unit_price_minor, line.gross_price_minor) : amount;
 const hasGross = (line: SoldLine) => typeof line.gross_price_minor === "number";
+/** Its price is what the customer pays. */
+const isPaid = (line: SoldLine) => hasGross(line) || line.taxable === false;
 
 function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Customer): Offer | null {
   const { kind, rule } = promotion;
@@ -97,7 +100,7 @@ function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Cus
 /** As many packs as the lines hold. What they save is shared among their products by value. */
 function packOffer({ rule }: Promotion, lines: readonly SoldLine[]): Offer | null {
   const parts = lines.filter(line => rule.items.some(item => item.product_uid === line.product_uid));
-  const withVat = parts.every(hasGross) && (rule.pack_price_minor === null || rule.pack_gross_minor !== null);
+  const withVat = parts.every(isPaid) && (rule.pack_price_minor === null || rule.pack_gross_minor !== null);
   const price = withVat ? rule.pack_gross_minor : rule.pack_price_minor;
   const unit = (line: SoldLine) => (withVat ? unitPrice(line) : line.unit_price_minor);
   const items = rule.items.map(item => {
@@ -152,7 +155,7 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
     });
   }
 
-  const withVat = lines.some(hasGross) && lines.every((line, index) => !best[index] || hasGross(line));
+  const withVat = lines.some(hasGross) && lines.every((line, index) => !best[index] || isPaid(line));
   if (!withVat)
     best.forEach((won, index) => {
       if (won) won.saving_minor = asNet(won.saving_minor, lines[index]!);

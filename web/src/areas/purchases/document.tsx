@@ -38,12 +38,7 @@ const columns = (withVat: boolean, boleta: boolean): Column<PurchaseLine>[] => [
   {
     key: "description",
     header: "Descripción",
-    render: line => (
-      <>
-        <Description arrives line={line} />
-        {withVat && !line.taxable && <span className="muted"> (exento)</span>}
-      </>
-    ),
+    render: line => <Description arrives line={line} exempt={withVat && !line.taxable} />,
   },
   { key: "qty", header: "Cantidad", align: "right", render: line => formatQty(line.qty_milli) },
   {

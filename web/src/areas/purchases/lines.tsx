@@ -16,9 +16,7 @@ import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import {
   Card,
-  Checkbox,
   completeLine,
-  field,
   type LineColumn,
   LineEditor,
   type LineEditorHandle,
@@ -34,6 +32,7 @@ import {
   type Products,
   renamed,
   useProducts,
+  vatColumn,
   withPicked,
 } from "../catalog/document-lines";
 import { ProductEditor } from "../catalog/editor";
@@ -84,15 +83,7 @@ export const asInput = (lines: readonly Line[], costing: Costing): BuyLineInput[
     creates_product: line.creates_product,
   }));
 
-const VAT: LineColumn<Line> = {
-  key: "taxable",
-  header: "IVA",
-  width: "3rem",
-  align: "center",
-  render: (line, change) => (
-    <Checkbox label={<span className="sr-only">Afecto a IVA</span>} {...field(line, change, "taxable")} />
-  ),
-};
+const VAT = vatColumn<Line>();
 
 function lastPrice({ last, taxable }: Line, costing: Costing) {
   return last && `Último precio: ${formatMoney(shownCost(last, taxable, costing))} · ${last.source}`;

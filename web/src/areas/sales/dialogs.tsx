@@ -29,7 +29,7 @@ import {
 } from "../../ui";
 import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
 import { goodsNamed, isBelowCost, nameBehind, productsOf } from "../catalog/document-lines";
-import { hidesVat, TAX_DOCUMENT_KINDS } from "../documents/kinds";
+import { saleDocumentKinds } from "../documents/kinds";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields, paidOn } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
@@ -216,17 +216,21 @@ export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps
   />
 );
 
+/** A "Factura" that turns out to be exempt is a "Factura exenta". */
+const closest = (kinds: string[], noted?: string | null) =>
+  kinds.find(kind => kind === noted) ?? kinds.find(kind => kind.split(" ")[0] === noted?.split(" ")[0]);
+
 /** Also corrects what was noted before. */
 export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const noted = sale.external_ref;
-  const fits = (kind: string) => !hidesVat(kind, sale.totals.tax_minor);
-  const [chosen, setKind] = useStoredValue(noted?.doc_kind && fits(noted.doc_kind) ? noted.doc_kind : null, sale);
+  const kinds = saleDocumentKinds(sale);
+  const [chosen, setKind] = useStoredValue(closest(kinds, noted?.doc_kind), sale);
   const [number, setNumber] = useStoredValue(noted?.external_number ?? "", sale);
   const [date, setDate] = useStoredValue<string | null>(noted ? noted.issue_date : sale.issue_date, sale);
   const [observation, setObservation] = useStoredValue(noted?.observation ?? "", sale);
   const toast = useToast();
-  const usual = sale.terms?.receiver?.rut || sale.customer_rut ? "Factura" : "Boleta";
-  const kind = chosen ?? usual;
+  const [invoice, boleta] = kinds;
+  const kind = chosen ?? (sale.terms?.receiver?.rut || sale.customer_rut ? invoice : boleta);
   const sharing = useConfirmation({
     title: "¿El mismo documento?",
     action: "Guardar igual",
@@ -255,12 +259,7 @@ export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps)
           ORVANE solo guarda esta referencia: no emite, no envía nada y no se conecta con ningún sistema tributario.
         </Notice>
         <div className="columns">
-          <SelectField
-            label="Tipo de documento"
-            options={TAX_DOCUMENT_KINDS.filter(fits)}
-            value={kind}
-            onChange={setKind}
-          />
+          <SelectField label="Tipo de documento" options={kinds} value={kind} onChange={setKind} />
           <TextField
             label="Número o folio externo"
             optional

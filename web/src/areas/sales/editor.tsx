@@ -1,10 +1,20 @@
-import { type ComponentProps, useMemo, useRef, useState } from "react";
-import { choices, documentTotals, formatMoney, netFromGross, present, priceWithVat, proposedDate } from "../../base";
+import { type ComponentProps, type ReactNode, useMemo, useRef, useState } from "react";
+import {
+  choices,
+  documentTotals,
+  formatMoney,
+  netFromGross,
+  present,
+  priceWithVat,
+  proposedDate,
+  type Some,
+} from "../../base";
 import type { BusinessProfile, CustomerSummary, ProductSummary, Receiver } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate, useRoute } from "../../core/router";
 import { useSession } from "../../core/session";
+import { useStored } from "../../core/stored";
 import {
   Card,
   DateField,
@@ -23,7 +33,7 @@ import {
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
 import { MissingVatRate, vatRateOf } from "../business/vat";
-import { isBelowCost, MovedProduct, type Products, renamed, withPicked } from "../catalog/document-lines";
+import { isBelowCost, MovedProduct, type Products, renamed, vatColumn, withPicked } from "../catalog/document-lines";
 import { shelfPrice } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { CustomerPicker } from "../customers/customer-picker";
@@ -64,13 +74,33 @@ const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
 const priceHeader = (rate_ppm: number | null, withVat: boolean) =>
   rate_ppm ? `Precio unitario ${withVat ? "con" : "sin"} IVA` : "Precio unitario";
 
+function otherPrice(line: Line, rate_ppm: number, withVat: boolean) {
+  if (!line.taxable) return "exento de IVA";
+  return withVat
+    ? `${formatMoney(line.unit_price_minor)} sin IVA`
+    : `${formatMoney(priceWithVat(line, rate_ppm))} con IVA`;
+}
+
 const usualPrice = ({ price_minor, gross_price_minor }: ProductSummary) => ({
   unit_price_minor: price_minor,
   gross_price_minor,
 });
 
-/** Prices are written without VAT or with it; under each stands the other. */
-const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Products): LineColumn<Line>[] => [
+const shownPrice = (line: Line, rate_ppm: number | null, withVat: boolean) =>
+  withVat ? priceWithVat(line, rate_ppm) : line.unit_price_minor;
+
+const typedPrice = (price: number, withVat: boolean, rate_ppm: number | null) =>
+  withVat
+    ? { unit_price_minor: netFromGross(price, rate_ppm), gross_price_minor: price }
+    : { unit_price_minor: price, gross_price_minor: null };
+
+/** Prices are written without VAT or with it; under each stands the other. Some lines may be `exempt`. */
+const columnsFor = (
+  rate_ppm: number | null,
+  withVat: boolean,
+  exempt: boolean,
+  products: Products,
+): Some<LineColumn<Line>> => [
   {
     kind: "text",
     field: "description",
@@ -95,23 +125,17 @@ const columnsFor = (rate_ppm: number | null, withVat: boolean, products: Product
     finishes: true,
     width: "7rem",
     instead: {
-      shown: line => (withVat ? priceWithVat(line, rate_ppm) : line.unit_price_minor),
-      typed: (price, line) =>
-        withVat && line.taxable
-          ? { unit_price_minor: netFromGross(price, rate_ppm), gross_price_minor: price }
-          : { unit_price_minor: price, gross_price_minor: null },
+      shown: line => shownPrice(line, rate_ppm, withVat),
+      typed: (price, line) => typedPrice(price, line.taxable && withVat, rate_ppm),
     },
     hint: line => (
       <>
-        {!!rate_ppm &&
-          line.taxable &&
-          (withVat
-            ? `${formatMoney(line.unit_price_minor)} sin IVA`
-            : `${formatMoney(priceWithVat(line, rate_ppm))} con IVA`)}
+        {!!rate_ppm && otherPrice(line, rate_ppm, withVat)}
         {isBelowCost(line, products) && <div className="text-warning">queda bajo el costo</div>}
       </>
     ),
   },
+  exempt && vatColumn((line, taxable) => typedPrice(shownPrice(line, rate_ppm, withVat), taxable && withVat, rate_ppm)),
   { kind: "percent", field: "discount_ppm", header: "Desc. %", width: "6.25rem" },
   {
     key: "total",
@@ -133,6 +157,18 @@ export default function EditorRoute({ uid }: { uid?: string }) {
   const quote = segments[0] === "cotizaciones";
   const opened = useLoad(() => openDraft(quote, uid, query), []);
   return <Loaded from={opened}>{data => <Editor {...data} />}</Loaded>;
+}
+
+/** Most businesses sell nothing without VAT: only who asked for it, now or for an earlier sale, chooses it by line. */
+function useExempts(start: readonly Line[]) {
+  const [stored, store] = useStored<{ exentos: boolean }>("orvane.ventas", { exentos: false });
+  const [asked, setAsked] = useState(() => start.some(line => !line.taxable));
+  const shown = asked || !!stored?.exentos;
+  return {
+    shown,
+    show: () => setAsked(true),
+    remember: (sold: readonly Line[]) => shown && sold.some(line => !line.taxable) && store({ exentos: true }),
+  };
 }
 
 function Editor({ kind, document, voided, draft: start, promotions: all, products, ...opened }: Opened) {
@@ -158,7 +194,11 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
   });
   const correction = useCorrection("venta");
   const missed = useMissedPromotions(promotions, rate_ppm);
-  const columns = useMemo(() => columnsFor(rate_ppm, withVat, products), [rate_ppm, withVat, products]);
+  const exempts = useExempts(start.lines);
+  const columns = useMemo(
+    () => columnsFor(rate_ppm, withVat, rate_ppm !== null && exempts.shown, products),
+    [rate_ppm, withVat, exempts.shown, products],
+  );
   const totals = documentTotals(draft.lines, rate_ppm);
 
   // Whoever has said for whom goes on to what.
@@ -170,11 +210,16 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
     if (product) products.set(product.uid, product);
     const price = product ? usualPrice(product) : { unit_price_minor: 0 };
     // What was haggled over a line is not the price of the next units.
-    const usual = ({ unit_price_minor, discount_ppm, promoted_ppm = 0 }: Line) =>
-      unit_price_minor === price.unit_price_minor && discount_ppm === promoted_ppm;
+    const usual = ({ unit_price_minor, taxable, discount_ppm, promoted_ppm = 0 }: Line) =>
+      unit_price_minor === price.unit_price_minor && taxable === product?.taxable && discount_ppm === promoted_ppm;
     const { line, before_milli, lines: next } = withPicked(draft.lines, product, text, price, usual);
     change({ lines: next });
     lines.current?.focus(line.key, "qty_milli", before_milli, read);
+  };
+
+  const chooseExempt = () => {
+    exempts.show();
+    lines.current?.focus(draft.lines[0]!.key, "taxable");
   };
 
   const takeRate = (business: BusinessProfile) => {
@@ -223,6 +268,7 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
     const sold = await missed.settle(draft.lines, customer);
     if (sold !== draft.lines) change({ lines: sold });
     await free.allow(sold);
+    exempts.remember(sold);
     const written = { ...draft, lines: sold };
     if (quote) {
       const saved = await call("save_quote", { input: quoteInput(written), uid }, document);
@@ -249,7 +295,13 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
       onSave={save}
       side={
         <>
-          <Summary totals={totals} rate_ppm={rate_ppm} ruleSource={business?.tax_rule_source} />
+          <Summary totals={totals} rate_ppm={rate_ppm} ruleSource={business?.tax_rule_source}>
+            {totals.tax_minor > 0 && !exempts.shown && (
+              <button type="button" className="link-button small sale-legend" onClick={chooseExempt}>
+                ¿Algo no lleva IVA?
+              </button>
+            )}
+          </Summary>
           <PromotionsCard
             promotions={promotions}
             lines={draft.lines}
@@ -399,12 +451,16 @@ function SaleConditions({ kind, draft, change, total, keep, onKeep }: SaleCondit
   );
 }
 
-function Summary(props: Omit<ComponentProps<typeof TypedTotals>, "taxLabel">) {
+function Summary({
+  children,
+  ...props
+}: Omit<ComponentProps<typeof TypedTotals>, "taxLabel"> & { children: ReactNode }) {
   const { term } = usePrefs();
 
   return (
     <Card title="Resumen">
       <TypedTotals {...props} taxLabel={term("impuesto")} />
+      {children}
       <p className="small faint sale-legend">DOCUMENTO INTERNO — NO TRIBUTARIO</p>
     </Card>
   );

@@ -9,7 +9,10 @@ import StockEntryPage from "../inventory/entry";
 import OrderEditorPage from "../purchases/order-editor";
 import EditorRoute from "./editor";
 
-const CABLE = { uid: "p1", name: "Cable", kind: "producto", sku: "C", unit: "un", price_minor: 990, cost_e4: 100_000 };
+const CABLE = {
+  ...{ uid: "p1", name: "Cable", kind: "producto", sku: "C", unit: "un", price_minor: 990, cost_e4: 100_000 },
+  taxable: true,
+};
 
 test.each<[string, string, ReactNode, string, string]>([
   ["sale", "#/ventas/nueva", <EditorRoute key="v" />, "Guardar y continuar", "Precio unitario"],

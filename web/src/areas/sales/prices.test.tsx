@@ -60,6 +60,43 @@ test("a shop's prices are typed with VAT until it chooses otherwise, and either 
   expect(document.body.textContent).toContain("queda bajo el costo");
 });
 
+test("whoever sells something exempt says so by line, and is asked no more where", async () => {
+  const { calls } = fakeBackend({
+    business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000, prices_with_vat: true }) as BusinessProfile,
+    promotions: () => [],
+    search_products: () => [],
+  });
+  const write = async (description: string, price: string) => {
+    await type(field("Agregar producto o servicio"), description);
+    await settle();
+    await press("Enter");
+    await type(field(`Precio unitario de ${description}`), price);
+  };
+  const begin = async (address: string) => {
+    location.hash = address;
+    await draw(<EditorRoute key={address} />);
+    await settle();
+  };
+  await begin("#/ventas/nueva");
+  await write("Clase", "25000");
+  await write("Manual", "11900");
+  expect(document.querySelectorAll("[type=checkbox]")).toHaveLength(0);
+  await click("¿Algo no lleva IVA?");
+  expect(document.activeElement).toBe(labelled("Afecto a IVA"));
+  await act(async () => labelled("Afecto a IVA").click());
+  expect(field("Precio unitario de Clase").value).toBe("$25.000");
+  expect(document.body.textContent).toContain("exento de IVA");
+  await click("Guardar y continuar");
+  expect((calls.at(-1)![1] as never as Saved).input.lines).toMatchObject([
+    { unit_price_minor: 25_000, gross_price_minor: null, taxable: false },
+    { unit_price_minor: 10_000, gross_price_minor: 11_900, taxable: true },
+  ]);
+
+  await begin("#/cotizaciones/nueva");
+  await write("Clase", "25000");
+  expect(labelled("Afecto a IVA").checked).toBe(true);
+});
+
 test("prices typed before the first rate are what the customer pays, if the user says so", async () => {
   const { calls } = fakeBackend({
     business: () => ({ tax_enabled: true, tax_rate_ppm: null }) as BusinessProfile,
