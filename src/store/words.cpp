@@ -47,7 +47,8 @@ const vector<vector<string>>& outside_accounts() {
     static const vector<vector<string>> accounts = {{"Retiros del dueño", "Retiros de la dueña"},
                                                     {"Sueldos e impuestos"},
                                                     {"Proveedores del exterior"},
-                                                    {"Préstamos recibidos"}};
+                                                    {"Préstamos recibidos"},
+                                                    {"Pagos de más a proveedores"}};
     return accounts;
 }
 

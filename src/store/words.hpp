@@ -17,9 +17,9 @@ bool hides_vat(string_view kind, int64_t tax);  // noted under such a kind, this
 bool is_boleta(string_view kind);               // its VAT is no credit but part of the price
 bool is_guide(string_view kind);                // of a dispatch: its VAT comes with its invoice
 
-// Accounts of these names stand for places outside the business, since private withdrawals, wages, taxes, loans and the
-// price of imported goods have no payment of their own. Each comes with all the names that it may have; a transfer
-// makes it with the first. In SQL it is `is_outside(name)`.
+// Accounts of these names stand for places outside the business, since private withdrawals, wages, taxes, loans, the
+// price of imported goods and what a supplier gives back have no payment of their own. Each comes with all the names
+// that it may have; a transfer makes it with the first. In SQL it is `is_outside(name)`.
 const vector<vector<string>>& outside_accounts();
 optional<size_t> outside_account(string_view name);  // its place among them
 bool is_outside(string_view account_name);

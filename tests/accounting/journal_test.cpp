@@ -163,7 +163,7 @@ TEST_F(AccountingJournal, ForeignAmountsBecomePesosAndAPaymentIsSplitByWhatItSet
     EXPECT_THAT(entries(),
                 ElementsAre("A Venta a Cliente ocasional: 1.1.03 +95475, 4.1.01 -95475, 5.1.01 +7, 1.1.05 -7",
                             "B Venta a Cliente ocasional: 1.1.03 +10050, 4.1.01 -10050",
-                            "C Pago a proveedor ocasional: 2.1.01 +50, 2.1.02 +30, 2.1.01 +20, 1.1.01 -100",
+                            "C Pago a proveedor ocasional: 2.1.01 +70, 2.1.02 +30, 1.1.01 -100",
                             "D Pago a proveedor ocasional: 2.1.01 +100, 1.1.01 -100"));
 }
 

@@ -155,30 +155,43 @@ TEST(Purchases, TakesThePlaceOfAVoidedOneWhenItsUserSaysSo) {
 
 TEST(Purchases, KeepsWhatWasPaidForTheVoidedOne) {
     Shop shop;
-    auto buy = [&](int64_t qty_milli, const json::value& replaced, bool keeps) {
-        return shop.call("register_purchase",
-                         shop.purchase(shop.line(qty_milli, 1000),
-                                       fmt::format(R"("receive_stock":true,"replaces_uid":"{}","keeps_payments":{},)"
-                                                   R"("doc_kind":"Factura","doc_number":"7")",
-                                                   replaced.is_null() ? "" : at(replaced, "/uid"), keeps)));
+    auto corrected = [&](int64_t qty_milli, const json::value& replaced, int64_t kept) {
+        return shop.purchase(
+            shop.line(qty_milli, 1000),
+            fmt::format(R"("receive_stock":true,"confirmed":true,"replaces_uid":"{}","keeps_minor":{},)"
+                        R"("doc_kind":"Factura","doc_number":"7")",
+                        replaced.is_null() ? "" : at(replaced, "/uid"), kept));
     };
-    auto wrong = buy(5000, {}, false);
+    auto buy = [&](int64_t qty_milli, const json::value& replaced, int64_t kept) {
+        return shop.call("register_purchase", corrected(qty_milli, replaced, kept));
+    };
+    auto wrong = buy(5000, {}, 0);
     for (auto [amount, method] : {std::pair(1000, "Transferencia"), std::pair(3000, "Efectivo")})
         shop.call("pay_purchase", with_uid(wrong, fmt::format(R"(,"amountMinor":{},"method":"{}","date":"2025-03-1{}")",
                                                               amount, method, amount / 1000)));
-    auto paid = [&](int64_t qty_milli, bool keeps) {
+    auto paid = [&](int64_t qty_milli, int64_t kept) {
         wrong = shop.call("void_purchase", with_uid(wrong, R"(,"reason":"mal digitada")"));
-        wrong = buy(qty_milli, wrong, keeps);
+        wrong = buy(qty_milli, wrong, kept);
         string told = at(wrong, "/payment_state") + " " + at(wrong, "/paid_minor");
         for (auto& payment : wrong.at("payments").as_array())
             told += " " + at(payment, "/date") + " " + at(payment, "/method") + " " + at(payment, "/amount_minor");
         return told + shop.value<string>("SELECT ' ' || sum(amount_minor) FROM valid_payments");
     };
-    EXPECT_EQ(paid(6000, true), "abonada 4000 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 3000 4000");
-    EXPECT_EQ(paid(2000, true), "pagada 2380 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 1380 2380");
+    EXPECT_EQ(paid(6000, 4000), "abonada 4000 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 3000 4000");
+    // What he really paid beyond it stays paid, also when he corrects it again.
+    EXPECT_EQ(paid(2000, 4000), "pagada 2380 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 3000 4000");
+    EXPECT_EQ(at(shop.call("money_overview"), "/payable_minor"), "0");
+    EXPECT_EQ(paid(500, 4000), "pagada 595 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 3000 4000");
+    EXPECT_EQ(paid(5000, 4000), "abonada 4000 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 3000 4000");
+    // Or he had mistyped the payment too.
+    EXPECT_EQ(paid(2000, 2380), "pagada 2380 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 1380 2380");
     EXPECT_EQ(shop.value<int64_t>("SELECT count(*) FROM payables WHERE status = 'pagada'"), 1);
     wrong = shop.call("void_purchase", with_uid(wrong, R"(,"reason":"mal digitada")"));
-    EXPECT_EQ(at(buy(2000, wrong, false), "/payment_state"), "sin_pago");
+    EXPECT_EQ(shop.refused("register_purchase", corrected(2000, wrong, 2381)),
+              "Lo pagado por el documento anulado era menos que $2.381");
+    EXPECT_EQ(shop.refused("register_purchase", corrected(1, wrong, 2380)),
+              "El total es muy pequeño para conservar lo pagado");
+    EXPECT_EQ(at(buy(2000, wrong, 0), "/payment_state"), "sin_pago");
 }
 
 TEST(Purchases, AnInvoiceTakesThePlaceOfItsGuide) {

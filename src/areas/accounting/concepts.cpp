@@ -11,7 +11,7 @@ const vector<AccountingConcept> accounting_concepts = {
     {Concept::iva_credito, "1.1.04", "IVA de compras, gastos e importaciones"},
     {Concept::mercaderias, "1.1.05", "Inventario"},
     {Concept::importaciones, "1.1.06", "Importaciones hasta recibir y «Proveedores del exterior»"},
-    {Concept::proveedores, "2.1.01", "Compras e importaciones por pagar"},
+    {Concept::proveedores, "2.1.01", "Compras e importaciones por pagar y «Pagos de más a proveedores»"},
     {Concept::acreedores, "2.1.02", "Gastos por pagar"},
     {Concept::iva_debito, "2.1.03", "IVA de ventas"},
     {Concept::rem_por_pagar, "2.1.04", "Sueldos por pagar y pagos de «Sueldos e impuestos»"},
@@ -32,7 +32,7 @@ const vector<AccountingConcept> accounting_concepts = {
 // Wages, contributions and taxes are all paid out of one account, so one debt stands for theirs. The price of imported
 // goods is credited to the imports when they are received.
 const vector<Concept> outside_concepts = {Concept::retiros, Concept::rem_por_pagar, Concept::importaciones,
-                                          Concept::prestamos};
+                                          Concept::prestamos, Concept::proveedores};
 
 const map<string, string> expense_group_defaults = {
     {"Vehículo y transporte", "5.2.02"},

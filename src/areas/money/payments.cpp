@@ -34,7 +34,7 @@ template <class... Args>
 vector<DocPayment> payments_of(const View& view, string_view payments_table, string_view document,
                                const Args&... args) {
     auto payments =
-        view.rows<DocPayment>(fmt::format("SELECT p.number, p.payment_date, a.amount_minor, p.method, m.name, m.uid"
+        view.rows<DocPayment>(fmt::format("SELECT p.number, p.payment_date, p.amount_minor, p.method, m.name, m.uid"
                                           " FROM payment_allocations a JOIN {} p ON p.id = a.payment_id"
                                           " JOIN money_accounts m ON m.id = p.money_account_id"
                                           " WHERE {} ORDER BY p.payment_date, p.id",
@@ -81,8 +81,38 @@ RecordedPayment record_payment(Change& change, const NewPayment& payment) {
     change.run(
         "INSERT INTO payment_allocations (payment_id, receivable_id, payable_id, amount_minor, created_at)"
         " VALUES (?1, ?2, ?3, ?4, ?5)",
-        id, receivable, payable, payment.amount_minor, change.now);
+        id, receivable, payable, payment.amount_minor - payment.beyond_minor, change.now);
     return {id, number, method};
+}
+
+vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64_t kept_minor, const NewPayment& debt,
+                              int64_t total_minor) {
+    int64_t left = kept_minor;
+    std::erase_if(payments, [&](DocPayment& payment) {
+        payment.amount_minor = std::min(payment.amount_minor, left);
+        left -= payment.amount_minor;
+        return payment.amount_minor == 0;
+    });
+    if (left > 0) refuse("lo pagado por el documento anulado era menos que {}", format_pesos(kept_minor));
+    // Each settles a part, by which it is known as this document's.
+    int64_t owed = total_minor, later = std::ssize(payments);
+    if (owed < later) refuse("el total es muy pequeño para conservar lo pagado");
+    vector<int64_t> kept;
+    for (auto& [number, date, amount_minor, method, account, account_uid] : payments) {
+        int64_t settled = std::min(amount_minor, owed - --later);
+        owed -= settled;
+        kept.push_back(record_payment(change, {debt.target,
+                                               debt.target_id,
+                                               debt.party_id,
+                                               amount_minor,
+                                               method,
+                                               date,
+                                               account_uid,
+                                               {},
+                                               amount_minor - settled})
+                           .id);
+    }
+    return kept;
 }
 
 int64_t open_payable(Change& change, const NewPayable& payable) {

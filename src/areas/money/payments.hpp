@@ -24,6 +24,7 @@ struct NewPayment {
     string method, date;  // the method as the page sends it; the date is checked already
     optional<string> account_uid;
     optional<string> reference = {};
+    int64_t beyond_minor = 0;  // what was paid on top of the debt, and settles nothing
 };
 
 struct RecordedPayment {
@@ -33,6 +34,11 @@ struct RecordedPayment {
 
 // The receivable or payable is raised and closed by itself; the document's own paid amount is its area's.
 RecordedPayment record_payment(Change& change, const NewPayment& payment);
+
+// What was paid for a voided document was voided with it. This much of it was really paid, and is noted again for the
+// one in its place, `debt`. What goes beyond that one's total is still with the other party. Answers the new payments.
+vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64_t kept_minor, const NewPayment& debt,
+                              int64_t total_minor);
 
 struct NewPayable {
     const char* source_type;  // COM, GAS or IMP, with the id of the purchase, the expense or the import's cost

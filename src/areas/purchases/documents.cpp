@@ -288,19 +288,6 @@ int64_t annul(Change& change, const PurchaseDetail& purchase, const string& reas
     return payments;
 }
 
-// What was paid for the document whose place it takes was voided with that one. Answers how much this one needs of it.
-int64_t keep_payments(Change& change, int64_t replaced, int64_t payable, const CheckedPurchase& document) {
-    int64_t total = document.priced.totals.total_minor, kept = 0;
-    for (auto& payment : payments_made(change, "COM", replaced, true)) {
-        int64_t amount = std::min(payment.amount_minor, total - kept);
-        if (amount <= 0) break;
-        record_payment(change, {NewPayment::payable, payable, document.supplier.id, amount, payment.method,
-                                payment.date, payment.account_uid});
-        kept += amount;
-    }
-    return kept;
-}
-
 // An invoice takes the place of the guide with which its goods came, and they stay.
 optional<PurchaseDetail> take_guide(Change& change, PurchaseInput& invoice) {
     if (!given(invoice.replaces_uid)) return nullopt;
@@ -368,11 +355,13 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
                 receive(change, document, id, replaced, guide ? guide->summary.issue_date : document.issue_date))
             note(fmt::format("Mercadería ingresada a bodega ({}): stock y costo promedio actualizados{}",
                              receipt->number, recosted_text(receipt->recosted)));
+    int64_t kept = replaced ? input.keeps_minor : 0;
     if (total > 0) {
         int64_t payable = open_payable(change, {"COM", id, document.supplier.id, document.due_date, total});
-        int64_t kept = input.keeps_payments && replaced ? keep_payments(change, *replaced, payable, document) : 0;
         if (kept > 0) {
-            set_paid(change, id, kept, total);
+            keep_payments(change, payments_made(change, "COM", *replaced, true), kept,
+                          {NewPayment::payable, payable, document.supplier.id}, total);
+            set_paid(change, id, std::min(kept, total), total);
             note(fmt::format("Conserva lo que ya habías pagado: {}", format_pesos(kept)));
         } else if (input.paid_method) {
             string paid_on = optional_date("la fecha del pago", input.paid_on).value_or(document.issue_date);
@@ -384,6 +373,7 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
             note(fmt::format("Queda en Dinero que debes (vence {})", document.due_date));
         }
     } else {
+        if (kept > 0) refuse("un documento de $0 no conserva lo que habías pagado");
         set_paid(change, id, 0, 0);
     }
     return purchase_detail(change, uid);

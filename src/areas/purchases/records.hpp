@@ -63,10 +63,10 @@ struct PurchaseInput {
     optional<string> notes, paid_method, paid_account_uid;  // with a method, the whole total is paid at once
     optional<string> paid_on;                               // left out, the document's day
     optional<string> replaces_uid;  // a voided one that this one corrects, or the guide that it is the invoice of
-    bool keeps_payments = false;    // what was paid for that one was paid for this one
+    int64_t keeps_minor = 0;        // how much of what was paid for that one was really paid
     bool confirmed = false;         // the user has answered what was doubted
     RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes,
-           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, keeps_payments), (may_miss, confirmed))
+           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, keeps_minor), (may_miss, confirmed))
 };
 
 struct PoInput {

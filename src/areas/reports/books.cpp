@@ -13,11 +13,12 @@ namespace {
 using enum ColumnKind;
 
 constexpr const char* read_from_transfers =
-    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado y los"
-    " préstamos se toman de los traspasos con «Sueldos e impuestos», «Retiros del dueño», «Proveedores del"
-    " exterior» y «Préstamos recibidos»: no los repitas como asientos manuales. Todo lo de «Sueldos e impuestos»"
-    " rebaja «Remuneraciones por pagar»: si esa cuenta sale negativa, léela junto con «Retenciones y leyes"
-    " sociales por pagar» e «IVA débito fiscal», que no bajan con esos pagos.";
+    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado, los"
+    " préstamos y lo que devuelve un proveedor se toman de los traspasos con «Sueldos e impuestos», «Retiros del"
+    " dueño», «Proveedores del exterior», «Préstamos recibidos» y «Pagos de más a proveedores»: no los repitas como"
+    " asientos manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar»: si esa cuenta sale"
+    " negativa, léela junto con «Retenciones y leyes sociales por pagar» e «IVA débito fiscal», que no bajan con esos"
+    " pagos.";
 
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
 string account_label(const string& code, const string& name) { return code + " " + name; }

@@ -7,7 +7,7 @@ import type { DocTotals, F22Inputs } from "../base/api";
 import { expenseCategoryOf, liveExpenses } from "./expenses";
 import { taxes } from "./f29-draft";
 import { costSource, importing } from "./imports";
-import { paymentsOf } from "./money";
+import { paidOf } from "./money";
 import { change, type Operations, refuse, sorted, warning, within } from "./operation";
 import { taxDateOf } from "./own-documents";
 import { emittedPayslips } from "./payslips";
@@ -37,7 +37,7 @@ type Totals = Pick<DocTotals, "total_minor" | "tax_minor">;
 
 /** What was settled of a document in the year, without its VAT. Null when nothing was. */
 function settled({ year }: F22Facts, uid: string, totals?: Totals) {
-  const paid = sumOf(paymentsOf(uid), one => (one.date.startsWith(`${year}`) ? one.amount_minor : 0));
+  const paid = paidOf(uid, false, `${year}`);
   if (paid === 0) return null;
   return totals ? mulDiv(paid, totals.total_minor - totals.tax_minor, totals.total_minor) : paid;
 }

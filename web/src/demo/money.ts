@@ -23,6 +23,8 @@ interface Payment extends Omit<DocPayment, "account"> {
   detail: string;
   link: Path;
   status: PaymentStatus;
+  /** Without what was paid on top of the debt. */
+  settled_minor: number;
 }
 
 export interface Transfer {
@@ -134,10 +136,13 @@ function accountToUse(uid: string) {
   return account.uid;
 }
 
-export function recordPayment(given: Omit<Payment, "number" | "status" | "account_uid">, account_uid?: string | null) {
+type NewPayment = Omit<Payment, "number" | "status" | "account_uid" | "settled_minor">;
+
+export function recordPayment(given: NewPayment, account_uid?: string | null, settled_minor = given.amount_minor) {
   const number = nextNumber(given.kind === "cobro" ? "PAG" : "EGR");
   const payment: Payment = {
     ...given,
+    settled_minor,
     number,
     status: "vigente",
     account_uid: accountFor(account_uid, given.method).uid,
@@ -160,9 +165,34 @@ export const paymentsOf = (source_uid: string, voidedToo = false): DocPayment[] 
     account_uid,
   }));
 
-/** A voided sale or purchase still tells what had been paid. */
-export const paidOf = (source_uid: string, voidedToo = false) =>
-  sumOf(paymentsFor(source_uid, voidedToo), one => one.amount_minor);
+/** What it needed of its payments, of all days or of those that begin so. A voided document still tells it. */
+export const paidOf = (source_uid: string, voidedToo = false, day = "") =>
+  sumOf(paymentsFor(source_uid, voidedToo), one => (one.date.startsWith(day) ? one.settled_minor : 0));
+
+/**
+ * What was paid for a voided document was voided with it. This much of it was really paid, and is noted again for the
+ * one in its place. What goes beyond that one's total is still with the other party.
+ */
+export function keepPayments(
+  voided_uid: string,
+  kept_minor: number,
+  total_minor: number,
+  pay: (payment: DocPayment, settled_minor: number) => void,
+) {
+  let [left, owed] = [kept_minor, total_minor];
+  const payments = paymentsOf(voided_uid, true).flatMap(payment => {
+    const amount_minor = Math.min(payment.amount_minor, left);
+    left -= amount_minor;
+    return amount_minor > 0 ? { ...payment, amount_minor } : [];
+  });
+  if (left > 0) refuse("Lo pagado por el documento anulado era menos.", "pagos");
+  if (owed < payments.length) refuse("El total es muy pequeño para conservar lo pagado.", "pagos");
+  payments.forEach((payment, index) => {
+    const settled = Math.min(payment.amount_minor, owed - (payments.length - 1 - index));
+    pay(payment, settled);
+    owed -= settled;
+  });
+}
 
 export const paymentState = (paid: number, total: number): PaymentState =>
   paid >= total ? "pagada" : paid > 0 ? "abonada" : "sin_pago";

@@ -15,6 +15,7 @@ import {
 import type {
   BuyLineInput,
   CountedGoods,
+  DocPayment,
   PurchaseDetail,
   PurchaseFilterInput,
   PurchaseInput,
@@ -29,7 +30,7 @@ import { corrected, isCorrected, takePlace } from "./corrected";
 import { averageOf, placeOf } from "./costs";
 import { supplierOf } from "./customers";
 import { priceBuyLines } from "./lines";
-import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
+import { checkPayment, keepPayments, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
 import {
   byUid,
   change,
@@ -315,24 +316,16 @@ function countedOf({ uid, received_stock }: Purchase): CountedGoods[] {
   });
 }
 
-function pay(purchase: Purchase, amount_minor: number, method: string, date: string, account_uid?: string | null) {
+type Paid = Pick<DocPayment, "amount_minor" | "method" | "date"> & { account_uid?: string | null };
+
+function pay(purchase: Purchase, { amount_minor, method, date, account_uid }: Paid, settled_minor?: number) {
   const detail = `Pago ${documentName(purchase)} · ${supplierOf(purchase.supplier_uid).name}`;
   const link = `/compras/doc/${purchase.uid}` as const;
   return recordPayment(
     { kind: "pago", source_uid: purchase.uid, detail, link, amount_minor, method, date },
     account_uid,
+    settled_minor,
   );
-}
-
-/** What was paid for the document whose place it takes was voided with that one. Answers how much it needs of it. */
-function keepPayments(purchase: Purchase, replaced: Purchase) {
-  let left = purchase.totals.total_minor;
-  for (const { amount_minor, method, date, account_uid } of paymentsOf(replaced.uid, true)) {
-    const amount = Math.min(amount_minor, left);
-    if (amount > 0) pay(purchase, amount, method, date, account_uid);
-    left -= amount;
-  }
-  return purchase.totals.total_minor - left;
 }
 
 type Checked = ReturnType<typeof priceBuyLines> &
@@ -567,16 +560,18 @@ export const purchaseOperations = {
     }
     if (input.receive_stock) receivePurchase(purchase, replaced, (guide ?? purchase).issue_date);
     const { total_minor } = purchase.totals;
-    const kept = replaced && input.keeps_payments ? keepPayments(purchase, replaced) : 0;
-    if (kept > 0) tell(purchase, `Conserva lo que ya habías pagado: ${formatMoney(kept)}`);
-    else if (total_minor > 0 && input.paid_method) {
-      const { number, method } = pay(
-        purchase,
-        total_minor,
-        input.paid_method,
-        text(input.paid_on) ?? purchase.issue_date,
-        input.paid_account_uid,
-      );
+    const kept = (replaced && input.keeps_minor) || 0;
+    if (replaced && kept > 0) {
+      if (total_minor === 0) refuse("Un documento de $0 no conserva lo que habías pagado.", "pagos");
+      keepPayments(replaced.uid, kept, total_minor, (payment, settled) => pay(purchase, payment, settled));
+      tell(purchase, `Conserva lo que ya habías pagado: ${formatMoney(kept)}`);
+    } else if (total_minor > 0 && input.paid_method) {
+      const { number, method } = pay(purchase, {
+        amount_minor: total_minor,
+        method: input.paid_method,
+        date: text(input.paid_on) ?? purchase.issue_date,
+        account_uid: input.paid_account_uid,
+      });
       tell(purchase, `Pagado al contado (${method}) · ${number}`);
     } else if (total_minor > 0) tell(purchase, `Queda en Dinero que debes (vence ${purchase.due_date})`);
     return purchaseDetail(purchase);
@@ -586,7 +581,7 @@ export const purchaseOperations = {
     if (purchase.status !== "registrada") refuse("Solo se pagan documentos registrados.", "estado");
     const pending = purchase.totals.total_minor - paidOf(uid);
     checkPayment(amountMinor, pending);
-    const { number } = pay(purchase, amountMinor, method, date, accountUid);
+    const { number } = pay(purchase, { amount_minor: amountMinor, method, date, account_uid: accountUid });
     tell(purchase, `${amountMinor === pending ? "Pago final" : "Abono"} al proveedor (${method}) · ${number}`);
     return purchaseDetail(purchase);
   }),

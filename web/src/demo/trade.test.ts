@@ -355,10 +355,41 @@ test("what was voided is made anew once, and an unchanged quote stays the one th
     expect(await call("voided_alike", like)).toHaveLength(1);
     const numbered = { ...like, date: "2026-01-01", productUids: [], docNumber: "7" };
     expect(await call("voided_alike", numbered)).toHaveLength(1);
-    const corrected = { ...bought, replaces_uid: purchase.uid, keeps_payments: true };
+    const corrected = { ...bought, replaces_uid: purchase.uid, keeps_minor: 20_000 };
     expect((await call("register_purchase", { input: corrected })).paid_minor).toBe(20_000);
     expect((await call("product_inventory", { uid: product_uid })).product.cost_e4).toBe(11_336_111);
     expect(await call("voided_alike", like)).toEqual([]);
+
+    // He really paid more than it comes to: what the supplier has is paid back, or pays for something else.
+    const [bank] = await call("create_money_account", {
+      input: { kind: "banco", name: "Banco", opening_minor: 90_000 },
+    });
+    const mistyped = { ...bought, doc_number: "8", doc_kind: "Factura", confirmed: true };
+    const { uid: whole, total_minor } = await call("register_purchase", { input: mistyped });
+    for (const [amountMinor, method] of [
+      [total_minor - 9_000, "Efectivo"],
+      [9_000, "Transferencia"],
+    ] as const)
+      await call("pay_purchase", { uid: whole, amountMinor, method, date: TODAY, accountUid: bank!.uid });
+    await call("void_purchase", { uid: whole, reason: "Error" });
+    const fewer = {
+      ...mistyped,
+      lines: [{ ...cost, qty_milli: 9_000 }],
+      replaces_uid: whole,
+      keeps_minor: total_minor,
+    };
+    await expect(call("register_purchase", { input: { ...fewer, keeps_minor: total_minor + 1 } })).rejects.toThrow(
+      "Lo pagado",
+    );
+    const { uid: paid } = await call("register_purchase", { input: fewer });
+    const back = { from_uid: "Pagos de más a proveedores", to_uid: bank!.uid, date: TODAY, amount_minor: 1_000 };
+    await call("transfer_money", { input: back });
+    await call("supplier", { uid: supplier_uid });
+    await call("money_overview", {});
+    await call("journal", { from: "2026-01-01", to: TODAY });
+    await call("f22", { year: 2026 });
+    await call("void_purchase", { uid: paid, reason: "Error" });
+    await call("money_accounts", {});
   }));
 
 test("a document's number is asked about before a second sale has it, as in the program", () =>

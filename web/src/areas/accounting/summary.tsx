@@ -103,10 +103,10 @@ export function Summary() {
             recalcula solo; al cerrarlo queda fijo.
           </p>
           <p>
-            Lo que traspasas a «Retiros del dueño», «Sueldos e impuestos», «Proveedores del exterior» o «Préstamos
-            recibidos» sale de «Caja» o «Bancos», y lo que viene de ahí entra. Si ya lo habías anotado a mano en
-            «Asientos», reversa ese asiento, o contará dos veces. Un mes que ya tenías cerrado toma esos traspasos
-            cuando lo reabres y lo cierras de nuevo.
+            Lo que traspasas a «Retiros del dueño», «Sueldos e impuestos», «Proveedores del exterior», «Préstamos
+            recibidos» o «Pagos de más a proveedores» sale de «Caja» o «Bancos», y lo que viene de ahí entra. Si ya lo
+            habías anotado a mano en «Asientos», reversa ese asiento, o contará dos veces. Un mes que ya tenías cerrado
+            toma esos traspasos cuando lo reabres y lo cierras de nuevo.
           </p>
         </div>
       </Notice>

@@ -48,6 +48,7 @@ const OUTSIDE_SUMS = [
   ["Pagado", "Recibido"],
   ["Pagado", "Recibido"],
   ["Devuelto de más", "Por devolver"],
+  ["Anticipado", "Recuperado"],
 ] as const;
 
 /** "$85.000"; outside the business, where less than nothing is no overdraft, "Aportado $10.000". */

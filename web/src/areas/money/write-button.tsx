@@ -17,7 +17,9 @@ export const TransferButton = () => (
 );
 
 interface NotePaymentProps {
-  to: "Sueldos e impuestos" | "Proveedores del exterior";
+  to: "Sueldos e impuestos" | "Proveedores del exterior" | "Pagos de más a proveedores";
+  /** The money comes back from there. */
+  returned?: boolean;
   amount?: number;
   /** By which its payment is known later. */
   note?: string;
@@ -25,13 +27,15 @@ interface NotePaymentProps {
   date?: string | null;
 }
 
-/** Leads to a transfer out of the business, to the account of this name. */
-export function NotePayment({ to, amount, note, date }: NotePaymentProps) {
-  const known = { monto: amount, nota: note, fecha: date };
+/** Leads to a transfer between the business and the account of this name outside it. */
+export function NotePayment({ to, returned, amount, note, date }: NotePaymentProps) {
+  const known = { entra: returned && 1, monto: amount, nota: note, fecha: date };
   const more = Object.entries(known).map(([key, value]) => (value ? `&${key}=${encodeURIComponent(value)}` : ""));
   return (
     useSession().can("dinero.registrar") && (
-      <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${more.join("")}`}>Anotar el pago</Link>
+      <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${more.join("")}`}>
+        {returned ? "Anotar la devolución" : "Anotar el pago"}
+      </Link>
     )
   );
 }

@@ -28,10 +28,11 @@ import { useFreeLines } from "../documents/free-lines";
 import { costHeader, givesCredit, isBoleta, isGuide, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
-import { documentTitle } from "./badges";
+import { documentTitle, paidFor } from "./badges";
 import { costingOf, reread } from "./costing";
 import { asInput, editable, type Line, LinesCard, SummaryCard, totalsOf, typedWithVat } from "./lines";
 import { useNewProducts } from "./new-products";
+import { useReallyPaid } from "./really-paid";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
 interface Opened {
@@ -135,6 +136,7 @@ function DocumentEditor(opened: Opened) {
   });
   const missed = useNewProducts();
   const correction = useCorrection("compra");
+  const { reallyPaid, dialog: paidDialog } = useReallyPaid();
   const doubted = useConfirmation({
     title: "¿Está bien así?",
     action: "Registrar igual",
@@ -154,18 +156,21 @@ function DocumentEditor(opened: Opened) {
   };
 
   async function place(supplierUid: string, bought: readonly Line[]) {
-    if (replaced) return { replaces_uid: replaced.uid, keeps_payments: atOnce.keeps };
-    const [voided] = await call("voided_alike", {
+    const { total_minor } = totalsOf(bought, costing);
+    if (replaced)
+      return { replaces_uid: replaced.uid, keeps_minor: atOnce.keeps ? await reallyPaid(replaced, total_minor) : 0 };
+    const [found] = await call("voided_alike", {
       supplierUid,
       date: form.date ?? "",
-      totalMinor: totalsOf(bought, costing).total_minor,
+      totalMinor: total_minor,
       productUids: present(bought.map(line => line.product_uid)),
       docNumber: form.number,
     });
     const number = form.number.trim();
-    const keeps_payments = !!voided && voided.paid_minor > 0 && !atOnce.pays;
-    const isSame = !!voided && !!number && number === numberOf(voided) && form.kind === voided.doc_kind;
-    if (!voided || (isSame && !keeps_payments)) return { replaces_uid: null };
+    const keeps = !!found && found.paid_minor > 0 && !atOnce.pays;
+    const isSame = !!found && !!number && number === numberOf(found) && form.kind === found.doc_kind;
+    if (!found || (isSame && !keeps)) return { replaces_uid: null };
+    const voided = await call("purchase", { uid: found.uid });
     const corrects = await correction.corrects(
       voided.number,
       <p>
@@ -175,15 +180,16 @@ function DocumentEditor(opened: Opened) {
         </strong>{" "}
         ({voided.number}), del mismo proveedor. Si esta es la misma compra corregida, toma su lugar, también en el costo
         de lo que ya vendiste
-        {keeps_payments && (
+        {keeps && (
           <>
-            , y conserva los <strong>{formatMoney(voided.paid_minor)}</strong> que ya habías pagado
+            , y conserva los <strong>{formatMoney(paidFor(voided))}</strong> que ya habías pagado
           </>
         )}
         .
       </p>,
     );
-    return corrects ? { replaces_uid: voided.uid, keeps_payments } : { replaces_uid: null };
+    if (!corrects) return { replaces_uid: null };
+    return { replaces_uid: voided.uid, keeps_minor: keeps ? await reallyPaid(voided, total_minor) : 0 };
   }
 
   async function save() {
@@ -206,7 +212,7 @@ function DocumentEditor(opened: Opened) {
       ...(await place(supplier_uid, bought)),
     };
     const saved = await doubted.run(confirmed => call("register_purchase", { input: { ...input, confirmed } }, guide));
-    const kept = input.keeps_payments && `Conserva los ${formatMoney(saved.paid_minor)} que ya habías pagado.`;
+    const kept = !!input.keeps_minor && `Conserva los ${formatMoney(input.keeps_minor)} que ya habías pagado.`;
     const stocked = saved.received_stock && "La mercadería ya está en bodega.";
     toast("success", joined(" ", `${saved.number} registrado.`, stocked, kept));
     navigate(`/compras/doc/${saved.uid}`, true);
@@ -261,6 +267,7 @@ function DocumentEditor(opened: Opened) {
       {free.dialog}
       {missed.dialog}
       {correction.dialog}
+      {paidDialog}
       {doubted.dialog}
     </EditorPage>
   );
@@ -372,7 +379,7 @@ function AtOnceCard({
         )}
         {paid && (
           <Checkbox
-            label={`Conservar lo que ya habías pagado: ${formatMoney(paid.paid_minor)}`}
+            label={`Conservar lo que ya habías pagado: ${formatMoney(paidFor(paid))}`}
             hint={`${paymentsTold(paid)}. Desmárcalo si ese pago estaba mal.`}
             value={value.keeps}
             onChange={keeps => onChange({ ...value, keeps, pays: false })}

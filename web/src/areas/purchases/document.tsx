@@ -26,7 +26,8 @@ import { costHeader, givesCredit, isBoleta, isGuide } from "../documents/kinds";
 import { VoidedNotice } from "../documents/voided";
 import { PaymentsMade } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
-import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
+import { NotePayment } from "../money/write-button";
+import { balanceOf, documentTitle, PurchaseDocBadge, paidFor } from "./badges";
 import { totalItems } from "./lines";
 
 export default function PurchasePage({ uid }: { uid: string }) {
@@ -150,24 +151,33 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
   );
 }
 
-const PaymentCard = ({
-  purchase: { due_date, paid_minor, payments },
-  balance,
-}: {
-  purchase: PurchaseDetail;
-  balance: number;
-}) => (
-  <Card title="Pago">
-    <Totals
-      items={[
-        { label: "Vence", value: formatDate(due_date) },
-        { label: "Pagado", value: formatMoney(paid_minor) },
-        { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
-      ]}
-    />
-    <PaymentsMade payments={payments} />
-  </Card>
-);
+function PaymentCard({ purchase, balance }: { purchase: PurchaseDetail; balance: number }) {
+  const { can } = useSession();
+  const { number, due_date, total_minor, payments } = purchase;
+  const paid = paidFor(purchase);
+  const beyond = paid - total_minor;
+  return (
+    <Card title="Pago">
+      <Totals
+        items={[
+          { label: "Vence", value: formatDate(due_date) },
+          { label: "Pagado", value: formatMoney(paid) },
+          beyond > 0
+            ? { label: "Pagado de más", value: formatMoney(beyond), tone: "warning" }
+            : { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
+        ]}
+      />
+      <PaymentsMade payments={payments} />
+      {beyond > 0 && can("dinero.registrar") && (
+        <p className="small muted">
+          ¿El proveedor te devolvió {formatMoney(beyond)}?{" "}
+          <NotePayment to="Pagos de más a proveedores" returned amount={beyond} note={`Devolución por ${number}`} />. Si
+          los descuenta de otra compra, paga esa parte desde la cuenta «Pagos de más a proveedores».
+        </p>
+      )}
+    </Card>
+  );
+}
 
 const namesOf = (goods: CountedGoods[]) => goods.map(one => one.name).join(", ");
 

@@ -216,8 +216,9 @@ test("what has no product is said not to enter the stock, until its product is c
 
 test("a purchase like a voided one takes its place only if the user says so", async () => {
   const voided = { uid: "c9", number: "COM-000009", doc_kind: "Factura", doc_number: "17 (anulado COM-000009)" };
-  let paid_minor = 0;
-  answers.voided_alike = () => [{ ...voided, total_minor: 1000, paid_minor }];
+  const found = { ...voided, total_minor: 1000, paid_minor: 0, payments: [] as object[] };
+  answers.voided_alike = () => [found];
+  answers.purchase = () => found;
   answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
   await open("#/compras/doc/nueva?proveedor=s1", <DocumentEditorPage />);
   await addLine("Flete");
@@ -230,15 +231,29 @@ test("a purchase like a voided one takes its place only if the user says so", as
   }
   await type(document.querySelector("[placeholder='Ej. 8841']")!, "17"); // the same document, which needs no question
   await click("Registrar documento");
-  paid_minor = 400; // which would be gone without a word
+  // Which would be gone without a word. This one comes to 1000, so only its user knows about the rest.
+  const pay = (...amounts: number[]) => {
+    found.paid_minor = amounts[0]!;
+    found.payments = amounts.map((amount_minor, index) => ({ amount_minor, account: ["Caja", "Banco"][index] }));
+  };
+  pay(400);
   await click("Registrar documento");
   expect(document.body.textContent).toContain("conserva los $400 que ya habías pagado");
   await click("Sí, corregida");
-  expect(written().map(([, { input }]) => [input.replaces_uid, !!input.keeps_payments])).toEqual([
-    [null, false],
-    ["c9", false],
-    [null, false],
-    ["c9", true],
+  pay(1000, 400);
+  for (const paid of ["Cancelar", "Pagué $1.000", "Pagué $1.400"]) {
+    await click("Registrar documento");
+    await click("Sí, corregida");
+    expect(document.body.textContent).toContain("vuelven $400 a Banco");
+    await click(paid);
+  }
+  expect(written().map(([, { input }]) => [input.replaces_uid, input.keeps_minor])).toEqual([
+    [null, undefined],
+    ["c9", 0],
+    [null, undefined],
+    ["c9", 400],
+    ["c9", 1000],
+    ["c9", 1400],
   ]);
 });
 
@@ -292,7 +307,7 @@ test("a voided document is registered anew with its lines, and its goods enter t
   const inputs = written().map(([, { input }]) => input);
   expect(inputs.map(input => input.receive_stock)).toEqual([true, false, false]);
   expect(inputs[0]).toMatchObject({ doc_number: "77", issue_date: "2026-03-05", due_date: "2026-04-04" });
-  expect(inputs[0]).toMatchObject({ keeps_payments: true, paid_method: null });
+  expect(inputs[0]).toMatchObject({ keeps_minor: 4760, paid_method: null });
   expect(document.body.textContent).toContain("Cheque del 20-03-2026");
   expect(inputs.map(({ lines: [line] }) => [line.unit_cost_minor, line.gross_cost_minor])).toEqual([
     [1190, undefined],
@@ -331,14 +346,14 @@ test("an invoice takes the place of its guide, whose goods stay", async () => {
     received_stock: true,
     lines: [{ ...line("Harina", 4000, 0), product_uid: "p1" }],
     total_minor: 4760,
-    paid_minor: 1000,
-    payments: [{ amount_minor: 1000, method: "Efectivo", account_uid: "caja", date: "2026-03-05" }],
+    paid_minor: 300,
+    payments: [{ amount_minor: 300, method: "Efectivo", account_uid: "caja", date: "2026-03-05" }],
   });
   await open("#/compras/doc/nueva?de=c9", <DocumentEditorPage />, ["compras.recibir", "dinero.registrar"]);
-  for (const told of ["Toma el lugar de Guía de despacho Nº 771", "Conservar lo que ya habías pagado: $1.000"])
+  for (const told of ["Toma el lugar de Guía de despacho Nº 771", "Conservar lo que ya habías pagado: $300"])
     expect(document.body.textContent).toContain(told);
   expect(document.body.textContent).not.toContain("Ingresar la mercadería a bodega");
   await click("Registrar documento");
-  const fresh = { doc_kind: "Factura", doc_number: "", due_date: null, keeps_payments: true, replaces_uid: "c9" };
+  const fresh = { doc_kind: "Factura", doc_number: "", due_date: null, keeps_minor: 300, replaces_uid: "c9" };
   expect(written()[0]![1].input).toMatchObject(fresh);
 });

@@ -30,11 +30,12 @@ const verdict = (table: Table, label: string, amount: number, good = amount === 
   table.figure(label, amount, "money", good ? "success" : "danger");
 
 const READ_FROM_TRANSFERS =
-  "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado y los " +
-  "préstamos se toman de los traspasos con «Sueldos e impuestos», «Retiros del dueño», «Proveedores del " +
-  "exterior» y «Préstamos recibidos»: no los repitas como asientos manuales. Todo lo de «Sueldos e impuestos» " +
-  "rebaja «Remuneraciones por pagar»: si esa cuenta sale negativa, léela junto con «Retenciones y leyes " +
-  "sociales por pagar» e «IVA débito fiscal», que no bajan con esos pagos.";
+  "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado, los " +
+  "préstamos y lo que devuelve un proveedor se toman de los traspasos con «Sueldos e impuestos», «Retiros del " +
+  "dueño», «Proveedores del exterior», «Préstamos recibidos» y «Pagos de más a proveedores»: no los repitas como " +
+  "asientos manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar»: si esa cuenta sale " +
+  "negativa, léela junto con «Retenciones y leyes sociales por pagar» e «IVA débito fiscal», que no bajan con esos " +
+  "pagos.";
 
 /**
  * What the result lacks: goods that had no cost yet when they were sold, payslips, which reach the books on the day on
