@@ -249,6 +249,10 @@ SELECT period, result_json ->> '$.codes.48' AS declared, (SELECT sum(tax_minor) 
   WHERE status = 'emitida' AND substr(pay_date, 1, 7) = f.period) AS withheld
 FROM f29_periods f WHERE status = 'declarado' AND ifnull(declared, 0) <> ifnull(withheld, 0);
 
+-- what a month was declared with last is kept among its declarations
+SELECT period, f.declared_91, d.declared_91 FROM f29_periods f JOIN f29_declarations d USING (period)
+GROUP BY period HAVING d.id = max(d.id) AND d.declared_91 <> f.declared_91;
+
 -- a month is as it was last declared, closed or reopened
 SELECT entity_id, action FROM (
   SELECT entity_id, action, max(id) FROM audit_log

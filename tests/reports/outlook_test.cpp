@@ -134,5 +134,24 @@ TEST(Outlook, WhatIsPaidLateIsTakenForWhatItsNoteSaysAndNeverOffTheWages) {
     }
 }
 
+TEST(Outlook, WhatACorrectionAddsToAnOldF29FallsDueAsItIsMarked) {
+    Payer shop;
+    auto declare = [&](int64_t amount) {
+        shop.ask("mark_f29_declared",
+                 {{"period", "2024-01"}, {"declared77", 0}, {"declared91", amount}, {"folio", nullptr}});
+    };
+    declare(100'000);
+    shop.transfer("2024-03-20", 111'240, {}, "Sueldos e impuestos", "F29 enero 2024");
+    EXPECT_EQ(shop.ahead().find("F29"), string::npos);
+    stop_clock(*parse_time("2025-07-10T15:00:00Z"));
+    shop.ask("reopen_f29", {{"period", "2024-01"}, {"reason", "rectifico"}});
+    declare(134'200);
+    EXPECT_EQ(shop.ahead(), "2025-07-10 F29 enero 2024 34200");
+    EXPECT_EQ(at(shop.call("pending_duties"), "/0/label") + at(shop.call("pending_duties"), "/0/amount_minor"),
+              "F29 enero 202434200");
+    shop.transfer("2025-07-12", 36'000, {}, "Sueldos e impuestos", "F29 enero 2024");
+    EXPECT_EQ(shop.due(), "");
+}
+
 }  // namespace
 }  // namespace orvane

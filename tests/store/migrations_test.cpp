@@ -43,9 +43,9 @@ TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
 TEST(Migrations, ANewerFileIsRefusedUnchanged) {
     TemporaryFolder temporary;
     Database db(temporary.folder / "new.db", OpenMode::create);
-    db.script("PRAGMA user_version = 40");
+    db.script("PRAGMA user_version = 41");
     EXPECT_EQ(refusal([&] { migrate(db); }),
-              "la base fue creada por una versión más nueva de ORVANE (esquema 40, esta versión soporta hasta 39)");
+              "la base fue creada por una versión más nueva de ORVANE (esquema 41, esta versión soporta hasta 40)");
     EXPECT_TRUE(schema(db).empty());
 }
 
@@ -130,6 +130,27 @@ TEST(Migrations, AVoidedImportCostLearnsItsDayFromTheHistory) {
     migrate(db);
     EXPECT_THAT(db.rows<string>("SELECT ifnull(voided_at, '-') FROM import_costs ORDER BY id"),
                 testing::ElementsAre("1", "2", "-", "4"));
+}
+
+TEST(Migrations, EachDeclarationOfAMonthIsLearnedFromTheHistory) {
+    TemporaryFolder temporary;
+    Database db(old_database(temporary.folder, 39), OpenMode::existing);
+    db.script(R"(
+        INSERT INTO f29_periods (period, status, declared_77, declared_91, declared_at, updated_at)
+        VALUES ('2025-03', 'declarado', 0, 1134200, '4', '4'), ('2025-02', 'borrador', 0, 7, '2', '2'),
+            ('2025-04', 'borrador', NULL, NULL, NULL, '2');
+        INSERT INTO money_accounts (id, uid, kind, name, created_at) VALUES (1, 'a', 'caja', 'A', ''),
+            (2, 'b', 'caja', 'B', '');
+        INSERT INTO money_transfers (id, uid, from_account_id, to_account_id, transfer_date, amount_minor, created_at)
+        VALUES (8, 'x', 1, 2, '2025-04-20', 1, '3');
+        INSERT INTO audit_log (ts_utc, user_name, action, entity, entity_id, after_json, reason, prev_hash, hash)
+        SELECT column1, '', 'f29.declarar', 'f29', '2025-03', json_object('texto', 'Marcó el F29 como declarado: total '
+            || column2 || ' · remanente $5.000 · difiere del borrador en −$6'), column3, '', column1
+        FROM (VALUES ('1', '$100.000', NULL), ('2', '$100.000', 'Igual que antes'), ('4', '$1.134.200', NULL));)");
+    migrate(db);
+    EXPECT_THAT(db.rows<string>("SELECT concat_ws(' ', period, declared_at, declared_91, last_transfer_id)"
+                                " FROM f29_declarations ORDER BY id"),
+                testing::ElementsAre("2025-03 1 100000 0", "2025-03 4 1134200 8", "2025-02 2 7 0"));
 }
 
 TEST(Migrations, SeveralWindowsMayOpenAnOldFileAtOnce) {

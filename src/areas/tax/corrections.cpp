@@ -32,12 +32,11 @@ struct OwnPurchase {
     RECORD(period, kind, folio, rut, exempt_minor, tax_minor)
 };
 
-// Every declaration with the next one of its month. Filed once more as it was, one says so, and is none of its own.
+// Every declaration with the next one of its month.
 constexpr const char* declarations =
     "(SELECT *, next_at = 'none' AND period IN (SELECT period FROM f29_periods WHERE status = 'declarado') AS stands"
-    " FROM (SELECT entity_id AS period, ts_utc AS declared_at,"
-    "  lead(ts_utc, 1, 'none') OVER (PARTITION BY entity_id ORDER BY id) AS next_at"
-    "  FROM audit_log WHERE entity = 'f29' AND action = 'f29.declarar' AND reason IS NULL))";
+    " FROM (SELECT period, declared_at, lead(declared_at, 1, 'none') OVER (PARTITION BY period ORDER BY id) AS next_at"
+    "  FROM f29_declarations))";
 
 // A voided purchase has given its folio free, and is known by it all the same.
 constexpr const char* purchases =

@@ -11,6 +11,7 @@
 #include "store/words.hpp"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -25,6 +26,14 @@ constexpr string_view other_thing = "Otra cosa", separator = " · ";
 // What nobody has noted by then was paid outside the records, and what is no more than a draft was filed there.
 constexpr int most_days_overdue = 60, most_days_undeclared = 15;
 
+// One of a month's F29, with what it added to the one before it.
+struct Declaration {
+    string period, day;
+    int64_t last_transfer_id;  // noted before it
+    int64_t amount_minor;
+    RECORD(period, day, last_transfer_id, amount_minor)
+};
+
 struct Duty {
     string_view kind;
     string period, date, party, link;
@@ -32,9 +41,11 @@ struct Duty {
     int64_t pending_minor;
     bool is_draft = false;           // of a form, whose amount may still change
     vector<int64_t> by_person = {};  // of the staff, who may be paid one by one
+    optional<Declaration> correction = {};
     optional<F29Payment> payment = {};
 
     string label() const { return fmt::format("{} {}", kind, month_name(period)); }
+    bool is_of_form(const Duty& other) const { return kind == taxes && other.kind == taxes && period == other.period; }
 
     // Between an amount and what it may pay.
     int64_t difference(int64_t amount) const {
@@ -106,9 +117,10 @@ private:
 };
 
 struct Transfer {
+    int64_t id;
     string date, notes;
     int64_t amount_minor;
-    RECORD(date, notes, amount_minor)
+    RECORD(id, date, notes, amount_minor)
 };
 
 struct NamedTransfer {
@@ -121,12 +133,6 @@ struct PaidPayslip {
     string pay_date, period;
     int64_t to_pay_minor, advance_minor;
     RECORD(pay_date, period, to_pay_minor, advance_minor)
-};
-
-struct DeclaredMonth {
-    string period;
-    int64_t amount_minor;
-    RECORD(period, amount_minor)
 };
 
 void add_payroll(const View& view, const vector<string>& periods, vector<Duty>& duties) {
@@ -165,21 +171,44 @@ void add_payroll(const View& view, const vector<string>& periods, vector<Duty>& 
     }
 }
 
+// What was declared first, and what each correction added, by month. Lately corrected months are among them.
+map<string, vector<Declaration>> declarations_of(const View& view, const vector<string>& periods) {
+    map<string, vector<Declaration>> declared;
+    for (auto& one : view.rows<Declaration>(
+             "SELECT period, date(d.declared_at, 'localtime'), last_transfer_id, d.declared_91"
+             " FROM f29_periods f JOIN f29_declarations d USING (period)"
+             " WHERE status = 'declarado' AND (period BETWEEN ?1 AND ?2 OR f.declared_at >= ?3) ORDER BY d.id",
+             periods.front(), periods.back(), add_days(view.today, -most_days_overdue))) {
+        auto& parts = declared[one.period];
+        for (auto& part : parts) one.amount_minor -= part.amount_minor;
+        for (auto part = parts.rbegin(); part != parts.rend() && one.amount_minor < 0; ++part) {
+            const int64_t less = std::min(part->amount_minor, -one.amount_minor);
+            part->amount_minor -= less;
+            one.amount_minor += less;
+        }
+        if (parts.empty() || one.amount_minor > 0) parts.push_back(one);
+    }
+    return declared;
+}
+
 // Drafts count from this day on: those that were to be declared earlier are left out.
 void add_taxes(const View& view, const vector<string>& periods, const string& first_draft, vector<Duty>& duties) {
-    map<string, int64_t> declared;
-    for (auto& [period, amount_minor] : view.rows<DeclaredMonth>(
-             "SELECT period, declared_91 FROM f29_periods WHERE status = 'declarado' AND period BETWEEN ?1 AND ?2",
-             periods.front(), periods.back()))
-        declared[period] = amount_minor;
+    const auto declared = declarations_of(view, periods);
+    const auto owe = [&](const string& period, const string& due, string_view party, int64_t amount) -> Duty& {
+        return duties.emplace_back(
+            Duty{taxes, period, due, string(party), "/contabilidad?tab=f29&periodo=" + period, sees_taxes, amount});
+    };
+    for (auto& [period, parts] : declared) {
+        const string due = f29_due_date(view, period);
+        owe(period, due, "declarado", parts.front().amount_minor);
+        for (auto& part : parts | std::views::drop(1))
+            owe(period, std::max(due, part.day), "rectificado", part.amount_minor).correction = part;
+    }
     for (auto& period : periods) {
         const string due = f29_due_date(view, period);
-        const bool filed = declared.contains(period);
-        const auto waits = [&] { return due >= view.today || (due >= first_draft && is_f29_late(view, period)); };
-        if (period > period_of(view.today) || (!filed && !waits())) continue;
-        duties.push_back({taxes, period, due, filed ? "declarado" : "según su borrador de hoy",
-                          "/contabilidad?tab=f29&periodo=" + period, sees_taxes,
-                          filed ? declared[period] : draft_of(view, period).result.codes[91], !filed});
+        if (declared.contains(period) || period > period_of(view.today)) continue;
+        if (due >= view.today || (due >= first_draft && is_f29_late(view, period)))
+            owe(period, due, "según su borrador de hoy", draft_of(view, period).result.codes[91]).is_draft = true;
     }
 }
 
@@ -190,7 +219,7 @@ vector<Transfer> transfers_since(const View& view, const string& day) {
     };
     vector<Transfer> transfers;
     for (auto& [from, to, transfer] : view.rows<NamedTransfer>(
-             "SELECT a.name, b.name, t.transfer_date, ifnull(t.notes, ''), t.amount_minor FROM money_transfers t"
+             "SELECT a.name, b.name, t.id, t.transfer_date, ifnull(t.notes, ''), t.amount_minor FROM money_transfers t"
              " JOIN money_accounts a ON a.id = t.from_account_id JOIN money_accounts b ON b.id = t.to_account_id"
              " WHERE t.transfer_date >= ?1 AND is_outside(a.name) + is_outside(b.name) > 0"
              " ORDER BY t.transfer_date, t.id",
@@ -204,72 +233,113 @@ vector<Transfer> transfers_since(const View& view, const string& day) {
     return transfers;
 }
 
-// What is paid late bears a fine and interest. A form may be declared with another amount than its draft has.
-bool is_about(const Duty& duty, const Transfer& transfer) {
-    const int64_t margin = duty.pending_minor * 15 / 100;
-    const bool may_differ = duty.kind == taxes || (duty.kind == contributions && duty.date < transfer.date);
-    return may_differ && transfer.amount_minor <= duty.pending_minor + margin &&
-           transfer.amount_minor >= duty.pending_minor - (duty.is_draft ? margin : 0);
+struct Payment : Transfer {
+    Purpose purpose;
+    Duty* paid = nullptr;  // the last one that it paid
+    int64_t most_fine = 0;
+
+    bool is_before(const Duty& duty) const {
+        return duty.correction && (id <= duty.correction->last_transfer_id || date < duty.correction->day);
+    }
+};
+
+// What is paid late bears a fine and interest: so much in the first two months.
+constexpr int fine_percent = 15, most_fine_percent = 50;
+
+// A form may be declared with another amount than its draft has.
+bool is_about(const Duty& duty, int64_t pending, const Payment& payment) {
+    const int64_t margin = pending * fine_percent / 100;
+    const bool may_differ = duty.kind == taxes || (duty.kind == contributions && duty.date < payment.date);
+    return may_differ && payment.amount_minor <= pending + margin &&
+           payment.amount_minor >= pending - (duty.is_draft ? margin : 0);
 }
 
 // A transfer pays the duty that its note names, else that of its very amount, else what is late and a little less.
 // One that leaves a doubt pays nothing: what was paid can be noted again, but nobody asks for what seems to be paid.
-void settle(vector<Duty>& duties, const vector<Transfer>& transfers) {
-    struct Payment : Transfer {
-        Purpose purpose;
-    };
-    vector<Payment> payments;
-    for (auto& transfer : transfers)
-        if (transfer.amount_minor > 0) payments.push_back({transfer, Purpose(transfer.notes)});
+class Settlement {
+public:
+    explicit Settlement(vector<Duty>& duties) : duties_(duties) {}
 
+    void settle(const vector<Transfer>& transfers) {
+        vector<Payment> payments;
+        for (auto& transfer : transfers)
+            if (transfer.amount_minor > 0) payments.push_back({transfer, Purpose(transfer.notes)});
+        for (auto& payment : payments)
+            if (payment.purpose.names_a_duty()) spend(payment);
+        for (bool exact : {true, false})
+            for (auto& payment : payments) {
+                if (payment.amount_minor == 0 || payment.paid) continue;
+                auto* duty = best(payment, most_days_overdue, 15, [&](auto& duty) {
+                    return exact ? duty.difference(payment.amount_minor) == 0 || form(duty) == payment.amount_minor
+                                 : is_about(duty, duty.pending_minor, payment) || is_about(duty, form(duty), payment);
+                });
+                if (!duty) continue;
+                payment.purpose = Purpose(duty->label());
+                spend(payment);
+                if (duty->is_draft && !exact) duty->pending_minor = 0;
+            }
+        for (auto& payment : payments)
+            if (payment.paid) payment.paid->payment->amount_minor += payment.amount_minor;
+    }
+
+private:
     // Until so many days after the duty's own, and before it.
-    auto best = [&](const Payment& payment, int most_late, int most_early, const auto& fits) {
+    Duty* best(const Payment& payment, int most_late, int most_early, const auto& fits) {
         Duty* found = nullptr;
         std::pair<int64_t, int> least;
-        for (auto& duty : duties) {
+        for (auto& duty : duties_) {
             const int days = days_between(duty.date, payment.date);
             if (duty.pending_minor <= 0 || days > most_late || -days > most_early) continue;
-            if (!payment.purpose.may_be(duty) || !fits(duty)) continue;
+            if (!payment.purpose.may_be(duty) || !fits(duty) || !may_pay(payment, duty)) continue;
             const std::pair away{duty.difference(payment.amount_minor), std::abs(days)};
             if (found && away >= least) continue;
             found = &duty;
             least = away;
         }
         return found;
-    };
-    const auto pay = [](Duty& duty, Payment& payment) {
-        const int64_t part = std::min(duty.pending_minor, payment.amount_minor);
-        if (auto person = std::ranges::find(duty.by_person, part); person != duty.by_person.end())
-            duty.by_person.erase(person);
-        duty.pending_minor -= part;
-        duty.payment = {payment.date, part + (duty.payment ? duty.payment->amount_minor : 0)};
-        payment.amount_minor -= part;
-    };
-    for (auto& payment : payments) {
-        if (!payment.purpose.names_a_duty()) continue;
-        Duty* last = nullptr;
+    }
+
+    // What is left over from a payment may be its fine, and a correction is seldom paid before it is marked.
+    bool may_pay(const Payment& payment, const Duty& duty) const {
+        const int64_t rest = payment.amount_minor, pending = duty.pending_minor;
+        const bool is_before = payment.is_before(duty);
+        if (payment.paid && payment.paid->is_of_form(duty))
+            return rest > payment.most_fine || (rest >= pending && !is_before) ||
+                   (rest == pending && payment.date <= payment.paid->date);
+        const auto is_for_earlier = [&](const Duty& other) {
+            return other.is_of_form(duty) && !payment.is_before(other) && is_about(other, other.pending_minor, payment);
+        };
+        return !is_before || rest == pending ||
+               (is_about(duty, pending, payment) && std::ranges::none_of(duties_, is_for_earlier));
+    }
+
+    // What is left to pay of the whole form.
+    int64_t form(const Duty& duty) const {
+        int64_t pending = duty.pending_minor;
+        for (auto& other : duties_)
+            if (&other != &duty && other.is_of_form(duty)) pending += other.pending_minor;
+        return pending;
+    }
+
+    void spend(Payment& payment) {
         while (payment.amount_minor > 0) {
             auto* duty = best(payment, 300, 60, [](auto&) { return true; });
-            if (!duty) break;
-            pay(*duty, payment);
-            last = duty;
+            if (!duty) return;
+            const int64_t part = std::min(duty->pending_minor, payment.amount_minor);
+            if (auto person = std::ranges::find(duty->by_person, part); person != duty->by_person.end())
+                duty->by_person.erase(person);
+            duty->pending_minor -= part;
+            duty->payment = {payment.date, part + (duty->payment ? duty->payment->amount_minor : 0)};
+            payment.amount_minor -= part;
+            payment.paid = duty;
+            payment.most_fine +=
+                (duty->pending_minor + duty->payment->amount_minor) *
+                (days_between(duty->date, payment.date) > most_days_overdue ? most_fine_percent : fine_percent) / 100;
         }
-        if (last) last->payment->amount_minor += payment.amount_minor;
-        payment.amount_minor = 0;
     }
-    for (bool exact : {true, false})
-        for (auto& payment : payments) {
-            if (payment.amount_minor == 0) continue;
-            auto* duty = best(payment, most_days_overdue, 15, [&](auto& duty) {
-                return exact ? duty.difference(payment.amount_minor) == 0 : is_about(duty, payment);
-            });
-            if (!duty) continue;
-            pay(*duty, payment);
-            if (exact) continue;
-            duty->pending_minor = 0;
-            duty->payment->amount_minor += std::exchange(payment.amount_minor, 0);
-        }
-}
+
+    vector<Duty>& duties_;
+};
 
 vector<Duty> duties_of(const View& view, const string& first, int months, const string& first_draft) {
     vector<string> periods;
@@ -277,7 +347,8 @@ vector<Duty> duties_of(const View& view, const string& first, int months, const 
     vector<Duty> duties;
     add_payroll(view, periods, duties);
     add_taxes(view, periods, first_draft, duties);
-    settle(duties, transfers_since(view, first + "-01"));
+    const string& since = std::ranges::min(duties, {}, &Duty::period).period;
+    Settlement(duties).settle(transfers_since(view, std::min(since, first) + "-01"));
     return duties;
 }
 
@@ -291,10 +362,14 @@ vector<Duty> duties_around(const View& view, const string& period) {
 vector<CalendarItem> wages_and_taxes(const View& view) {
     const string first = add_days(view.today, -most_days_overdue);
     vector<CalendarItem> items;
-    for (auto& duty : duties_around(view, add_months(period_of(view.today), -1)))
-        if (duty.pending_minor > 0 && duty.kind != advances && view.can(duty.right) && duty.date >= first)
+    for (auto& duty : duties_around(view, add_months(period_of(view.today), -1))) {
+        if (duty.pending_minor <= 0 || duty.kind == advances || !view.can(duty.right) || duty.date < first) continue;
+        if (duty.correction && !items.empty() && items.back().label == duty.label())
+            items.back().amount_minor += duty.pending_minor;
+        else
             items.push_back({duty.date, CalendarKind::sueldos_e_impuestos, duty.label(), duty.party, duty.pending_minor,
                              duty.link, duty.date < view.today});
+    }
     return items;
 }
 
@@ -323,10 +398,16 @@ PendingPayroll pending_payroll(const View& view, const string& month) {
     return pending;
 }
 
-optional<F29Payment> f29_payment(const View& view, const string& period) {
-    for (auto& duty : duties_around(view, period))
-        if (duty.kind == taxes && duty.period == period) return duty.payment;
-    return nullopt;
+void find_payment(const View& view, const string& period, F29Declared& declared) {
+    declared.unpaid_minor = 0;
+    for (auto& duty : duties_around(view, period)) {
+        if (duty.kind != taxes || duty.period != period) continue;
+        declared.unpaid_minor += duty.pending_minor;
+        if (!duty.payment) continue;
+        auto& payment = declared.payment ? *declared.payment : declared.payment.emplace();
+        payment.date = std::max(payment.date, duty.payment->date);
+        payment.amount_minor += duty.payment->amount_minor;
+    }
 }
 
 string f29_due_date(const View& view, const string& period) {

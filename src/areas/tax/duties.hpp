@@ -25,8 +25,8 @@ struct PendingPayroll {
 
 PendingPayroll pending_payroll(const View& view, const string& month);  // of its payslips, not noted as paid yet
 
-// That of a declared month, if one was found.
-optional<F29Payment> f29_payment(const View& view, const string& period);
+// Tells of a declared month what was paid and what is left.
+void find_payment(const View& view, const string& period, F29Declared& declared);
 
 string f29_due_date(const View& view, const string& period);  // on the 20th, unless the profile says otherwise
 

@@ -30,7 +30,7 @@ struct Fees {
 optional<F29Declared> declaration_of(const View& view, const string& period) {
     constexpr auto which = " FROM f29_periods WHERE period = ?1 AND status = 'declarado'";
     auto declared = view.row<F29Declared>(
-        fmt::format("SELECT declared_77, declared_91, declared_folio, declared_at{}", which), period);
+        fmt::format("SELECT declared_77, declared_91, declared_folio, declared_at, declared_91{}", which), period);
     if (declared)
         declared->codes = stored_or_default<F29DeclaredSnapshot>(
                               view.value<optional<string>>(fmt::format("SELECT result_json{}", which), period))
@@ -296,7 +296,7 @@ F29View f29_view(const View& view, const string& month_text) {
     check_late_documents(view, month);
     check_corrections(view, month);
     month.is_late = is_f29_late(view, month.period);
-    if (month.declared) month.declared->payment = f29_payment(view, month.period);
+    if (month.declared) find_payment(view, month.period, *month.declared);
     return month;
 }
 
@@ -338,6 +338,11 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
         " updated_at = ?6 WHERE period = ?1",
         period, to_json(F29DeclaredSnapshot{codes, draft.sources}), declared_77, declared_91, filed_as, change.now,
         change.user().id, unchanged);
+    if (!unchanged)
+        change.run(
+            "INSERT INTO f29_declarations (period, declared_at, declared_91, last_transfer_id)"
+            " SELECT ?1, ?2, ?3, ifnull(max(id), 0) FROM money_transfers",
+            period, change.now, declared_91);
     string text = fmt::format("Marcó el F29 como declarado: total {} · remanente {}", format_pesos(declared_91),
                               format_pesos(declared_77));
     if (int64_t difference = declared_91 - codes.at(91))

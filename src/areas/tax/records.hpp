@@ -64,16 +64,17 @@ struct F29DocView {
 
 struct F29Payment {
     string date;  // the last one's
-    int64_t amount_minor;
+    int64_t amount_minor = 0;
     RECORD(date, amount_minor)
 };
 
 struct F29Declared {
     int64_t declared_77, declared_91;
     optional<string> folio, at;
+    int64_t unpaid_minor;
     Codes codes;                   // the draft of that day
     optional<F29Payment> payment;  // none was found in the accounts
-    RECORD(declared_77, declared_91, folio, at, codes, payment)
+    RECORD(declared_77, declared_91, folio, at, unpaid_minor, codes, payment)
 };
 
 // What the user types as he declares, and what he finds again when he reopens the month.

@@ -1,6 +1,16 @@
 // What is owed to the staff, to their institutions and to the treasury, and what was paid of it.
 import { isWagesAndTaxes } from "../areas/money/accounts";
-import { addDays, addMonths, counted, daysBetween, formatMonth, groupBy, normalizeText, sumOf } from "../base";
+import {
+  addDays,
+  addMonths,
+  counted,
+  daysBetween,
+  formatMonth,
+  groupBy,
+  localIso,
+  normalizeText,
+  sumOf,
+} from "../base";
 import type { CalendarItem, F29Payment, PendingDuty, PendingPayroll, Right } from "../base/api";
 import { DUTY_WORDS } from "../base/tables";
 import { business } from "./business";
@@ -8,7 +18,7 @@ import { draftOf, taxes } from "./f29-draft";
 import { accountOf, money } from "./money";
 import { sorted } from "./operation";
 import { emittedPayslips } from "./payslips";
-import { dueDate, f29Months } from "./periods";
+import { type Declaration, dueDate, f29Months } from "./periods";
 import { previredOperations } from "./previred";
 import { livePurchases } from "./purchases";
 import { liveSales } from "./sales";
@@ -33,6 +43,7 @@ interface Duty {
   isDraft?: boolean;
   /** Of the staff, who may be paid one by one. */
   byPerson?: number[];
+  correction?: Declaration;
   payment?: F29Payment;
 }
 
@@ -43,6 +54,8 @@ const difference = ({ pending, byPerson = [] }: Duty, amount: number) =>
   Math.min(...[pending, ...byPerson.filter(part => part <= pending)].map(part => Math.abs(part - amount)));
 
 interface Payment {
+  /** Among all transfers. */
+  place: number;
   date: string;
   amount: number;
   notes: string | null;
@@ -119,40 +132,84 @@ function payrollDuties(periods: string[]): Duty[] {
 /** On the 20th, unless the profile says otherwise. */
 export const f29DueDate = (period: string) => dueDate(period, taxes.profile.due_day ?? 20)!;
 
+/** What was declared first, and what each correction added, by month. Lately corrected months are among them. */
+function declarationsOf(periods: string[]) {
+  const since = addDays(clock.today, -MOST_DAYS_OVERDUE);
+  const declared = new Map<string, Declaration[]>();
+  for (const one of f29Months.declarations) {
+    const last = f29Months.byPeriod[one.period]?.declared;
+    if (!last || !(periods.includes(one.period) || (last.at ?? "") >= since)) continue;
+    const parts = declared.get(one.period) ?? [];
+    let more = one.amount - sumOf(parts, part => part.amount);
+    for (const part of [...parts].reverse()) {
+      const less = Math.min(part.amount, Math.max(-more, 0));
+      part.amount -= less;
+      more += less;
+    }
+    if (parts.length === 0 || more > 0) parts.push({ ...one, amount: more });
+    declared.set(one.period, parts);
+  }
+  return new Map(sorted([...declared], ([period]) => period));
+}
+
 /** Drafts count from this day on: those that were to be declared earlier are left out. */
 function taxDuties(periods: string[], firstDraft: string): Duty[] {
   const { today } = clock;
-  return periods.flatMap(period => {
-    const [date, declared] = [f29DueDate(period), f29Months.byPeriod[period]?.declared];
-    const waits = date >= today || (date >= firstDraft && isF29Late(period));
-    if (period > today.slice(0, 7) || !(declared || waits)) return [];
-    return [
-      {
-        ...{ kind: TAXES, period, date, right: "contabilidad.ver" as const, isDraft: !declared },
-        party: declared ? "declarado" : "según su borrador de hoy",
-        link: `/contabilidad?tab=f29&periodo=${period}`,
-        pending: declared ? declared.declared_91 : (draftOf(period).result.codes[91] ?? 0),
-      },
-    ];
+  const owe = (period: string, date: string, party: string, pending: number): Duty => ({
+    ...{ kind: TAXES, period, date, party, pending, right: "contabilidad.ver" },
+    link: `/contabilidad?tab=f29&periodo=${period}`,
   });
+  const declared = declarationsOf(periods);
+  const drafts = periods.flatMap(period => {
+    const date = f29DueDate(period);
+    const waits = date >= today || (date >= firstDraft && isF29Late(period));
+    if (declared.has(period) || period > today.slice(0, 7) || !waits) return [];
+    const draft = owe(period, date, "según su borrador de hoy", draftOf(period).result.codes[91] ?? 0);
+    return [{ ...draft, isDraft: true }];
+  });
+  const filed = [...declared].flatMap(([period, parts]) =>
+    parts.map((part, place) => {
+      const [due, day] = [f29DueDate(period), localIso(new Date(part.at))];
+      if (place === 0) return owe(period, due, "declarado", part.amount);
+      return { ...owe(period, day > due ? day : due, "rectificado", part.amount), correction: part };
+    }),
+  );
+  return [...filed, ...drafts];
 }
 
 /** What went to «Sueldos e impuestos». A transfer back undoes the latest one of its amount. */
 function transfersSince(day: string) {
   const isTheirs = (uid: string) => isWagesAndTaxes(accountOf(uid));
   const transfers: Payment[] = [];
-  for (const { from_uid, to_uid, date, amount_minor: amount, notes } of sorted(money.transfers, one => one.date)) {
+  const placed = money.transfers.map((one, place) => ({ ...one, place: place + 1 }));
+  for (const { from_uid, to_uid, date, amount_minor: amount, notes, place } of sorted(placed, one => one.date)) {
     if (date < day) continue;
-    if (isTheirs(to_uid)) transfers.push({ date, amount, notes });
+    if (isTheirs(to_uid)) transfers.push({ date, amount, notes, place });
     const undone = isTheirs(from_uid) && [...transfers].reverse().find(one => one.amount === amount);
     if (undone) undone.amount = 0;
   }
   return transfers;
 }
 
-/** What is paid late bears a fine and interest. A form may be declared with another amount than its draft has. */
-function isAbout({ kind, pending, date, isDraft }: Duty, payment: Payment) {
-  const margin = Math.trunc((pending * 15) / 100);
+/** What is paid late bears a fine and interest: so much in the first two months. */
+const [FINE_PERCENT, MOST_FINE_PERCENT] = [15, 50];
+const percentOf = (amount: number, percent: number) => Math.trunc((amount * percent) / 100);
+
+type Named = Payment &
+  ReturnType<typeof purposeOf> & {
+    /** The last one that it paid. */
+    paid?: Duty;
+    mostFine: number;
+  };
+
+const isOfForm = (one: Duty, { kind, period }: Duty) => one.kind === TAXES && kind === TAXES && one.period === period;
+
+const isBefore = (payment: Payment, { correction }: Duty) =>
+  !!correction && (payment.place <= correction.transfers || payment.date < localIso(new Date(correction.at)));
+
+/** A form may be declared with another amount than its draft has. */
+function isAbout({ kind, date, isDraft }: Duty, pending: number, payment: Payment) {
+  const margin = percentOf(pending, FINE_PERCENT);
   return (
     (kind === TAXES || (kind === CONTRIBUTIONS && date < payment.date)) &&
     payment.amount <= pending + margin &&
@@ -165,58 +222,77 @@ function isAbout({ kind, pending, date, isDraft }: Duty, payment: Payment) {
  * that leaves a doubt pays nothing: what was paid can be noted again, but nobody asks for what seems to be paid.
  */
 function settle(duties: Duty[], transfers: Payment[]) {
-  const payments = transfers.filter(one => one.amount > 0).map(one => ({ ...one, ...purposeOf(one) }));
-  type Named = (typeof payments)[number];
+  const payments = transfers
+    .filter(one => one.amount > 0)
+    .map((one): Named => ({ ...one, ...purposeOf(one), mostFine: 0 }));
+
+  /** What is left over from a payment may be its fine, and a correction is seldom paid before it is marked. */
+  const mayPay = (payment: Named, duty: Duty) => {
+    const { amount: rest, paid } = payment;
+    const before = isBefore(payment, duty);
+    if (paid && isOfForm(paid, duty))
+      return (
+        rest > payment.mostFine ||
+        (rest >= duty.pending && !before) ||
+        (rest === duty.pending && payment.date <= paid.date)
+      );
+    const isForEarlier = (other: Duty) =>
+      isOfForm(other, duty) && !isBefore(payment, other) && isAbout(other, other.pending, payment);
+    return !before || rest === duty.pending || (isAbout(duty, duty.pending, payment) && !duties.some(isForEarlier));
+  };
   /** Until so many days after the duty's own, and before it. */
   const best = (payment: Named, mostLate: number, mostEarly: number, fits: (duty: Duty) => boolean) => {
     const days = (duty: Duty) => daysBetween(duty.date, payment.date);
     return duties
       .filter(duty => duty.pending > 0 && days(duty) <= mostLate && -days(duty) <= mostEarly)
-      .filter(duty => payment.mayBe(duty) && fits(duty))
+      .filter(duty => payment.mayBe(duty) && fits(duty) && mayPay(payment, duty))
       .sort(
         (a, b) =>
           difference(a, payment.amount) - difference(b, payment.amount) || Math.abs(days(a)) - Math.abs(days(b)),
       )[0];
   };
-  const pay = (duty: Duty, payment: Named) => {
-    const part = Math.min(duty.pending, payment.amount);
-    const person = duty.byPerson?.indexOf(part) ?? -1;
-    if (person >= 0) duty.byPerson!.splice(person, 1);
-    duty.pending -= part;
-    duty.payment = { date: payment.date, amount_minor: part + (duty.payment?.amount_minor ?? 0) };
-    payment.amount -= part;
-  };
-  for (const payment of payments) {
-    if (!payment.namesADuty) continue;
-    let last: Duty | undefined;
+  const spend = (payment: Named) => {
     while (payment.amount > 0) {
       const duty = best(payment, 300, 60, () => true);
-      if (!duty) break;
-      pay(duty, payment);
-      last = duty;
+      if (!duty) return;
+      const part = Math.min(duty.pending, payment.amount);
+      const person = duty.byPerson?.indexOf(part) ?? -1;
+      if (person >= 0) duty.byPerson!.splice(person, 1);
+      duty.pending -= part;
+      duty.payment = { date: payment.date, amount_minor: part + (duty.payment?.amount_minor ?? 0) };
+      payment.amount -= part;
+      payment.paid = duty;
+      const isLong = daysBetween(duty.date, payment.date) > MOST_DAYS_OVERDUE;
+      const whole = duty.pending + duty.payment.amount_minor;
+      payment.mostFine += percentOf(whole, isLong ? MOST_FINE_PERCENT : FINE_PERCENT);
     }
-    if (last) last.payment!.amount_minor += payment.amount;
-    payment.amount = 0;
-  }
+  };
+  /** What is left to pay of the whole form. */
+  const form = (duty: Duty) => sumOf(duties, one => (one === duty || isOfForm(one, duty) ? one.pending : 0));
+
+  for (const payment of payments) if (payment.namesADuty) spend(payment);
   for (const exact of [true, false])
     for (const payment of payments) {
-      if (payment.amount === 0) continue;
+      const { amount, paid } = payment;
+      if (amount === 0 || paid) continue;
       const duty = best(payment, MOST_DAYS_OVERDUE, 15, duty =>
-        exact ? difference(duty, payment.amount) === 0 : isAbout(duty, payment),
+        exact
+          ? difference(duty, amount) === 0 || form(duty) === amount
+          : isAbout(duty, duty.pending, payment) || isAbout(duty, form(duty), payment),
       );
       if (!duty) continue;
-      pay(duty, payment);
-      if (exact) continue;
-      duty.pending = 0;
-      duty.payment!.amount_minor += payment.amount;
-      payment.amount = 0;
+      Object.assign(payment, purposeIn(labelOf(duty)));
+      spend(payment);
+      if (duty.isDraft && !exact) duty.pending = 0;
     }
+  for (const { paid, amount } of payments) if (paid) paid.payment!.amount_minor += amount;
 }
 
 function dutiesOf(first: string, months: number, firstDraft: string) {
   const periods = Array.from({ length: months }, (_, month) => addMonths(first, month));
   const duties = [...payrollDuties(periods), ...taxDuties(periods, firstDraft)];
-  settle(duties, transfersSince(`${first}-01`));
+  const since = duties.map(duty => duty.period).sort()[0]!;
+  settle(duties, transfersSince(`${since < first ? since : first}-01`));
   return duties;
 }
 
@@ -243,9 +319,19 @@ export function pendingPayroll(period: string): PendingPayroll {
   return { wages_minor: left(WAGES), advances_minor: left(ADVANCES), contributions_minor: left(CONTRIBUTIONS) };
 }
 
-/** That of a declared month, if one was found. */
-export const f29Payment = (period: string) =>
-  dutiesAround(period).find(duty => duty.kind === TAXES && duty.period === period)?.payment ?? null;
+/** What was paid of a declared month, and what is left. */
+export function f29Payment(period: string) {
+  const parts = dutiesAround(period).filter(duty => duty.kind === TAXES && duty.period === period);
+  const payments = parts.flatMap(({ payment = [] }) => payment);
+  const date = payments
+    .map(one => one.date)
+    .sort()
+    .at(-1);
+  return {
+    unpaid_minor: sumOf(parts, one => one.pending),
+    payment: date ? { date, amount_minor: sumOf(payments, one => one.amount_minor) } : null,
+  };
+}
 
 /** Its day has passed without a declaration, though the business was at work in that month. */
 export function isF29Late(period: string) {
@@ -277,13 +363,17 @@ export function lateF29Months() {
 export function wagesAndTaxes(): CalendarItem[] {
   const { today } = clock;
   const first = addDays(today, -MOST_DAYS_OVERDUE);
-  return dutiesAround(addMonths(today.slice(0, 7), -1))
-    .filter(({ kind, right, date, pending }) => pending > 0 && kind !== ADVANCES && can(right) && date >= first)
-    .map(duty => {
-      const { date, party, link, pending } = duty;
-      return {
-        ...{ date, party, link, label: labelOf(duty), kind: "sueldos_e_impuestos" },
+  const items: CalendarItem[] = [];
+  for (const duty of dutiesAround(addMonths(today.slice(0, 7), -1))) {
+    const { date, party, link, pending } = duty;
+    if (pending <= 0 || duty.kind === ADVANCES || !can(duty.right) || date < first) continue;
+    const [label, last] = [labelOf(duty), items.at(-1)];
+    if (duty.correction && last?.label === label) last.amount_minor += pending;
+    else
+      items.push({
+        ...{ date, party, link, label, kind: "sueldos_e_impuestos" },
         ...{ amount_minor: pending, overdue: date < today },
-      };
-    });
+      });
+  }
+  return items;
 }

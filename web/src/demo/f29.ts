@@ -11,6 +11,7 @@ import { checkCorrections, ownPurchasesBefore } from "./corrections";
 import { f29Payment, isF29Late, pendingDuties, pendingPayroll } from "./duties";
 import { liveExpenses } from "./expenses";
 import { DIRECTIONS, type Draft, draftOf, monthOf, NO_PROFILE, noInputs, taxes } from "./f29-draft";
+import { money } from "./money";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
 import {
   chosenKinds,
@@ -95,7 +96,7 @@ function f29Of(period: string): F29View {
   const remnant_waits_in = remnantWaitsIn(month);
   checkLate(month);
   checkCorrections(month, taxes.documents);
-  const declared = month.declared && { ...month.declared, payment: f29Payment(period) };
+  const declared = month.declared && { ...month.declared, ...f29Payment(period) };
   return {
     ...month,
     declared,
@@ -219,9 +220,12 @@ export const f29Operations = {
       (codes[77] !== declared77 || codes[91] !== declared91);
     const drafted = unchanged ? reopened : { at: now(), codes };
     const filed = { declared_77: declared77, declared_91: declared91, folio: text(folio) };
-    const declared = { ...drafted, ...filed, payment: null };
+    const declared = { ...drafted, ...filed, unpaid_minor: declared91, payment: null };
     f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared };
-    if (!unchanged) f29Months.declarations.push({ period, at: declared.at! });
+    if (!unchanged)
+      f29Months.declarations.push({
+        ...{ period, at: declared.at!, amount: declared91, transfers: money.transfers.length },
+      });
     return f29Of(period);
   }),
   reopen_f29: change("f29.reabrir", ({ period, reason }) => {

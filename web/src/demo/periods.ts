@@ -11,10 +11,18 @@ interface F29Month {
   reopened?: F29Declared | null;
 }
 
+/** What a month was declared with, once this many transfers had been noted. */
+export interface Declaration {
+  period: string;
+  at: string;
+  amount: number;
+  transfers: number;
+}
+
 export const f29Months = part(() => ({
   byPeriod: {} as Record<string, F29Month>,
   /** Each time that a month was declared otherwise than before. */
-  declarations: [] as { period: string; at: string }[],
+  declarations: [] as Declaration[],
   registers: [] as { period: string; source: F29Source }[],
 }));
 

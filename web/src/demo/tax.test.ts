@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { type Call, expectAlike } from "./both";
+import { formatMonth } from "../base";
+import { type Call, expectAlike, TODAY } from "./both";
 
 const period = "2026-01";
 const refused = (answer: Promise<unknown>) => expect(answer).rejects.toThrow();
@@ -225,3 +226,57 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("transfer_money", { input: paid });
     expect((await call("f29", { period })).declared!.payment).toEqual({ date: "2026-02-20", amount_minor: 1259 });
   }));
+
+/** Its payments, each with a note unless it has none, and its declarations, in the order in which they are noted. */
+type Step = { declare: number } | { pay: number; on?: string; note?: string } | { back: number };
+
+const [LATE, SOON] = ["2026-01", "2026-02"];
+const first = { declare: 100_000 };
+const corrected = { declare: 134_200 };
+const fined = { pay: 111_240 };
+
+test.each<[string, number, Step[], string?]>([
+  ["paid with its fine, then corrected", 34_200, [first, fined, corrected]],
+  ["so from the bank's statement", 34_200, [first, { ...fined, note: "" }, corrected]],
+  ["paid before it was marked", 34_200, [fined, first, corrected]],
+  ["a payment of an earlier day, noted since", 34_200, [first, corrected, { ...fined, on: "2026-03-10" }]],
+  ["one of today that is no more than the first with its fine", 34_200, [first, corrected, fined]],
+  ["the difference paid", 0, [first, fined, corrected, { pay: 34_200 }]],
+  ["the difference paid with interest before it was marked", 0, [first, fined, { pay: 35_000 }, corrected]],
+  ["so without notes", 0, [first, { ...fined, note: "" }, { pay: 35_000, note: "" }, corrected]],
+  ["a fine noted by itself", 34_200, [first, { pay: 100_000 }, { pay: 11_240 }, corrected]],
+  ["all in one", 0, [first, corrected, { pay: 134_200 }]],
+  ["all in one with its fine, without a note", 0, [first, corrected, { pay: 149_000, note: "" }]],
+  ["all in one before the correction was marked", 0, [first, { pay: 149_000 }, corrected]],
+  ["in parts", 34_200, [first, { pay: 50_000 }, { pay: 61_240 }, corrected]],
+  ["in parts since", 0, [first, corrected, { pay: 70_000 }, { pay: 64_200 }]],
+  ["nothing paid", 134_200, [first, corrected]],
+  ["corrected twice", 49_000, [first, fined, corrected, { declare: 149_000 }]],
+  ["corrected twice, the first time paid", 14_800, [first, fined, corrected, { pay: 36_000 }, { declare: 149_000 }]],
+  ["corrected to less", 0, [first, fined, { declare: 80_000 }]],
+  ["corrected to less before it was paid", 0, [first, { declare: 80_000 }, { pay: 88_000 }]],
+  ["typed wrong at first", 0, [{ declare: 10_000 }, fined, first]],
+  ["typed wrong in between", 0, [first, fined, { declare: 1000 }, first]],
+  ["a payment undone", 134_200, [first, fined, corrected, { back: 111_240 }]],
+  ["a small correction after a fine", 5000, [first, fined, { declare: 105_000 }]],
+  ["paid in time for what is marked since", 0, [first, { pay: 105_000 }, { declare: 105_000 }], SOON],
+])("of a corrected F29, %s: %i is left", (_, left, steps, period = LATE) =>
+  expectAlike(async call => {
+    const opening = { opening_minor: 9_000_000, opening_date: "2026-01-01" };
+    const [bank] = await call("create_money_account", { input: { kind: "banco", name: "Banco", ...opening } });
+    const duty = `F29 ${formatMonth(period)}`;
+    const transfer = (from_uid: string, to_uid: string, amount_minor: number, date = TODAY, notes = duty) =>
+      call("transfer_money", { input: { from_uid, to_uid, date, amount_minor, notes } });
+    for (const step of steps)
+      if ("declare" in step) {
+        if ((await call("f29", { period })).declared) await call("reopen_f29", { period, reason: "Rectificado" });
+        await call("mark_f29_declared", { period, declared77: 0, declared91: step.declare });
+      } else if ("pay" in step) await transfer(bank!.uid, "Sueldos e impuestos", step.pay, step.on, step.note);
+      else await transfer("Sueldos e impuestos", bank!.uid, step.back);
+    expect((await call("f29", { period })).declared!.unpaid_minor).toBe(left);
+    const due = await call("pending_duties", {});
+    expect(due.find(one => one.label === duty)?.amount_minor ?? 0).toBe(left);
+    const ahead = await call("money_calendar", { days: 60 });
+    expect(ahead.filter(one => one.label === duty).map(one => one.amount_minor)).toEqual(left ? [left] : []);
+  }),
+);

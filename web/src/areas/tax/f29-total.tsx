@@ -87,8 +87,8 @@ export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | fal
 function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   const { can } = useSession();
   const [reopening, setReopening] = useState(false);
-  const { payment } = declared;
-  const unpaid = declared.declared_91 - (payment?.amount_minor ?? 0);
+  const { payment, unpaid_minor: unpaid } = declared;
+  const fine = (payment?.amount_minor ?? 0) + unpaid - declared.declared_91;
   const differences = [
     { of: "Difiere", amount: declared.declared_91 - (view.result.codes[91] ?? 0), why: <NoteFine /> },
     { of: "El remanente difiere", amount: declared.declared_77 - (view.result.codes[77] ?? 0) },
@@ -109,14 +109,9 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
             «Sueldos e impuestos».
           </p>
         )}
-        {payment && unpaid < 0 && (declared.at ?? "").slice(0, 10) > payment.date && (
-          <p>
-            Si lo rectificaste después de pagarlo, la diferencia se paga aparte.{" "}
-            <NotePayment to="Sueldos e impuestos" note={`F29 ${formatMonth(view.period)}`} />
-          </p>
-        )}
         {unpaid > 0 && (
           <p>
+            {fine > 0 && `Los ${formatMoney(fine)} que pagaste de más antes de rectificarlo cuentan como multa. `}
             {payment ? `Al pagar los ${formatMoney(unpaid)} que faltan, anótalos` : "Al pagarlo, anótalo"} como traspaso
             hacia «Sueldos e impuestos», no como gasto.{" "}
             <NotePayment to="Sueldos e impuestos" amount={unpaid} note={`F29 ${formatMonth(view.period)}`} />

@@ -63,6 +63,7 @@ test("a declared month is only read and copied, and reopened by who may", async 
     declared_91: 5,
     folio: null,
     at: null,
+    unpaid_minor: 5,
     payment: null,
     codes: { 89: 0, 91: 5, 115: 2500 },
   };
@@ -85,13 +86,15 @@ test("a declared month is only read and copied, and reopened by who may", async 
   expect(payLink()).toContain("&monto=5&nota=F29%20marzo%202025");
 
   const payment = { date: "2025-04-20", amount_minor: 5 };
-  fakeBackend({ f29: ({ period }) => month(period, { status: "declarado", declared: { ...declared, payment } }) });
+  const paid = { ...declared, unpaid_minor: 0, payment };
+  fakeBackend({ f29: ({ period }) => month(period, { status: "declarado", declared: paid }) });
   await open("periodo=2025-04", payer);
   expect(document.body.textContent).toContain("Pagado el 20-04-2025: $5");
   expect(payLink()).toBeUndefined();
-  payment.amount_minor = 2; // it was rectified, and costs more
+  Object.assign(paid, { unpaid_minor: 3, payment: { ...payment, amount_minor: 4 } }); // rectified, it costs more
   await open("periodo=2025-05", payer);
   expect(payLink()).toContain("&monto=3&");
+  expect(document.body.textContent).toContain("Los $2 que pagaste de más antes de rectificarlo cuentan como multa.");
 });
 
 test("a total that misses something is none, and a draft tells that it is late and what was filed before", async () => {
@@ -181,7 +184,7 @@ test("a cleared override gives the line back to the records, and the PPM to the 
 
 test("declaring keeps the month's profile, and that is no unsaved change", async () => {
   const { profile, inputs } = month("");
-  const declared = { declared_77: 0, declared_91: 0, folio: null, at: null, payment: null, codes: {} };
+  const declared = { declared_77: 0, declared_91: 0, folio: null, at: null, unpaid_minor: 0, payment: null, codes: {} };
   const kept = { ...inputs, kept_profile: { ...profile, ppm_rate_ppm: 2500 } };
   const { calls } = fakeBackend({
     f29: ({ period }) => month(period, period === "2025-04" ? { inputs: kept } : {}),
