@@ -147,7 +147,7 @@ export function PrintLines({ lines: stored, discounts, rate_ppm = null, notes, .
             <tr key={place}>
               <td>
                 {line.description}
-                {sums.totals.tax_minor > 0 && !line.taxable && " (exento)"}
+                {!line.taxable && " (exento)"}
               </td>
               <td className="right">{formatQty(line.qty_milli)}</td>
               <td className="right">{formatMoney(line.price)}</td>

@@ -80,7 +80,6 @@ export function nameBehind(description: string, product: string | null | undefin
 interface DescriptionProps {
   line: { description: string; product_name: string | null };
   arrives?: boolean;
-  /** Beside others that bear VAT. */
   exempt?: boolean;
   children?: ReactNode;
 }

@@ -1,5 +1,5 @@
 import { HandCoins } from "lucide-react";
-import { formatDate, formatMoney, formatMonth, formatRut, joined, sumOf } from "../../base";
+import { formatDate, formatMoney, formatMonth, formatRut, joined, sumOf, todayIso } from "../../base";
 import type { PayrollMonth, PayrollRow, Worker } from "../../base/api";
 import { call } from "../../core/backend";
 import type { Path } from "../../core/paths";
@@ -140,7 +140,11 @@ function Payslips({ month }: { month: PayrollMonth }) {
 function WhatFollows({ month: { period, rows } }: { month: PayrollMonth }) {
   const { can } = useSession();
   const emitted = rows.filter(row => row.status === "emitida");
-  const lastPaid = emitted.map(row => row.pay_date ?? "").sort();
+  const payDay =
+    emitted
+      .map(row => row.pay_date ?? "")
+      .sort()
+      .at(-1) ?? "";
   return (
     <Notice title="Qué pasa después">
       El impuesto único de cada liquidación emitida se suma al código 48 del F29 del mes de pago. Las cotizaciones se
@@ -154,7 +158,7 @@ function WhatFollows({ month: { period, rows } }: { month: PayrollMonth }) {
           of="Sueldos"
           amount={sumOf(emitted, row => row.to_pay)}
           emitted={emitted.length > 0}
-          date={lastPaid.at(-1)}
+          date={payDay > todayIso() ? payDay : null}
         />
       </p>
     </Notice>

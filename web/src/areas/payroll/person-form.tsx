@@ -257,8 +257,8 @@ function SocialSecurity({
           hint="La tasa del mes viene de los indicadores"
           options={[
             ...(terms.afp === UNCHOSEN ? [{ value: UNCHOSEN, label: "Elegir…" }] : []),
-            { value: NO_FUND, label: "No cotiza en AFP (pensionado u otro régimen)" },
             ...funds,
+            { value: NO_FUND, label: "No cotiza en AFP (pensionado u otro régimen)" },
           ]}
           value={terms.afp ?? NO_FUND}
           onChange={afp => set({ afp: afp === NO_FUND ? null : afp })}

@@ -14,6 +14,7 @@ import type {
 import { fakeBackend } from "../../core/fake";
 import { button, click, draw, field, labelled, type } from "../../ui/testing";
 import { TaxCard } from "./indicator-tables";
+import { MonthTab } from "./month";
 import { PayslipPaper, SeverancePaper } from "./papers";
 import PayslipPage from "./payslip-page";
 import { newPerson, PersonForm } from "./person-form";
@@ -124,6 +125,23 @@ test("a new worker's pension fund is asked for, and none is a choice", async () 
   await choose("AFP", "ninguna");
   await click("Guardar");
   expect(fake.calls[0]![1]).toMatchObject({ input: { terms: { afp: null, weekly_hours: 30 } } });
+});
+
+test("wages are proposed as paid on their day, and late ones today", async () => {
+  const row = { worker, status: "emitida", to_pay: 500_000, complete: true };
+  for (const [pay_date, proposed] of [
+    ["2025-03-31", null],
+    ["2999-03-31", "2999-03-31"],
+  ] as const) {
+    fakeBackend({
+      payroll: () => ({ period: "2025-03", rows: [{ ...row, pay_date }], indicators_saved: true }) as never,
+      pending_payroll: () => ({ wages_minor: 500_000, advances_minor: 0, contributions_minor: 0 }),
+    });
+    await draw(<MonthTab key={pay_date} period="2025-03" />, ["dinero.registrar"]);
+    const links = [...document.querySelectorAll("a")].map(link => new URLSearchParams(link.hash.split("?")[1]));
+    const payment = links.find(link => link.has("traspaso"))!;
+    expect([payment.get("monto"), payment.get("fecha")]).toEqual(["500000", proposed]);
+  }
 });
 
 test("a factor of the tax table is typed as the authority prints it", async () => {

@@ -130,8 +130,9 @@ test("what is priced with VAT ends at the promised total, to the peso", () => {
   expect(total(promotion("lleva_paga", { buy: 3, pay: 2 }), [shelf("a", 3, 5990)])).toEqual([11_980, 5990, true]);
   const exempt = { ...line("a", 1, 5990), taxable: false };
   expect(total(pack, [exempt, ...parts.slice(1)])).toEqual([14_990, 2980, true]);
-  // Beside a price without VAT the saving is told without it too.
-  expect(total(pack, [...parts.slice(1), line("a", 1, 5034)]).slice(1)).toEqual([2505, false]);
+  // Beside a price without VAT the saving is told without it too, and is rounded for each.
+  expect(total(pack, [exempt, line("b", 1, 5034), line("c", 1, 5034)])).toEqual([14_992, 2662, false]);
+  expect(total(pack, [...parts.slice(1), line("a", 1, 5034)]).slice(1)).toEqual([2504, false]);
 });
 
 test("each line takes the promotion that saves most; of two equal ones, the first", () => {

@@ -100,9 +100,11 @@ function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Cus
 /** As many packs as the lines hold. What they save is shared among their products by value. */
 function packOffer({ rule }: Promotion, lines: readonly SoldLine[]): Offer | null {
   const parts = lines.filter(line => rule.items.some(item => item.product_uid === line.product_uid));
-  const withVat = parts.every(isPaid) && (rule.pack_price_minor === null || rule.pack_gross_minor !== null);
-  const price = withVat ? rule.pack_gross_minor : rule.pack_price_minor;
-  const unit = (line: SoldLine) => (withVat ? unitPrice(line) : line.unit_price_minor);
+  const { pack_price_minor: net, pack_gross_minor: gross } = rule;
+  const withVat = net === null ? parts.every(isPaid) : gross !== null;
+  const price = withVat ? gross : net;
+  const unit = (line: SoldLine) =>
+    !withVat ? line.unit_price_minor : isPaid(line) ? unitPrice(line) : mulDiv(line.unit_price_minor, gross!, net!);
   const items = rule.items.map(item => {
     const own = lines.filter(line => line.product_uid === item.product_uid);
     return {
@@ -129,8 +131,11 @@ function packOffer({ rule }: Promotion, lines: readonly SoldLine[]): Offer | nul
       left -= taken;
     });
   }
-  if (!withVat) lines.forEach((line, index) => (savings[index] = asPriced(savings[index]!, line)));
-  const share = rule.pack_price_minor === null ? ` con ${percent(rule.pct_ppm ?? 0)}` : "";
+  lines.forEach((line, index) => {
+    if (!withVat) savings[index] = asPriced(savings[index]!, line);
+    else if (!isPaid(line) && gross) savings[index] = mulDiv(savings[index]!, net!, gross);
+  });
+  const share = net === null ? ` con ${percent(rule.pct_ppm ?? 0)}` : "";
   return { savings, detail: counted(packs, "pack", "packs") + share };
 }
 

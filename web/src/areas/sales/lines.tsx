@@ -6,12 +6,8 @@ import { Description } from "../catalog/document-lines";
 
 type ReadLine = ReturnType<typeof readableLines<DocLine>>["lines"][number];
 
-const columnsFor = (withVat: boolean, taxed: boolean): Column<ReadLine>[] => [
-  {
-    key: "description",
-    header: "Descripción",
-    render: line => <Description line={line} exempt={taxed && !line.taxable} />,
-  },
+const columnsFor = (withVat: boolean): Column<ReadLine>[] => [
+  { key: "description", header: "Descripción", render: line => <Description line={line} exempt={!line.taxable} /> },
   { key: "qty", header: "Cantidad", align: "right", render: line => formatQty(line.qty_milli) },
   {
     key: "price",
@@ -38,7 +34,7 @@ export function LinesTable({ document, rate_ppm }: LinesTableProps) {
   const { withVat, lines } = readableLines(document.lines, document.totals.total_minor, rate_ppm);
   return (
     <Card flush title="Detalle">
-      <Table columns={columnsFor(withVat, document.totals.tax_minor > 0)} rows={lines} rowKey={line => line.line_no} />
+      <Table columns={columnsFor(withVat)} rows={lines} rowKey={line => line.line_no} />
       {document.notes && <p className="sale-notes muted keep-lines">{document.notes}</p>}
     </Card>
   );
