@@ -11,8 +11,8 @@ const [TAXED, OTHERS] = [
 export const TAX_DOCUMENT_KINDS = [...TAXED, "Factura exenta", ...OTHERS];
 
 /** What a sale can be documented with. Goods that bear VAT but were sold without any may have had either. */
-export const saleDocumentKinds = ({ lines, totals }: Pick<SaleDetail, "lines" | "totals">) => [
-  ...(lines.some(line => line.taxable) ? TAXED : []),
+export const saleDocumentKinds = ({ lines, totals }: Pick<SaleDetail, "lines" | "totals">, vatEnabled: boolean) => [
+  ...(totals.tax_minor > 0 || (vatEnabled && lines.some(line => line.taxable)) ? TAXED : []),
   ...(totals.tax_minor === 0 ? ["Factura exenta", "Boleta exenta"] : []),
   ...OTHERS,
 ];

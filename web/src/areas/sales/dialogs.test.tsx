@@ -17,31 +17,35 @@ const TAXED = { lines: [{ taxable: true }], totals: { tax_minor: 190 } } as Sale
 const EXEMPT = { lines: [{ taxable: false }], totals: { tax_minor: 0 } } as SaleDetail;
 const BEFORE_A_RATE = { ...EXEMPT, lines: TAXED.lines };
 
-test.each<[string, SaleDetail, string | null, string[]]>([
+test.each<[string, SaleDetail, string | null, string[], boolean?]>([
   ["a taxed sale", TAXED, null, ["Boleta", "Factura"]],
   ["a mixed one", { ...TAXED, lines: [...EXEMPT.lines, ...TAXED.lines] }, "Boleta exenta", ["Boleta", "Factura"]],
   ["an exempt one", EXEMPT, null, ["Boleta exenta", "Factura exenta"]],
   ["an exempt one that was noted otherwise", EXEMPT, "Factura", ["Factura exenta", "Boleta exenta"]],
   ["one from before there was a rate", BEFORE_A_RATE, "Boleta", ["Boleta", "Factura", "Factura exenta"]],
-])("%s is documented on its own day, with a kind that fits its VAT", async (_, amounts, doc_kind, kinds) => {
-  const external_ref = { doc_kind, issue_date: "2025-03-10" } as SaleDetail["external_ref"];
-  const sale = { ...amounts, uid: "v1", number: "VEN-000001", external_ref };
-  const { calls } = fakeBackend({ mark_documented: () => sale });
-  await draw(<MarkDocumentedDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
-  const offered = [...document.querySelectorAll("option")].map(option => option.value);
-  expect(offered).toEqual(expect.arrayContaining(kinds));
-  expect(offered.filter(kind => kind.includes("exenta")).length > 0).toBe(amounts.totals.tax_minor === 0);
-  await click("Guardar");
-  const reference = { doc_kind: kinds[0], issue_date: "2025-03-10" };
-  expect(calls).toMatchObject([["mark_documented", { reference }]]);
-});
+  ["one of a business without VAT", BEFORE_A_RATE, null, ["Boleta exenta", "Factura exenta"], false],
+])(
+  "%s is documented on its own day, with a kind that fits its VAT",
+  async (_, amounts, doc_kind, kinds, vat = true) => {
+    const external_ref = { doc_kind, issue_date: "2025-03-10" } as SaleDetail["external_ref"];
+    const sale = { ...amounts, uid: "v1", number: "VEN-000001", external_ref };
+    const { calls } = fakeBackend({ mark_documented: () => sale });
+    await draw(<MarkDocumentedDialog sale={sale} vatEnabled={vat} onDone={() => {}} onClose={() => {}} />);
+    const offered = [...document.querySelectorAll("option")].map(option => option.value);
+    expect(offered).toEqual(expect.arrayContaining(kinds));
+    expect(offered.filter(kind => kind.includes("exenta")).length > 0).toBe(amounts.totals.tax_minor === 0);
+    await click("Guardar");
+    const reference = { doc_kind: kinds[0], issue_date: "2025-03-10" };
+    expect(calls).toMatchObject([["mark_documented", { reference }]]);
+  },
+);
 
 test("a document's number that another sale has is stored once the user confirms it", async () => {
   const sale = { ...TAXED, uid: "v1", number: "VEN-000002", issue_date: "2025-03-10" };
   const fake = fakeBackend({
     mark_documented: () => Promise.reject(new BackendError("por_confirmar", "Ya anotaste «Boleta 105»")),
   });
-  await draw(<MarkDocumentedDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
+  await draw(<MarkDocumentedDialog sale={sale} vatEnabled onDone={() => {}} onClose={() => {}} />);
   await click("Guardar");
   expect(document.body.textContent).toContain("Ya anotaste «Boleta 105»");
   const cancels = [...document.querySelectorAll("button")].filter(one => one.textContent === "Cancelar");

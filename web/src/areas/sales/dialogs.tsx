@@ -221,9 +221,9 @@ const closest = (kinds: string[], noted?: string | null) =>
   kinds.find(kind => kind === noted) ?? kinds.find(kind => kind.split(" ")[0] === noted?.split(" ")[0]);
 
 /** Also corrects what was noted before. */
-export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps) {
+export function MarkDocumentedDialog({ sale, vatEnabled, onDone, onClose }: SaleDialogProps & { vatEnabled: boolean }) {
   const noted = sale.external_ref;
-  const kinds = saleDocumentKinds(sale);
+  const kinds = saleDocumentKinds(sale, vatEnabled);
   const [chosen, setKind] = useStoredValue(closest(kinds, noted?.doc_kind), sale);
   const [number, setNumber] = useStoredValue(noted?.external_number ?? "", sale);
   const [date, setDate] = useStoredValue<string | null>(noted ? noted.issue_date : sale.issue_date, sale);

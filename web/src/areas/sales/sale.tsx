@@ -117,7 +117,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
       </RecordPage>
       {dialog === "effect" && <EffectSaleDialog {...dialogProps} />}
       {dialog === "pay" && <RegisterPaymentDialog {...dialogProps} />}
-      {dialog === "document" && <MarkDocumentedDialog {...dialogProps} />}
+      {dialog === "document" && <MarkDocumentedDialog {...dialogProps} vatEnabled={business?.tax_enabled ?? true} />}
       {dialog === "void" && <VoidSaleDialog {...dialogProps} />}
     </>
   );
