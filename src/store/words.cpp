@@ -1,5 +1,6 @@
 #include "store/words.hpp"
 
+#include "base/money.hpp"
 #include "base/text.hpp"
 #include "store/page_table.hpp"
 
@@ -30,6 +31,8 @@ const std::map<string, string, std::less<>>& cost_names() {
     return names;
 }
 
+bool is_invoice(string_view kind) { return sii_type_of(kind, 1, 0) == 33; }
+
 // As a function of SQL. Of nothing it is false.
 template <bool (*test)(string_view)>
 void define_test(Database& db, const char* name) {
@@ -39,6 +42,29 @@ void define_test(Database& db, const char* name) {
     };
     sqlite3_create_function(db.handle(), name, 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
                             nullptr);
+}
+
+// part_of(amount, ppm), rounded as the tax forms round. Of an unknown rate it is unknown.
+void take_part(sqlite3_context* call, int, sqlite3_value** value) {
+    if (sqlite3_value_type(value[1]) != SQLITE_NULL)
+        sqlite3_result_int64(
+            call, capped(div_round(Wide(sqlite3_value_int64(value[0])) * sqlite3_value_int64(value[1]), 1'000'000)));
+}
+
+// What serves taxed and exempt sales alike gives a share of its VAT as a credit, and all of it until the month's F29
+// knows that share. The form rounds the credit of the month's sum, so a document has what that grows by with it.
+string common_use_credit(string_view day) {
+    string before =
+        fmt::format("made_on BETWEEN substr({0}, 1, 7) AND {0} AND (made_on, made_as) < ({0}, number)", day);
+    return fmt::format(R"sql(ifnull((
+   SELECT part_of(before_minor + tax_minor, share_ppm) - part_of(before_minor, share_ppm) FROM (SELECT
+    (SELECT ifnull(sum(vat_minor), 0) FROM common_purchases WHERE {before}) +
+    (SELECT ifnull(sum(vat_minor), 0) FROM common_expenses WHERE {before}) AS before_minor,
+    (SELECT ifnull(f.inputs_json ->> '$.common_use_ppm',
+      ifnull(f.inputs_json ->> '$.kept_profile', s.value_json) ->> '$.common_use_ppm')
+     FROM (SELECT 1) LEFT JOIN f29_periods f ON f.period = substr({day}, 1, 7)
+     LEFT JOIN settings s ON s.key = 'impuestos.perfil') AS share_ppm)), tax_minor))sql",
+                       fmt::arg("day", day), fmt::arg("before", before));
 }
 
 }  // namespace
@@ -89,23 +115,41 @@ bool is_guide(string_view kind) { return !sii_type_of(kind, 1, 0); }
 void define_words(Database& db) {
     define_test<is_boleta>(db, "is_boleta");
     define_test<is_guide>(db, "is_guide");
+    define_test<is_invoice>(db, "is_invoice");
     define_test<is_outside>(db, "is_outside");
+    sqlite3_create_function(db.handle(), "part_of", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, take_part, nullptr,
+                            nullptr);
     string names;
     for (auto& [kind, name] : cost_names())
         names += fmt::format("{}('{}', '{}')", names.empty() ? "" : ", ", kind, name);
     db.script("CREATE TEMP VIEW import_cost_names (kind, name) AS VALUES " + names);
-    db.script(R"sql(
+    db.script(string(R"sql(
 CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
 CREATE TEMP VIEW draft_sales AS SELECT * FROM sales WHERE commercial_state IN ('borrador', 'cotizada', 'aceptada');
+
+CREATE TEMP VIEW common_purchases AS SELECT issue_date AS made_on, number AS made_as, tax_minor AS vat_minor
+ FROM purchases WHERE purchase_kind = 'uso_comun' AND status = 'registrada' AND is_invoice(supplier_doc_kind);
+CREATE TEMP VIEW common_expenses AS SELECT expense_date AS made_on, number AS made_as, tax_minor AS vat_minor
+ FROM expenses WHERE purchase_kind = 'uso_comun' AND status = 'registrado';
 
 -- With the VAT that is a credit, and with the part of the net that went into the stock. The rest of both is a cost. The
 -- VAT of a guide is neither yet: it waits with the goods for their invoice.
 CREATE TEMP VIEW counted_purchases AS SELECT *,
- iif(is_boleta(supplier_doc_kind) OR is_guide(supplier_doc_kind), 0, tax_minor) AS credit_minor,
+ CASE WHEN is_boleta(supplier_doc_kind) OR is_guide(supplier_doc_kind) THEN 0
+  WHEN purchase_kind = 'sin_derecho' AND is_invoice(supplier_doc_kind) THEN 0
+  WHEN purchase_kind = 'uso_comun' AND is_invoice(supplier_doc_kind) THEN )sql") +
+              common_use_credit("issue_date") + R"sql(
+  ELSE tax_minor END AS credit_minor,
  (SELECT ifnull(sum(i.net_minor), 0) FROM purchase_items i JOIN products p ON p.id = i.product_id
   WHERE i.purchase_id = purchases.id AND p.track_stock = 1) + iif(is_guide(supplier_doc_kind), tax_minor, 0)
   AS goods_minor
  FROM purchases WHERE status = 'registrada';
+CREATE TEMP VIEW counted_expenses AS SELECT *,
+ CASE purchase_kind WHEN 'sin_derecho' THEN 0
+  WHEN 'uso_comun' THEN )sql" +
+              common_use_credit("expense_date") + R"sql(
+  ELSE tax_minor END AS credit_minor
+ FROM expenses WHERE status = 'registrado';
 
 -- The ledger of stock with what its goods cost in the end, where they turned out to cost something else.
 CREATE TEMP VIEW costed_movements AS SELECT *,

@@ -37,6 +37,7 @@ public:
             (this->*deck[at])();
         }
         if (plan_.orderly_stock) hand_over();
+        classify();
     }
 
 private:
@@ -229,6 +230,17 @@ private:
                                                  {"paid_method", maybe(paid * 100, json::string(method()))},
                                                  {"paid_account_uid", account()}});
         debts_.push_back({{{"uid", expense.at("uid")}}, paid ? 0 : total, "pay_expense", "void_expense"});
+    }
+
+    // Not all that is bought gives its whole VAT as a credit.
+    void classify() {
+        call("save_tax_profile", {{"profile", object{{"regime", "14d3"}, {"common_use_ppm", between(0, 1'000'000)}}}});
+        for (auto& uid : business_.program.company().db.rows<string>(
+                 "SELECT uid FROM counted_purchases UNION ALL SELECT uid FROM counted_expenses"))
+            if (chance(40))
+                call("set_own_purchase_kind",
+                     {{"uid", uid},
+                      {"kind", one_of<string>({"giro", "activo_fijo", "uso_comun", "uso_comun", "sin_derecho"})}});
     }
 
     void add_import_cost(const string& uid, const string& kind, bool stays) {

@@ -1,6 +1,7 @@
 // Everything on the right-hand sides is taken from other screens or summed from the documents, never from the books.
 #include "accounting/history.hpp"
 #include "base/date.hpp"
+#include "base/month.hpp"
 
 #include <random>
 
@@ -119,7 +120,7 @@ struct Check {
         auto balance = [&](const string& code) { return moved[code].debit - moved[code].credit; };
         const char* sales = "counted_sales WHERE issue_date";
         const char* purchases = "counted_purchases WHERE issue_date";
-        const char* expenses = "expenses WHERE status = 'registrado' AND expense_date";
+        const char* expenses = "counted_expenses WHERE expense_date";
         const char* import_vat =
             "payables b JOIN import_costs c ON b.source_type = 'IMP' AND c.id = b.source_id"
             " WHERE b.status <> 'anulada' AND c.recoverable_tax"
@@ -130,10 +131,29 @@ struct Check {
         same("Ventas", -balance("4.1.01"), sum("net_minor + exempt_minor", sales));
         same("IVA débito", -balance("2.1.03"), sum("tax_minor", sales));
         same("IVA crédito", balance("1.1.04"),
-             sum("tax_minor", purchases) + sum("tax_minor", expenses) + sum("b.amount_minor", import_vat));
+             sum("credit_minor", purchases) + sum("credit_minor", expenses) + sum("b.amount_minor", import_vat));
         same("the expenses", running_costs,
-             sum("net_minor", expenses) + sum("i.net_minor", not_goods) +
+             sum("total_minor - credit_minor", expenses) + sum("tax_minor - credit_minor", purchases) +
+                 sum("i.net_minor", not_goods) +
                  sum("employer_cost_minor", "payslips WHERE status = 'emitida' AND pay_date"));
+    }
+
+    // The agents' invoices have no record of their own, and an import's VAT is in the books only once it is a debt.
+    void vat_credit(const string& month) {
+        auto form = business.call("f29", fmt::format(R"({{"period":"{}"}})", month));
+        int64_t declared = 0, booked = 0;
+        for (auto code : {"520", "525"})
+            if (auto* box = form.at("result").at("codes").as_object().if_contains(code)) declared += box->as_int64();
+        for (auto& line : form.at("docs").as_array())
+            if (at(line, "/direction") == "compra" && at(line, "/sii_type") == "33" && line.at("uid").is_null())
+                declared -= number(line, "/tax_minor");
+        auto [first, last] = period_bounds(month);
+        auto entries = business.call("journal", fmt::format(R"({{"from":"{}","to":"{}"}})", first, last));
+        for (auto& entry : entries.as_array())
+            if (string type = at(entry, "/source_type"); type == "COM" || type == "GAS")
+                for (auto& line : entry.at("lines").as_array())
+                    if (at(line, "/account_code") == "1.1.04") booked += number(line, "/debit_minor");
+        equal("the VAT credit of " + month, booked, declared);
     }
 };
 
@@ -147,6 +167,7 @@ vector<string> what_does_not_tie(TestProgram& business, bool orderly_stock) {
     for (int i = 0; i < 4; ++i) {
         string from = add_days(today(), -int(dice() % 200));
         check.period(from, add_days(from, dice() % 100));
+        check.vat_credit(from.substr(0, 7));
     }
     return check.faults;
 }

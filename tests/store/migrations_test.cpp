@@ -43,9 +43,9 @@ TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
 TEST(Migrations, ANewerFileIsRefusedUnchanged) {
     TemporaryFolder temporary;
     Database db(temporary.folder / "new.db", OpenMode::create);
-    db.script("PRAGMA user_version = 41");
+    db.script("PRAGMA user_version = 42");
     EXPECT_EQ(refusal([&] { migrate(db); }),
-              "la base fue creada por una versión más nueva de ORVANE (esquema 41, esta versión soporta hasta 40)");
+              "la base fue creada por una versión más nueva de ORVANE (esquema 42, esta versión soporta hasta 41)");
     EXPECT_TRUE(schema(db).empty());
 }
 
@@ -151,6 +151,26 @@ TEST(Migrations, EachDeclarationOfAMonthIsLearnedFromTheHistory) {
     EXPECT_THAT(db.rows<string>("SELECT concat_ws(' ', period, declared_at, declared_91, last_transfer_id)"
                                 " FROM f29_declarations ORDER BY id"),
                 testing::ElementsAre("2025-03 1 100000 0", "2025-03 4 1134200 8", "2025-02 2 7 0"));
+}
+
+TEST(Migrations, TheKindChosenForAVoidedPurchaseIsThatOfWhatTookItsPlace) {
+    TemporaryFolder temporary;
+    Database db(old_database(temporary.folder, 39), OpenMode::existing);
+    db.script(R"(
+        INSERT INTO suppliers (id, uid, name, created_at) VALUES (1, 's', 'Inmobiliaria', '');
+        INSERT INTO purchases (id, uid, number, supplier_id, issue_date, status, void_reason, created_at)
+        SELECT value, 'c' || value, 'COM-' || value, 1, '2025-03-10', iif(value < 3, 'anulada', 'registrada'), '', ''
+        FROM json_each('[1, 2, 3, 4]');
+        INSERT INTO document_links (source_type, source_id, target_type, target_id, relation, created_at)
+        VALUES ('COM', 2, 'COM', 1, 'referencia', ''), ('COM', 3, 'COM', 2, 'referencia', '');
+        INSERT INTO expenses (uid, number, category_id, expense_date, description, net_minor, total_minor, created_at)
+        SELECT value, value, (SELECT min(id) FROM expense_categories), '2025-03-10', '', 1, 1, ''
+        FROM json_each('["g1", "g2"]');
+        INSERT INTO own_purchase_kinds VALUES ('c1', 'giro'), ('c2', 'uso_comun'), ('g2', 'sin_derecho');)");
+    migrate(db);
+    EXPECT_THAT(db.rows<string>("SELECT uid || ' ' || ifnull(purchase_kind, '-') FROM purchases UNION ALL"
+                                " SELECT uid || ' ' || ifnull(purchase_kind, '-') FROM expenses ORDER BY 1"),
+                testing::ElementsAre("c1 giro", "c2 uso_comun", "c3 uso_comun", "c4 -", "g1 -", "g2 sin_derecho"));
 }
 
 TEST(Migrations, SeveralWindowsMayOpenAnOldFileAtOnce) {

@@ -1,3 +1,4 @@
+#include "base/clock.hpp"
 #include "taxpayer.hpp"
 
 namespace orvane {
@@ -71,6 +72,42 @@ TEST(F22, TheVatOfABoletaIsACostEverywhere) {
         EXPECT_EQ(booked["Mercaderías"], 100'000);
         EXPECT_EQ(at(shop.call("dashboard"), "/tax_estimate_minor"), std::to_string(-credit));
     }
+}
+
+// A rent of $100 and power of $100, both with $19 of VAT and for all of the business, and $1.190 that were a boleta's.
+// Half of $38 are $19, though half of each $19 would be $10.
+TEST(F22, VatWithoutRightToCreditIsACostEverywhere) {
+    Taxpayer shop;
+    string rent = shop.buy(100), power = shop.spend(119, true), bread = shop.spend(1'190, true);
+    pay(shop, "pay_purchase", rent, 119);
+    pay(shop, "pay_expense", power, 119);
+    pay(shop, "pay_expense", bread, 1'190);
+    for (auto [uid, kind] : {std::pair(rent, "uso_comun"), {power, "uso_comun"}, {bread, "sin_derecho"}})
+        shop.call("set_own_purchase_kind", fmt::format(R"({{"uid":"{}","kind":"{}"}})", uid, kind));
+    auto share = [&](int64_t ppm) {
+        return at(shop.call("save_f29_inputs", shop.march(fmt::format(R"("inputs":{{"common_use_ppm":{}}})", ppm))),
+                  "/result/codes/537");
+    };
+    auto credits = [&] {
+        return vector{shop.booked("2025-03-01", "2025-03-31")["IVA crédito fiscal"],
+                      -shop.call("dashboard").at("tax_estimate_minor").as_int64(),
+                      shop.call("report", R"({"params":{"id":"iva"}})").at_pointer("/kpis/1/value").as_int64()};
+    };
+    EXPECT_THAT(credits(), Each(38));  // until the share is known
+    EXPECT_EQ(share(500'000), "19");
+    EXPECT_THAT(credits(), Each(19));
+    auto home = shop.call("dashboard");
+    EXPECT_EQ(at(home, "/month_purchases_minor") + " " + at(home, "/month_expenses_minor") + " " +
+                  at(home, "/month_profit_minor"),
+              "100 1300 -1409");
+    EXPECT_THAT(derived(shop.f22()), ElementsAre("1409 109 1 pagos de compras", "1424 1300 2 pagos de gastos"));
+
+    stop_clock(*parse_time("2025-04-01T15:00:00Z"));
+    shop.call("close_period", shop.march());
+    share(0);
+    auto march = shop.call("accounting_periods").at(1);
+    EXPECT_THAT(listed(march.at("changes"), {"account", "amount_minor"}),
+                ElementsAre("IVA crédito fiscal -19", "Otros gastos 19"));
 }
 
 TEST(F22, ThePpmIsTheOneFrozenWhenItsMonthWasDeclared) {

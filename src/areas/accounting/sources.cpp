@@ -205,17 +205,17 @@ const Source purchases{
 };
 
 const Source expenses{
-    .rows = "expenses d CROSS JOIN expense_categories c ON c.id = d.category_id"
-            " WHERE d.status = 'registrado' AND d.expense_date BETWEEN ?1 AND ?2",
+    .rows = "counted_expenses d CROSS JOIN expense_categories c ON c.id = d.category_id"
+            " WHERE d.expense_date BETWEEN ?1 AND ?2",
     .date = "d.expense_date",
-    .figures = "c.name, c.group_name, d.total_minor, d.tax_minor",
+    .figures = "c.name, c.group_name, d.total_minor, d.credit_minor",
     .post = [](Row& row, Posting& entry) {
         string_view category = row.text(), group = row.text();
-        int64_t total = row.integer(), tax = row.integer();
+        int64_t total = row.integer(), credit = row.integer();
         auto& account = category == "Remuneraciones" ? entry.chart.concept_account(remuneraciones)
                                                      : entry.chart.group_account(group);
-        entry.post(account, total - tax, category);
-        entry.debit(iva_credito, tax);
+        entry.post(account, total - credit, category);
+        entry.debit(iva_credito, credit);
         entry.credit(acreedores, total);
     },
     .key = "'GAS:' || d.id",

@@ -139,4 +139,8 @@ ExpenseDetail void_expense(Change& change, const string& uid, const string& give
     return expense_detail(change, uid);
 }
 
+void classify_expense(Change& change, const string& uid, const string& kind) {
+    change.run("UPDATE expenses SET purchase_kind = ?2 WHERE uid = ?1", uid, kind);
+}
+
 }  // namespace orvane

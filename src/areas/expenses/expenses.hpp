@@ -26,6 +26,8 @@ int64_t record_expense_payment(Change& change, const string& uid, int64_t amount
                                const string& date, const optional<string>& account_uid,
                                const optional<int64_t>& seen_minor);
 
+void classify_expense(Change& change, const string& uid, const string& kind);  // which VAT credit it gives
+
 ExpenseDetail find_expense(const View& view, const string& uid);  // without its payments and history
 
 }  // namespace orvane

@@ -348,6 +348,10 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
     auto replaced = find_replaced(change, input, document);
     if (replaced) {
         link_documents(change, {"COM", id}, {"COM", *replaced}, "referencia");
+        change.run(
+            "UPDATE purchases SET purchase_kind = old.purchase_kind FROM purchases old"
+            " WHERE purchases.id = ?1 AND old.id = ?2",
+            id, replaced);
         note("Toma el lugar de " + change.value<string>("SELECT number FROM purchases WHERE id = ?1", replaced));
     }
     if (input.receive_stock)
@@ -377,6 +381,10 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
         set_paid(change, id, 0, 0);
     }
     return purchase_detail(change, uid);
+}
+
+void classify_purchase(Change& change, const string& uid, const string& kind) {
+    change.run("UPDATE purchases SET purchase_kind = ?2 WHERE uid = ?1", uid, kind);
 }
 
 int64_t record_purchase_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,

@@ -59,6 +59,9 @@ int64_t record_purchase_payment(Change& change, const string& uid, int64_t amoun
                                 const string& date, const optional<string>& account_uid,
                                 const optional<int64_t>& seen_minor);
 
+// Which VAT credit it gives. What is registered in its place keeps that.
+void classify_purchase(Change& change, const string& uid, const string& kind);
+
 struct ReceiptOrigin {
     int64_t supplier_id;
     optional<int64_t> order_id = {}, import_id = {};

@@ -15,8 +15,8 @@ namespace {
 constexpr size_t most_low_stock = 20, most_upcoming = 6;
 
 struct Spent {
-    int64_t net_minor, tax_minor;
-    RECORD(net_minor, tax_minor)
+    int64_t net_minor, credit_minor;
+    RECORD(net_minor, credit_minor)
 };
 
 struct SalesDays {
@@ -69,12 +69,12 @@ HomeDashboard dashboard(View& view) {
     const SalesDays sales{sees_sales ? daily_sales(view, months.front() + "-01", for_ever) : vector<SalesSum>()};
     const SalesSum today = sales.between(view.today, view.today), month = sales.between(month_start, for_ever);
     const auto purchases = view.value<Spent>(
-        "SELECT ifnull(sum(total_minor - credit_minor), 0), ifnull(sum(credit_minor), 0)"
+        "SELECT ifnull(sum(total_minor - tax_minor), 0), ifnull(sum(credit_minor), 0)"
         " FROM counted_purchases WHERE issue_date >= ?1",
         month_start);
     const auto expenses = view.value<Spent>(
-        "SELECT ifnull(sum(net_minor), 0), ifnull(sum(tax_minor), 0)"
-        " FROM expenses WHERE status = 'registrado' AND expense_date >= ?1",
+        "SELECT ifnull(sum(total_minor - credit_minor), 0), ifnull(sum(credit_minor), 0)"
+        " FROM counted_expenses WHERE expense_date >= ?1",
         month_start);
     home.today_sales_minor = today.total_minor;
     home.today_sales_count = today.count;
@@ -128,7 +128,7 @@ HomeDashboard dashboard(View& view) {
         home.month_margin_ppm = margin_ppm(month.costed_minor(), month.cost_minor, Rounding::down);
     }
     if (sees_sales && sees_money && vat_rate_ppm(view)) {
-        home.tax_estimate_minor = month.tax_minor - purchases.tax_minor - expenses.tax_minor;
+        home.tax_estimate_minor = month.tax_minor - purchases.credit_minor - expenses.credit_minor;
         for (auto& [_, credit] : import_credits_by_month(view, month_start, for_ever))
             *home.tax_estimate_minor -= credit;
     }

@@ -122,8 +122,8 @@ void vat_by_month(const ReportRequest& request, ReportResult& report) {
                                       "SELECT substr(issue_date, 1, 7), sum(credit_minor) FROM counted_purchases"
                                       " WHERE issue_date BETWEEN ?1 AND ?2 GROUP BY 1");
     auto expenses = amounts_by_month(request,
-                                     "SELECT substr(expense_date, 1, 7), sum(tax_minor) FROM expenses"
-                                     " WHERE status = 'registrado' AND expense_date BETWEEN ?1 AND ?2 GROUP BY 1");
+                                     "SELECT substr(expense_date, 1, 7), sum(credit_minor) FROM counted_expenses"
+                                     " WHERE expense_date BETWEEN ?1 AND ?2 GROUP BY 1");
     auto imports = import_credits_by_month(request.view, request.from, request.to);
     report.columns = {{"mes", "Mes", month},
                       {"debito", "IVA ventas (débito)", money},

@@ -162,8 +162,8 @@ optional<Alert> undeclared_taxes(Facts& facts) {
 optional<Alert> over_budget(Facts& facts) {
     auto categories = facts.view.rows<Overspent>(
         "SELECT k.name, sum(g.total_minor) AS spent, k.monthly_budget_minor AS budget"
-        " FROM expenses g CROSS JOIN expense_categories k ON k.id = g.category_id"
-        " WHERE g.status = 'registrado' AND g.expense_date BETWEEN date(?1, 'start of month') AND ?1"
+        " FROM counted_expenses g CROSS JOIN expense_categories k ON k.id = g.category_id"
+        " WHERE g.expense_date BETWEEN date(?1, 'start of month') AND ?1"
         " AND k.archived_at IS NULL AND budget > 0"
         " GROUP BY k.id HAVING spent > budget ORDER BY spent - budget DESC, k.name COLLATE spanish",
         facts.view.today);

@@ -41,8 +41,8 @@ vector<MonthOfWork> months_of_work(const ReportRequest& request) {
 
 bool has_wages_as_expenses(const ReportRequest& request) {
     return request.view.value<bool>(
-        "SELECT ifnull(sum(g.net_minor), 0) > 0 FROM expenses g JOIN expense_categories k ON k.id = g.category_id"
-        " WHERE g.status = 'registrado' AND g.expense_date BETWEEN ?1 AND ?2 AND k.name = 'Remuneraciones'",
+        "SELECT ifnull(sum(g.net_minor), 0) > 0 FROM counted_expenses g JOIN expense_categories k"
+        " ON k.id = g.category_id WHERE g.expense_date BETWEEN ?1 AND ?2 AND k.name = 'Remuneraciones'",
         request.from, request.to);
 }
 

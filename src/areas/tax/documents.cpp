@@ -1,3 +1,5 @@
+#include "areas/expenses/expenses.hpp"
+#include "areas/purchases/purchases.hpp"
 #include "areas/tax/rcv.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/date.hpp"
@@ -21,7 +23,8 @@ struct StoredDocument {
 
 struct OwnPurchase {
     string number, date;
-    RECORD(number, date)
+    bool expense;
+    RECORD(number, date, expense)
 };
 
 StoredDocument document_to_change(const Change& change, int64_t id) {
@@ -197,15 +200,14 @@ F29View set_tax_document_kind(Change& change, int64_t id, const string& kind) {
 }
 
 F29View set_own_purchase_kind(Change& change, const string& uid, const string& kind) {
-    auto own = found(change.row<OwnPurchase>(
-                         "SELECT number, issue_date FROM purchases WHERE uid = ?1 AND status = 'registrada' UNION ALL"
-                         " SELECT number, expense_date FROM expenses WHERE uid = ?1 AND status = 'registrado'",
-                         uid),
-                     "el documento");
+    auto own =
+        found(change.row<OwnPurchase>("SELECT number, issue_date, false FROM counted_purchases WHERE uid = ?1 UNION ALL"
+                                      " SELECT number, expense_date, true FROM counted_expenses WHERE uid = ?1",
+                                      uid),
+              "el documento");
     string period = open_month(change, period_of(own.date));
     if (!find_text<PurchaseKind>(kind)) refuse("clasificación no válida");
-    change.run("INSERT INTO own_purchase_kinds (uid, kind) VALUES (?1, ?2) ON CONFLICT (uid) DO UPDATE SET kind = ?2",
-               uid, kind);
+    (own.expense ? classify_expense : classify_purchase)(change, uid, kind);
     change.note("f29.clasificar", "f29", period, fmt::format("Clasificó {} como {}", own.number, kind));
     return f29_view(change, period);
 }

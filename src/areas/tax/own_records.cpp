@@ -178,8 +178,7 @@ void check_untaxed(F29View& month, const Tally& untaxed, string_view what, strin
               untaxed.count(), what, untaxed.pesos(), some_of(untaxed.numbers), advice);
 }
 
-// A voided one has given its folio free, and is known by it all the same. What replaces it keeps the kind chosen for
-// it.
+// A voided one has given its folio free, and is known by it all the same.
 vector<OwnDocument> purchases_of(const View& view, const string& period, string_view status = "registrada") {
     auto [first, last] = period_bounds(period);
     return view.rows<OwnDocument>(
@@ -187,10 +186,7 @@ vector<OwnDocument> purchases_of(const View& view, const string& period, string_
         " p.issue_date, s.name, s.rut, p.currency_code, p.rate_e6, p.exempt_minor, p.net_minor, p.tax_minor,"
         " p.total_minor, p.created_at, p.tax_minor = 0 AND EXISTS"
         " (SELECT 1 FROM purchase_items WHERE purchase_id = p.id AND taxable = 1 AND net_minor > 0), p.uid,"
-        " (WITH RECURSIVE corrected (id) AS (SELECT p.id UNION SELECT l.target_id FROM corrected c"
-        "   CROSS JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'COM')"
-        "  SELECT k.kind FROM corrected c CROSS JOIN purchases q ON q.id = c.id"
-        "  CROSS JOIN own_purchase_kinds k ON k.uid = q.uid ORDER BY c.id DESC LIMIT 1)"
+        " p.purchase_kind"
         " FROM purchases p JOIN suppliers s ON s.id = p.supplier_id"
         " WHERE p.issue_date BETWEEN ?1 AND ?2 AND p.status = ?3 ORDER BY p.issue_date, p.number",
         first, last, status);
@@ -200,8 +196,8 @@ vector<OwnDocument> expenses_of(const View& view, const string& period, string_v
     auto [first, last] = period_bounds(period);
     return view.rows<OwnDocument>(
         "SELECT e.number, 'factura', NULL, e.expense_date, coalesce(s.name, e.description), s.rut, e.currency_code,"
-        " NULL, 0, e.net_minor, e.tax_minor, e.total_minor, e.created_at, false, e.uid, k.kind"
-        " FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id LEFT JOIN own_purchase_kinds k ON k.uid = e.uid"
+        " NULL, 0, e.net_minor, e.tax_minor, e.total_minor, e.created_at, false, e.uid, e.purchase_kind"
+        " FROM expenses e LEFT JOIN suppliers s ON s.id = e.supplier_id"
         " WHERE e.status = ?3 AND e.tax_minor > 0 AND e.currency_code = 'CLP'"
         " AND e.expense_date BETWEEN ?1 AND ?2 ORDER BY e.expense_date, e.number",
         first, last, status);

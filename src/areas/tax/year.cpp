@@ -89,7 +89,7 @@ struct Year {
     vector<PaidPayable> paid_payables() {
         return view.rows<PaidPayable>(
             "SELECT paid.source_type, coalesce(c.issue_date < ?1, 0),"
-            " coalesce(c.total_minor - c.credit_minor, e.net_minor, paid.amount_minor),"
+            " coalesce(c.total_minor - c.credit_minor, e.total_minor - e.credit_minor, paid.amount_minor),"
             " coalesce(c.total_minor, e.total_minor, paid.amount_minor), paid.amount_minor,"
             " coalesce(c.currency_code, e.currency_code, 'CLP'), c.rate_e6, e.number, g.name FROM ("
             "  SELECT b.source_type, b.source_id, sum(a.amount_minor) AS amount_minor FROM valid_payments p"
@@ -97,7 +97,7 @@ struct Year {
             "  WHERE p.direction = 'salida' AND p.payment_date BETWEEN ?1 AND ?2"
             "  GROUP BY b.source_type, b.source_id) paid"
             " LEFT JOIN counted_purchases c ON paid.source_type = 'COM' AND c.id = paid.source_id"
-            " LEFT JOIN expenses e ON paid.source_type = 'GAS' AND e.id = paid.source_id"
+            " LEFT JOIN counted_expenses e ON paid.source_type = 'GAS' AND e.id = paid.source_id"
             " LEFT JOIN expense_categories g ON g.id = e.category_id"
             " LEFT JOIN import_costs k ON paid.source_type = 'IMP' AND k.id = paid.source_id"
             " WHERE k.recoverable_tax IS NOT 1"
@@ -169,7 +169,7 @@ struct Year {
         auto day = view.value<optional<string>>(
             "SELECT min(day) FROM (SELECT min(issue_date) AS day FROM counted_sales"
             " UNION ALL SELECT min(issue_date) FROM counted_purchases"
-            " UNION ALL SELECT min(expense_date) FROM expenses WHERE status = 'registrado'"
+            " UNION ALL SELECT min(expense_date) FROM counted_expenses"
             " UNION ALL SELECT min(period) FROM tax_documents)");
         facts.first_month = day ? period_of(*day) : "none yet";
     }

@@ -29,6 +29,9 @@ CREATE INDEX IF NOT EXISTS ix_quotes_list ON quotes (issue_date);
 CREATE INDEX IF NOT EXISTS idx_sales_owed ON sales (issue_date) WHERE commercial_state IN ('efectuada', 'cerrada') AND payment_state <> 'pagada';
 CREATE INDEX IF NOT EXISTS ix_attachment_links_attachment ON attachment_links (attachment_id);
 CREATE INDEX IF NOT EXISTS ix_purchases_list ON purchases (status, issue_date);
+-- Its month shares one credit among these.
+CREATE INDEX IF NOT EXISTS idx_purchases_common ON purchases (issue_date, number, purchase_kind, status, tax_minor, supplier_doc_kind) WHERE purchase_kind = 'uso_comun';
+CREATE INDEX IF NOT EXISTS idx_expenses_common ON expenses (expense_date, number, purchase_kind, status, tax_minor) WHERE purchase_kind = 'uso_comun';
 CREATE INDEX IF NOT EXISTS ix_purchase_orders_list ON purchase_orders (order_date);
 CREATE INDEX IF NOT EXISTS ix_purchase_order_items_product ON purchase_order_items (product_id);
 CREATE INDEX IF NOT EXISTS idx_purchase_orders_awaited ON purchase_order_items (product_id, purchase_order_id, received_milli, qty_milli) WHERE received_milli < qty_milli;

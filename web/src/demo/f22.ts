@@ -12,9 +12,10 @@ import { change, type Operations, refuse, sorted, warning, within } from "./oper
 import { taxDateOf } from "./own-documents";
 import { emittedPayslips } from "./payslips";
 import { f29Months } from "./periods";
-import { creditOf, livePurchases } from "./purchases";
+import { livePurchases } from "./purchases";
 import { liveSales } from "./sales";
 import { clock, part } from "./state";
+import { expenseCredit, purchaseCredit } from "./vat-credit";
 
 const years = part(() => ({ inputs: {} as Record<number, F22Inputs> }));
 
@@ -52,7 +53,7 @@ function addCollections(facts: F22Facts) {
 function addPayments(facts: F22Facts) {
   for (const purchase of livePurchases()) {
     const { uid, totals, issue_date } = purchase;
-    const amount = settled(facts, uid, { ...totals, tax_minor: creditOf(purchase) });
+    const amount = settled(facts, uid, { ...totals, tax_minor: purchaseCredit(purchase) });
     if (amount !== null) record(facts, issue_date < `${facts.year}` ? 1818 : 1409, amount, "pagos de compras");
   }
   // Recoverable VAT is a credit, not a cost.
@@ -62,7 +63,7 @@ function addPayments(facts: F22Facts) {
   }
   let taxes = 0;
   for (const expense of sorted(liveExpenses(), one => one.date)) {
-    const amount = settled(facts, expense.uid, expense);
+    const amount = settled(facts, expense.uid, { ...expense, tax_minor: expenseCredit(expense) });
     if (amount === null) continue;
     const category = normalizeText(expenseCategoryOf(expense.category_id).name);
     const code = EXPENSE_CODES.find(([words]) => words.test(category))?.[1] ?? OTHERS;

@@ -115,6 +115,12 @@ function checkFees(period: string, withheld: number | undefined, checks: Note[])
   checks.push({ ...warning(text), code: 151 });
 }
 
+/** The share of the VAT of common use that is a credit, once somebody told it. */
+export function commonUseShare(period: string) {
+  const { inputs } = monthOf(period);
+  return inputs.common_use_ppm ?? (inputs.kept_profile ?? taxes.profile).common_use_ppm;
+}
+
 export type Draft = Omit<F29View, "docs"> & { docs: Line[] };
 
 /** Payroll needs each month's UTM too, and so do the F29 of two months. */
@@ -136,7 +142,7 @@ export function draftOf(period: string): Draft {
   const result = calculateF29({
     docs: month.docs,
     manual: { 48: payroll_tax?.amount ?? 0, ...manual },
-    common_use_ppm: inputs.common_use_ppm ?? profile.common_use_ppm,
+    common_use_ppm: commonUseShare(period),
     ppm: { ...inputs, ppm_rate_ppm: profile.ppm_rate_ppm },
     remnant: {
       period,

@@ -21,11 +21,12 @@ import { accountOf, accountRows, money } from "./money";
 import { byUid, change, found, type Operations, refuse, required, sorted, text } from "./operation";
 import { payrollCosts } from "./payslips";
 import { dayOfMonth, f29Months } from "./periods";
-import { livePurchases, materialsOf } from "./purchases";
+import { livePurchases } from "./purchases";
 import { goodsCostOf, sumSales } from "./reports/facts";
 import { liveSales } from "./sales";
 import { clock, part } from "./state";
 import { can } from "./users";
+import { expenseNet, materialsOf } from "./vat-credit";
 
 const PROJECTED_WEEKS = 13;
 
@@ -271,11 +272,11 @@ export const moneyAheadOperations = {
     const facts = {
       today: clock.today,
       sales: liveSales().map(sale => ({ date: sale.issue_date, ...sumSales([sale]), cost: goodsCostOf(sale) })),
-      expenses: liveExpenses().map(({ date, category_id, net_minor, total_minor }) => ({
-        date,
-        category_id,
-        net: net_minor,
-        total: total_minor,
+      expenses: liveExpenses().map(expense => ({
+        date: expense.date,
+        category_id: expense.category_id,
+        net: expenseNet(expense),
+        total: expense.total_minor,
       })),
       materials: livePurchases().map(one => ({ date: one.issue_date, net: materialsOf(one) })),
       payroll: payrollCosts(),

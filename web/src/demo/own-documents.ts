@@ -50,7 +50,7 @@ export const taxDocument = (direction: TaxDirection, sii_type: number, given: Pa
 export const chosenKinds = part(() => ({ of: {} as Record<string, PurchaseKind | undefined> }));
 
 /** Noted anew, a purchase keeps the kind that was chosen. */
-const chosenKindOf = (uid: string | undefined): PurchaseKind =>
+export const chosenKindOf = (uid: string | undefined): PurchaseKind =>
   uid ? (chosenKinds.of[uid] ?? chosenKindOf(correctedBy(uid))) : "giro";
 
 /** Folios and RUTs are written in different ways. */

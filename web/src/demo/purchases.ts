@@ -1,5 +1,5 @@
 import { pesosOf } from "../areas/catalog/pricing";
-import { givesCredit, hidesVat, isBoleta, isGuide, siiTypeOf } from "../areas/documents/kinds";
+import { hidesVat, isBoleta, isGuide, siiTypeOf } from "../areas/documents/kinds";
 import {
   addDays,
   formatMoney,
@@ -216,15 +216,6 @@ const boughtCost = (line: Pick<PurchaseLine, "qty_milli" | "unit_cost_minor" | "
 
 const orderOf = (uid: string) => found(byUid(buying.orders, uid), "esa orden de compra");
 const purchaseOf = (uid: string) => found(byUid(buying.purchases, uid), "ese documento de compra");
-
-/** The VAT that is a credit. The rest of it is a cost. */
-export const creditOf = ({ doc_kind, totals }: Purchase) => (givesCredit(doc_kind) ? totals.tax_minor : 0);
-
-/** What it cost without entering the stock. The VAT of a guide is no cost yet: it waits for the invoice. */
-export const materialsOf = (purchase: Purchase) =>
-  purchase.totals.total_minor -
-  (isBoleta(purchase.doc_kind) ? 0 : purchase.totals.tax_minor) -
-  sumOf(purchase.lines, line => (goodOf(line.product_uid) ? line.net_minor : 0));
 
 /** "Factura 4471", or our own number for one without. */
 export const documentName = ({ doc_kind, doc_number, number }: Purchase) =>

@@ -280,3 +280,35 @@ test.each<[string, number, Step[], string?]>([
     expect(ahead.filter(one => one.label === duty).map(one => one.amount_minor)).toEqual(left ? [left] : []);
   }),
 );
+
+test("VAT that gives no credit is a cost wherever it is shown, as in the program", () =>
+  expectAlike(async call => {
+    const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Inmobiliaria" } });
+    const document = { supplier_uid, issue_date: "2026-03-05", doc_kind: "Factura", doc_number: "7" };
+    const lines = [{ ...line, qty_milli: 1000, unit_cost_minor: 100 }];
+    const rent = await call("register_purchase", {
+      input: { ...document, lines, receive_stock: false, paid_method: "Efectivo" },
+    });
+    await call("set_own_purchase_kind", { uid: rent.uid, kind: "uso_comun" });
+    for (const [total_minor, kind] of [
+      [119, "uso_comun"],
+      [357, "uso_comun"],
+      [1190, "sin_derecho"],
+      [11_900, "activo_fijo"],
+    ] as const) {
+      const spent = { category_id: 3, date: "2026-03-05", description: "Gasto", total_minor, tax_included: true };
+      const { uid } = await call("register_expense", { input: { ...spent, paid_method: "Efectivo" } });
+      await call("set_own_purchase_kind", { uid, kind });
+    }
+    const lookEverywhere = async () => {
+      for (const id of ["iva", "utilidad", "gastos_categoria", "compras_proveedor", "balance_comprobacion"])
+        await call("report", { params: { id } });
+      await call("journal", { from: "2026-03-01", to: "2026-03-31" });
+      await call("expense_insights", { months: 3 });
+      await call("f22", { year: 2026 });
+      return (await call("dashboard", {})).tax_estimate_minor;
+    };
+    expect(await lookEverywhere()).toBe(-1995);
+    const { result } = await call("save_f29_inputs", { period: "2026-03", inputs: { common_use_ppm: 500_000 } });
+    expect(await lookEverywhere()).toBe(-result.codes[537]!);
+  }));

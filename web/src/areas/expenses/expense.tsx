@@ -125,7 +125,7 @@ function Amounts(expense: ExpenseDetail) {
       <Totals
         items={[
           taxed && { label: "Neto", value: formatMoney(expense.net_minor) },
-          taxed && { label: "IVA crédito (estimado)", value: formatMoney(expense.tax_minor) },
+          taxed && { label: "IVA", value: formatMoney(expense.tax_minor) },
           { label: "Total", value: formatMoney(expense.total_minor), strong: true },
           !voided && { label: "Pagado", value: formatMoney(expense.paid_minor) },
           !voided && { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },

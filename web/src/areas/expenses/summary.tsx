@@ -145,8 +145,8 @@ function MonthByMonth({ months, current, partial, sales_visible }: ExpenseInsigh
       title="Mes a mes"
       subtitle={
         sales_visible
-          ? "Ventas netas comparadas con todo lo que sale: costo de lo vendido, materiales, gastos y sueldos (sin IVA)."
-          : "Gastos y sueldos, sin IVA."
+          ? "Ventas netas y lo que sale: costo de lo vendido, materiales, gastos y sueldos, sin el IVA que recuperas."
+          : "Gastos y sueldos, sin el IVA que recuperas."
       }
     >
       {rows.some(month => month.sales_net_minor || month.profit_minor) ? (
@@ -177,7 +177,7 @@ function ByGroup({ categories, period }: OfCategories & { period: string }) {
     .filter(group => group.amount > 0)
     .sort((a, b) => b.amount - a.amount);
   return (
-    <Card title="¿En qué se va el dinero?" subtitle={`Por grupo, ${period}, sin IVA`}>
+    <Card title="¿En qué se va el dinero?" subtitle={`Por grupo, ${period}, sin el IVA que recuperas`}>
       {groups.length === 0 && <p className="muted">Registra tus gastos para ver en qué se va el dinero.</p>}
       <Shares items={groups} />
     </Card>

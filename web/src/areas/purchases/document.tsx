@@ -117,7 +117,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
         side={
           <>
             <Card title="Totales">
-              <Totals items={totalItems(purchase.totals, givesCredit(purchase.doc_kind) ? undefined : "IVA")} />
+              <Totals items={totalItems(purchase.totals, "IVA")} />
             </Card>
             {!voided && <PaymentCard purchase={purchase} balance={balance} />}
           </>

@@ -87,7 +87,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Compras"
           value={formatMoney(home.month_purchases_minor)}
-          hint="Sin IVA ni importaciones"
+          hint="Sin el IVA de facturas ni importaciones"
           onClick={to("/compras?tab=documentos", "compras.ver")}
         />
       )}
@@ -95,7 +95,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Gastos"
           value={formatMoney(home.month_expenses_minor)}
-          hint="Sin IVA"
+          hint="Sin el IVA que recuperas"
           onClick={to("/gastos", "dinero.ver")}
         />
       )}

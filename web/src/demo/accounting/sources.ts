@@ -11,10 +11,11 @@ import { inventory } from "../inventory";
 import { accountOf, money } from "../money";
 import { byUid } from "../operation";
 import { emittedPayslips } from "../payslips";
-import { creditOf, documentName, livePurchases, materialsOf } from "../purchases";
+import { documentName, livePurchases } from "../purchases";
 import { customerName, lineCost, liveSales, saleOf } from "../sales";
 import { clock } from "../state";
 import { goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
+import { expenseCredit, expenseNet, materialsOf, purchaseCredit } from "../vat-credit";
 import { type Concept, conceptAccount, groupAccount } from "./chart";
 
 type Posting = Pick<JournalEntry, "key" | "date" | "reference" | "description" | "lines"> & Partial<JournalEntry>;
@@ -131,7 +132,7 @@ const payments = () =>
 
 const purchases = () =>
   livePurchases().map<Posting>(purchase => {
-    const [{ total_minor }, credit_minor] = [purchase.totals, creditOf(purchase)];
+    const [{ total_minor }, credit_minor] = [purchase.totals, purchaseCredit(purchase)];
     const materials = materialsOf(purchase);
     return {
       key: `COM:${purchase.uid}`,
@@ -150,7 +151,8 @@ const purchases = () =>
   });
 
 const expenses = () =>
-  liveExpenses().map<Posting>(({ uid, number, date, description, category_id, net_minor, tax_minor, total_minor }) => {
+  liveExpenses().map<Posting>(expense => {
+    const { uid, number, date, description, category_id, total_minor } = expense;
     const { name, group_name } = expenseCategoryOf(category_id);
     const account = name === "Remuneraciones" ? conceptAccount("remuneraciones") : groupAccount(group_name);
     return {
@@ -161,8 +163,8 @@ const expenses = () =>
       source_type: "GAS",
       link: `/gastos/gasto/${uid}`,
       lines: [
-        ...post(account, net_minor, name),
-        ...debit("iva_credito", tax_minor),
+        ...post(account, expenseNet(expense), name),
+        ...debit("iva_credito", expenseCredit(expense)),
         ...credit("acreedores", total_minor),
       ],
     };

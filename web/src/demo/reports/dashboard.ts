@@ -5,10 +5,10 @@ import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
 import { calendar, cash, cashLater, comesIn, dutiesOwed, loans, overdue, pendingOf } from "../money-ahead";
 import { payrollCostIn, stillToEmit } from "../payslips";
-import { creditOf } from "../purchases";
 import { clock, part } from "../state";
 import { goodsByName, onHand, stock } from "../stock";
 import { can } from "../users";
+import { expenseCredit, expenseNet, purchaseCredit } from "../vat-credit";
 import { alerts } from "./alerts";
 import {
   atMinimum,
@@ -73,8 +73,8 @@ export function dashboard(): HomeDashboard {
   const todays = sales(clock.today, clock.today);
   const [today, month] = [sumSales(todays), sumSales(sales(start, FOR_EVER))];
   const [purchases, expenses] = [purchasesIn(start, FOR_EVER), expensesIn(start, FOR_EVER)];
-  const month_expenses_minor = seesMoney ? sumOf(expenses, one => one.net_minor) : 0;
-  const vatPaid = sumOf(purchases, creditOf) + sumOf(expenses, one => one.tax_minor) + importCreditsIn(start, FOR_EVER);
+  const month_expenses_minor = seesMoney ? sumOf(expenses, expenseNet) : 0;
+  const vatPaid = sumOf(purchases, purchaseCredit) + sumOf(expenses, expenseCredit) + importCreditsIn(start, FOR_EVER);
   const wages = payrollCostIn(months[11]!.month);
   return {
     today_sales_minor: today.total,
@@ -92,7 +92,9 @@ export function dashboard(): HomeDashboard {
     month_stock_losses: seesMargins ? stockLosses(start) : 0,
     month_uncosted_sales: seesMargins ? month.uncosted : 0,
     today_uncosted_sales: seesMargins ? today.uncosted : 0,
-    month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.totals.total_minor - creditOf(one)) : 0,
+    month_purchases_minor: can("compras.ver")
+      ? sumOf(purchases, ({ totals }) => totals.total_minor - totals.tax_minor)
+      : 0,
     month_prev_sales_minor: sumSales(sales(before.from, before.to)).total,
     month_prev_same_minor: sumSales(sales(before.from, before.month + clock.today.slice(7))).total,
     tax_estimate_minor: seesSales && seesMoney && vatRate() ? month.tax - vatPaid : null,

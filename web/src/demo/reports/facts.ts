@@ -4,10 +4,11 @@ import type { DocLine } from "../../base/api";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
 import { importTaxes } from "../own-documents";
-import { livePurchases, materialsOf } from "../purchases";
+import { livePurchases } from "../purchases";
 import { lineCost, liveSales, type Sale } from "../sales";
 import { clock } from "../state";
 import { goodOf, movementsOf, onHand, type Product, stock } from "../stock";
+import { materialsOf } from "../vat-credit";
 import { ratioPpm } from "./table";
 
 export const FOR_EVER = "9999-12-31";

@@ -3,8 +3,8 @@ import { isOutside } from "../../areas/money/accounts";
 import { addDays, daysBetween, sumOf } from "../../base";
 import { type Due, payables, receivables } from "../dues";
 import { accountOf, money } from "../money";
-import { creditOf } from "../purchases";
 import { clock } from "../state";
+import { expenseCredit, purchaseCredit } from "../vat-credit";
 import { dated, expensesIn, importCreditsIn, monthsOf, purchasesIn, salesIn, sumSales } from "./facts";
 import type { Builders, Cell, Table } from "./table";
 
@@ -85,8 +85,8 @@ export const moneyReports: Builders = {
     table.head(["resultado", "Resultado"]);
     for (const { month, from, to } of monthsOf(request.from, request.to)) {
       const sold = sumSales(salesIn(from, to)).tax;
-      const bought = sumOf(purchasesIn(from, to), creditOf);
-      const spent = sumOf(expensesIn(from, to), one => one.tax_minor);
+      const bought = sumOf(purchasesIn(from, to), purchaseCredit);
+      const spent = sumOf(expensesIn(from, to), expenseCredit);
       const imported = importCreditsIn(from, to);
       table.add([month, sold, bought, spent, imported, sold - bought - spent - imported]);
     }

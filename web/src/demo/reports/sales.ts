@@ -10,6 +10,7 @@ import { customerName } from "../sales";
 import { clock } from "../state";
 import { productOf } from "../stock";
 import { can } from "../users";
+import { expenseNet } from "../vat-credit";
 import {
   expensesIn,
   goodsCostOf,
@@ -98,7 +99,7 @@ const monthsOfWork = (request: Request) =>
     ...sumSales(salesIn(from, to)),
     cost: sumOf(salesIn(from, to), goodsCostOf),
     materials: materialsIn(from, to),
-    expenses: sumOf(expensesIn(from, to), expense => expense.net_minor),
+    expenses: sumOf(expensesIn(from, to), expenseNet),
     payroll: payrollCostIn(month),
   }));
 
