@@ -121,13 +121,13 @@ WHERE iif(status = 'anulada', payments_minor IS NOT NULL,
   ifnull(payments_minor, 0) <> paid_minor OR (status = 'pagada') <> (paid_minor = amount_minor));
 
 -- a payment settles debts of its own party for all its money: it comes in for sales, and goes out for the rest. Only
--- beyond a purchase that is paid may something be left
+-- beyond a sale or purchase that is paid may something be left
 SELECT number, p.amount_minor, sum(a.amount_minor) FROM payments p
 LEFT JOIN payment_allocations a ON payment_id = p.id
 LEFT JOIN receivables r ON r.id = receivable_id LEFT JOIN payables o ON o.id = payable_id
 GROUP BY p.id
 HAVING (sum(a.amount_minor) IS NOT p.amount_minor AND NOT (sum(a.amount_minor) < p.amount_minor
-    AND min(source_type = 'COM' AND (p.status = 'anulado' OR o.status = 'pagada'))))
+    AND min(ifnull(source_type, 'COM') = 'COM' AND (p.status = 'anulado' OR 'pagada' IN (r.status, o.status)))))
   OR max((direction = 'entrada') <> (receivable_id IS NOT NULL) OR party_id IS NOT coalesce(customer_id, supplier_id));
 
 -- an archived account is empty

@@ -74,7 +74,8 @@ const vector<vector<string>>& outside_accounts() {
                                                     {"Sueldos e impuestos"},
                                                     {"Proveedores del exterior"},
                                                     {"Préstamos recibidos"},
-                                                    {"Pagos de más a proveedores"}};
+                                                    {"Pagos de más a proveedores"},
+                                                    {"Pagos de más de clientes"}};
     return accounts;
 }
 

@@ -18,7 +18,7 @@ bool is_boleta(string_view kind);               // its VAT is no credit but part
 bool is_guide(string_view kind);                // of a dispatch: its VAT comes with its invoice
 
 // Accounts of these names stand for places outside the business, since private withdrawals, wages, taxes, loans, the
-// price of imported goods and what a supplier gives back have no payment of their own. Each comes with all the names
+// price of imported goods and what is given back have no payment of their own. Each comes with all the names
 // that it may have; a transfer makes it with the first. In SQL it is `is_outside(name)`.
 const vector<vector<string>>& outside_accounts();
 optional<size_t> outside_account(string_view name);  // its place among them

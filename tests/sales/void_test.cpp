@@ -165,8 +165,48 @@ TEST(VoidSale, IsKnownInWhatIsTypedAgain) {
 
     string anew =
         shop.draft(Shop::line("Mesa", 2, 1000), fmt::format(R"(,"customer_uid":"u-ana","replaces_uid":"{}")", sold));
-    EXPECT_EQ(at(shop.sale(anew), "/paid_before_minor"), "500");
+    EXPECT_EQ(at(shop.sale(anew), "/paid_before/0/amount_minor"), "500");
     EXPECT_EQ(alike("u-ana", "2025-03-10", 1190, "Mesa"), "");
+}
+
+TEST(VoidSale, ItsPaymentsGoWithTheOneInItsPlace) {
+    Shop shop;
+    shop.product("Mesa", 1000, 99, 400);
+    string sale = shop.credit_draft(Shop::line("Mesa", 4, 1000));
+    shop.effect(sale, "credito", "", R"("2025-04-10")");
+    for (int64_t amount : {1000, 3000}) shop.collect(sale, amount);
+    auto correct = [&](int units) {
+        shop.annul(sale);
+        sale = shop.draft(Shop::line("Mesa", units, 1000),
+                          fmt::format(R"(,"customer_uid":"u-ana","replaces_uid":"{}")", sale));
+    };
+    auto effect = [&](string_view mode, int64_t kept) {
+        auto args = json::parse(shop.effecting(sale, mode, "Efectivo", R"("2025-04-10")"));
+        args.at("input").as_object()["keeps_minor"] = kept;
+        return json::serialize(args);
+    };
+    // What is told: the state, what it needed, and each payment.
+    auto effected = [&](string_view mode, int64_t kept) {
+        auto now = shop.call("effect_sale", effect(mode, kept));
+        string told = at(now, "/payment_state") + " " + at(now, "/paid_minor") + ":";
+        for (auto& payment : now.at("payments").as_array())
+            told += " " + at(payment, "/method") + " " + at(payment, "/amount_minor");
+        return told;
+    };
+    correct(5);
+    correct(6);  // a draft that never counted has nothing of its own
+    EXPECT_EQ(shop.refused("effect_sale", effect("credito", 4001)),
+              "Lo pagado por el documento anulado era menos que $4.001");
+    EXPECT_EQ(effected("credito", 4000), "abonada 4000: Transferencia 1000 Transferencia 3000");
+    correct(4);
+    EXPECT_EQ(effected("contado", 4000), "pagada 4760: Transferencia 1000 Transferencia 3000 Efectivo 760");
+    correct(2);  // the customer has paid more, unless that was mistyped too
+    EXPECT_EQ(effected("credito", 4760), "pagada 2380: Transferencia 1000 Transferencia 3000 Efectivo 760");
+    EXPECT_EQ(shop.value<int64_t>("SELECT sum(amount_minor) FROM valid_payments"), 4760);
+    correct(2);
+    EXPECT_EQ(effected("contado", 2380), "pagada 2380: Transferencia 1000 Transferencia 1380");
+    correct(1);
+    EXPECT_EQ(effected("contado", 0), "pagada 1190: Efectivo 1190");
 }
 
 TEST(Dispatch, OldestReservationsAreCoveredFirst) {

@@ -7,7 +7,7 @@ namespace orvane {
 const vector<AccountingConcept> accounting_concepts = {
     {Concept::caja, "1.1.01", "Cobros y pagos en efectivo"},
     {Concept::bancos, "1.1.02", "Cobros y pagos por banco o billetera"},
-    {Concept::clientes, "1.1.03", "Ventas por cobrar"},
+    {Concept::clientes, "1.1.03", "Ventas por cobrar y «Pagos de más de clientes»"},
     {Concept::iva_credito, "1.1.04", "IVA de compras, gastos e importaciones"},
     {Concept::mercaderias, "1.1.05", "Inventario"},
     {Concept::importaciones, "1.1.06", "Importaciones hasta recibir y «Proveedores del exterior»"},
@@ -31,8 +31,8 @@ const vector<AccountingConcept> accounting_concepts = {
 
 // Wages, contributions and taxes are all paid out of one account, so one debt stands for theirs. The price of imported
 // goods is credited to the imports when they are received.
-const vector<Concept> outside_concepts = {Concept::retiros, Concept::rem_por_pagar, Concept::importaciones,
-                                          Concept::prestamos, Concept::proveedores};
+const vector<Concept> outside_concepts = {Concept::retiros,   Concept::rem_por_pagar, Concept::importaciones,
+                                          Concept::prestamos, Concept::proveedores,   Concept::clientes};
 
 const map<string, string> expense_group_defaults = {
     {"Vehículo y transporte", "5.2.02"},

@@ -4,6 +4,14 @@
 
 namespace orvane {
 
+void set_paid(Change& change, const Sale& sale, int64_t paid_minor) {
+    auto state = paid_minor >= sale.total_minor ? PaymentState::pagada
+                 : paid_minor > 0               ? PaymentState::abonada
+                                                : PaymentState::sin_pago;
+    change.run("UPDATE sales SET paid_minor = ?2, payment_state = ?3, updated_at = ?4 WHERE id = ?1", sale.id,
+               paid_minor, state, change.now);
+}
+
 int64_t record_sale_collection(Change& change, const string& uid, int64_t amount_minor, const string& method,
                                const string& date, const optional<string>& account_uid,
                                const optional<int64_t>& seen_minor) {
@@ -23,11 +31,9 @@ int64_t record_sale_collection(Change& change, const string& uid, int64_t amount
     auto payment = record_payment(
         change, {NewPayment::receivable, *receivable, sale.customer_id, amount_minor, method, paid_on, account_uid});
     link_documents(change, {"PAG", payment.id}, sale.ref(), "paga");
-    bool last = amount_minor == pending;
-    change.run("UPDATE sales SET paid_minor = ?2, payment_state = ?3, updated_at = ?4 WHERE id = ?1", sale.id,
-               sale.paid_minor + amount_minor, last ? PaymentState::pagada : PaymentState::abonada, change.now);
+    set_paid(change, sale, sale.paid_minor + amount_minor);
     change.note("pago.registrar", "venta", sale.uid,
-                fmt::format("{} registrado ({}) · {}", last ? "Pago final" : "Abono",
+                fmt::format("{} registrado ({}) · {}", amount_minor == pending ? "Pago final" : "Abono",
                             payment_method_label(payment.method), payment.number));
     close_when_done(change, sale.id);
     return payment.id;

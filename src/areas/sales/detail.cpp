@@ -65,6 +65,14 @@ vector<LinkedDoc> made_anew(const View& view, const DocRef& voided) {
                                 voided.id, voided.type);
 }
 
+vector<DocPayment> paid_before(const View& view, const DocRef& draft) {
+    auto voided = view.row<int64_t>(CORRECTED
+                                    " SELECT id FROM sales WHERE id IN corrected AND issued_at IS NOT NULL"
+                                    " AND commercial_state = 'anulada' ORDER BY id DESC LIMIT 1",
+                                    draft.id, draft.type);
+    return voided ? payments_received(view, *voided, true) : vector<DocPayment>();
+}
+
 // Typed by hand, a sale could be one of these with what was wrong mended.
 vector<SaleListRow> voided_sales_alike(View& view, const string& customer_uid, const string& date, int64_t total_minor,
                                        const vector<string>& product_uids) {
@@ -86,8 +94,6 @@ SaleDetail sale_detail(View& view, const string& uid) {
         ", c.uid, c.rut, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
         " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END,"
         " s.payment_method, s.notes, q.uid, q.number, q.issue_date, q.total_minor,"
-        " ifnull((SELECT o.paid_minor FROM document_links d JOIN sales o ON o.id = d.target_id"
-        "  WHERE d.source_type = s.doc_type AND d.source_id = s.id AND d.relation = 'referencia'), 0),"
         " s.void_reason" SALE_ROW_TABLES("sales")
         " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id AND l.relation = 'convertido'"
         " LEFT JOIN quotes q ON q.id = l.source_id WHERE s.uid = ?1",
@@ -100,6 +106,8 @@ SaleDetail sale_detail(View& view, const string& uid) {
         " iif(?2, i.unit_cost_e4, NULL)"
         " FROM sale_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id, costs);
+    if (sale.head.commercial_state <= CommercialState::aceptada)
+        sale.paid_before = paid_before(view, {sale.head.doc_type, sale.id});
     sale.payments = payments_received(view, sale.id, sale.head.commercial_state == CommercialState::anulada);
     sale.external_ref = view.row<ExternalRef>(
         "SELECT doc_kind, external_number, issue_date, observation, marked_at"

@@ -97,17 +97,12 @@ int64_t open_receivable(Change& change, const Sale& sale, const string& due_date
         sale.customer_id, due_date, sale.total_minor);
 }
 
-void set_paid(Change& change, const Sale& sale) {
-    change.run("UPDATE sales SET paid_minor = ?2, payment_state = 'pagada', updated_at = ?3 WHERE id = ?1", sale.id,
-               sale.total_minor, change.now);
-}
-
 // The transfer or card noted with the sale belongs to this payment only if it is the way in which the customer paid.
-RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id, const EffectInput& input,
-                        const SaleTerms& terms) {
+RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id, int64_t amount_minor,
+                        const EffectInput& input, const SaleTerms& terms) {
     string method = parse_payment_method(input.method);
     bool as_agreed = terms.payment == method || (terms.payment == "tarjeta" && terms.card == method);
-    NewPayment payment{NewPayment::receivable, receivable_id, sale.customer_id, sale.total_minor,
+    NewPayment payment{NewPayment::receivable, receivable_id, sale.customer_id, amount_minor,
                        input.method,           change.today,  input.account_uid};
     if (as_agreed) {
         payment.date = terms.transfer_date.value_or(change.today);
@@ -119,7 +114,6 @@ RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id,
     payment.date = optional_date("la fecha del pago", input.paid_on).value_or(payment.date);
     auto recorded = record_payment(change, payment);
     link_documents(change, {"PAG", recorded.id}, sale.ref(), "paga");
-    set_paid(change, sale);
     return recorded;
 }
 
@@ -135,8 +129,9 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
         if (sale.issue_date != drafted)
             note(fmt::format("La venta es del {}, no del {}", dmy_date_text(sale.issue_date), dmy_date_text(drafted)));
     }
-    bool on_credit = input.mode == "credito";
-    if (!on_credit && input.mode != "contado") refuse("forma de pago no válida");
+    const int64_t total = sale.total_minor, kept = input.keeps_minor, rest = not_below_zero(total - kept);
+    if (input.mode != "credito" && input.mode != "contado") refuse("forma de pago no válida");
+    const bool on_credit = input.mode == "credito" && (rest > 0 || total == 0);
     optional<string> due_date;
     if (on_credit) due_date = due_date_of(sale, input, terms);
 
@@ -159,15 +154,24 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
     if (goods.reserved > 0)
         note(fmt::format("{} {} por despachar: se descuenta del stock al despachar (Inventario → Por despachar)",
                          goods.reserved, goods.reserved == 1 ? "producto queda" : "productos quedan"));
-    if (sale.total_minor == 0) {
-        set_paid(change, sale);
-    } else if (on_credit) {
-        open_receivable(change, sale, *due_date);
-        note("Queda en Dinero que te deben");
-    } else {
-        auto payment = collect(change, sale, open_receivable(change, sale, sale.issue_date), input, terms);
-        note(fmt::format("Pago registrado ({}) · {}", payment_method_label(payment.method), payment.number));
+    if (total > 0) {
+        int64_t receivable = open_receivable(change, sale, due_date.value_or(sale.issue_date));
+        if (kept > 0) {
+            for (int64_t payment : keep_payments(change, paid_before(change, sale.ref()), kept,
+                                                 {NewPayment::receivable, receivable, sale.customer_id}, total))
+                link_documents(change, {"PAG", payment}, sale.ref(), "paga");
+            note(fmt::format("Conserva lo que ya te habían pagado: {}", format_pesos(kept)));
+        }
+        if (on_credit) {
+            note("Queda en Dinero que te deben");
+        } else if (rest > 0) {
+            auto payment = collect(change, sale, receivable, rest, input, terms);
+            note(fmt::format("Pago registrado ({}) · {}", payment_method_label(payment.method), payment.number));
+        }
+    } else if (kept > 0) {
+        refuse("una venta de $0 no conserva lo que te habían pagado");
     }
+    set_paid(change, sale, on_credit ? total - rest : total);
     if (to_document) note("Pendiente de documentación tributaria");
     close_when_done(change, sale.id);
     return sale_detail(change, uid);

@@ -60,7 +60,8 @@ struct EffectInput {
     optional<string> due_date, account_uid;
     optional<string> paid_on;     // left out, the day that was agreed for the transfer or the cheque, else today
     vector<int64_t> goods_lines;  // of free text, which are the goods of that name
-    RECORD(mode, method, issue_date, due_date, account_uid, paid_on, (may_miss, goods_lines))
+    int64_t keeps_minor = 0;      // how much of `paid_before` was really paid; the rest is paid as `mode` says
+    RECORD(mode, method, issue_date, due_date, account_uid, paid_on, (may_miss, goods_lines), (may_miss, keeps_minor))
 };
 
 struct ExternalRefInput {
@@ -113,8 +114,8 @@ struct SaleDetail {
     int64_t cost_minor;
     optional<string> payment_method, notes, quote_uid, quote_number, quote_date;
     optional<int64_t> quote_total_minor;
-    int64_t paid_before_minor;    // for the voided sale whose place it takes
-    vector<DocPayment> payments;  // of a voided sale those that were voided with it
+    vector<DocPayment> paid_before;  // of a draft, for the voided sale whose place it takes
+    vector<DocPayment> payments;     // of a voided sale those that were voided with it
     optional<ExternalRef> external_ref;
     optional<string> void_reason;
     vector<LinkedDoc> chain;
@@ -123,8 +124,8 @@ struct SaleDetail {
     vector<DispatchRow> dispatch;
     vector<LinkedDoc> replaced_by;  // a voided one, as it was made anew
     RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, cost_minor, payment_method, notes,
-           quote_uid, quote_number, quote_date, quote_total_minor, paid_before_minor, payments, external_ref,
-           void_reason, chain, timeline, terms, dispatch, replaced_by)
+           quote_uid, quote_number, quote_date, quote_total_minor, paid_before, payments, external_ref, void_reason,
+           chain, timeline, terms, dispatch, replaced_by)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)

@@ -29,7 +29,8 @@ struct Sale {
 Sale sale_by_uid(const View& view, const string& uid);  // refuses when there is none
 string state_told(const View& view, const Sale& sale);  // for a refusal: what has become of it
 SaleDetail sale_detail(View& view, const string& uid);
-vector<LinkedDoc> made_anew(const View& view, const DocRef& voided);  // what stands in its place
+vector<LinkedDoc> made_anew(const View& view, const DocRef& voided);    // what stands in its place
+vector<DocPayment> paid_before(const View& view, const DocRef& draft);  // for the voided sale whose place it takes
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter, const optional<Stretch>& stretch);
 int64_t count_sales(View& view, const SaleFilter& filter);
 vector<SaleListRow> voided_sales_alike(View& view, const string& customer_uid, const string& date, int64_t total_minor,
@@ -59,6 +60,7 @@ SaleDetail register_payment(Change& change, const string& uid, int64_t amount_mi
 int64_t record_sale_collection(Change& change, const string& uid, int64_t amount_minor, const string& method,
                                const string& date, const optional<string>& account_uid,
                                const optional<int64_t>& seen_minor);
+void set_paid(Change& change, const Sale& sale, int64_t paid_minor);
 SaleDetail mark_documented(Change& change, const string& uid, const ExternalRefInput& reference);
 SaleDetail set_documentation_not_applicable(Change& change, const string& uid);
 void close_when_done(Change& change, int64_t sale_id);  // paid, and nothing left to document

@@ -174,13 +174,13 @@ export const paidOf = (source_uid: string, voidedToo = false, day = "") =>
  * one in its place. What goes beyond that one's total is still with the other party.
  */
 export function keepPayments(
-  voided_uid: string,
+  made: DocPayment[],
   kept_minor: number,
   total_minor: number,
   pay: (payment: DocPayment, settled_minor: number) => void,
 ) {
   let [left, owed] = [kept_minor, total_minor];
-  const payments = paymentsOf(voided_uid, true).flatMap(payment => {
+  const payments = made.flatMap(payment => {
     const amount_minor = Math.min(payment.amount_minor, left);
     left -= amount_minor;
     return amount_minor > 0 ? { ...payment, amount_minor } : [];

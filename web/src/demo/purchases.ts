@@ -554,7 +554,9 @@ export const purchaseOperations = {
     const kept = (replaced && input.keeps_minor) || 0;
     if (replaced && kept > 0) {
       if (total_minor === 0) refuse("Un documento de $0 no conserva lo que habías pagado.", "pagos");
-      keepPayments(replaced.uid, kept, total_minor, (payment, settled) => pay(purchase, payment, settled));
+      keepPayments(paymentsOf(replaced.uid, true), kept, total_minor, (payment, settled) =>
+        pay(purchase, payment, settled),
+      );
       tell(purchase, `Conserva lo que ya habías pagado: ${formatMoney(kept)}`);
     } else if (total_minor > 0 && input.paid_method) {
       const { number, method } = pay(purchase, {

@@ -1,8 +1,9 @@
 import { hidesVat } from "../areas/documents/kinds";
-import { addDays, formatDate, formatQty, joined, mulDiv, sumOf } from "../base";
+import { addDays, formatDate, formatMoney, formatQty, joined, mulDiv, sumOf } from "../base";
 import type {
   DispatchRow,
   DocLine,
+  DocPayment,
   EffectInput,
   LinkedDoc,
   QuoteDetail,
@@ -15,10 +16,10 @@ import type {
 } from "../base/api";
 import { business } from "./business";
 import { catalogOperations, referenceKinds } from "./catalog";
-import { corrected, correctedBy, isCorrected, takePlace } from "./corrected";
+import { corrected, isCorrected, takePlace } from "./corrected";
 import { customerOf } from "./customers";
 import { goodsNamed, priceLines } from "./lines";
-import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
+import { checkPayment, keepPayments, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
 import {
   byUid,
   change,
@@ -64,7 +65,7 @@ type Derived =
   | "payments"
   | "chain"
   | "dispatch"
-  | "paid_before_minor"
+  | "paid_before"
   | "replaced_by";
 export type Sale = Omit<SaleDetail, Derived>;
 type Quote = Omit<
@@ -191,6 +192,14 @@ function saleToReplace(uid: string) {
   return anew ? refuse(`${voided.number} ya se registró de nuevo: es ${anew.number}.`, "estado") : voided;
 }
 
+/** For the voided sale whose place it takes. */
+function paidBefore(uid: string) {
+  const voided = selling.sales.filter(
+    one => one.commercial_state === "anulada" && one.payment_method !== null && corrected(uid).includes(one.uid),
+  );
+  return voided.length > 0 ? paymentsOf(voided.at(-1)!.uid, true) : [];
+}
+
 function saleDetail(sale: Sale): SaleDetail {
   const { uid, number, doc_type, external_ref: ref } = sale;
   const quote = byUid(selling.quotes, sale.quote_uid);
@@ -223,7 +232,7 @@ function saleDetail(sale: Sale): SaleDetail {
     payments,
     chain,
     dispatch,
-    paid_before_minor: paidOf(correctedBy(uid) ?? "", true),
+    paid_before: isDraft(sale) ? paidBefore(uid) : [],
     replaced_by: voided ? madeAnew(sale) : [],
   };
 }
@@ -354,11 +363,14 @@ function handOver(sale: Sale) {
   return stock.reservations.length - before;
 }
 
-function collect(sale: Sale, amount_minor: number, method: string, date: string, account_uid?: string | null) {
+type Received = Pick<DocPayment, "amount_minor" | "method" | "date"> & { account_uid?: string | null };
+
+function collect(sale: Sale, { amount_minor, method, date, account_uid }: Received, settled_minor?: number) {
   const detail = `Cobro ${sale.number} · ${customerName(sale.customer_uid)}`;
   recordPayment(
     { kind: "cobro", source_uid: sale.uid, detail, link: `/ventas/${sale.uid}`, amount_minor, method, date },
     account_uid,
+    settled_minor,
   );
 }
 
@@ -514,7 +526,9 @@ export const saleOperations = {
     sale.issue_date = text(input.issue_date) ?? drafted;
     if (sale.issue_date !== drafted)
       tell(sale, `La venta es del ${formatDate(sale.issue_date)}, no del ${formatDate(drafted)}`);
-    const onCredit = input.mode === "credito";
+    const [total, kept] = [sale.totals.total_minor, input.keeps_minor ?? 0];
+    const rest = Math.max(0, total - kept);
+    const onCredit = input.mode === "credito" && (rest > 0 || total === 0);
     sale.due_date = onCredit ? dueDate(sale, input) : null;
     for (const line of sale.lines.filter(one => input.goods_lines?.includes(one.line_no)))
       line.product_uid = found(goodsNamed(line.description), `el producto de la línea ${line.line_no}`).uid;
@@ -531,16 +545,20 @@ export const saleOperations = {
         `${waiting} ${waiting === 1 ? "producto queda" : "productos quedan"} por despachar: ` +
           "se descuenta del stock al despachar (Inventario → Por despachar)",
       );
+    if (kept > 0) {
+      if (total === 0) refuse("Una venta de $0 no conserva lo que te habían pagado.", "pagos");
+      keepPayments(paidBefore(uid), kept, total, (payment, settled) => collect(sale, payment, settled));
+      tell(sale, `Conserva lo que ya te habían pagado: ${formatMoney(kept)}`);
+    }
     if (onCredit) tell(sale, "Queda en Dinero que te deben");
-    else if (sale.totals.total_minor > 0) {
+    else if (rest > 0) {
       const agreed = sale.terms?.payment === "transferencia" && input.method.startsWith("Transferencia");
-      collect(
-        sale,
-        sale.totals.total_minor,
-        input.method,
-        input.paid_on || (agreed && sale.terms?.transfer_date) || clock.today,
-        input.account_uid,
-      );
+      collect(sale, {
+        amount_minor: rest,
+        method: input.method,
+        date: input.paid_on || (agreed && sale.terms?.transfer_date) || clock.today,
+        account_uid: input.account_uid,
+      });
       tell(sale, `Pago registrado (${input.method})`);
     }
     if (sale.documentation_state === "pendiente") tell(sale, "Pendiente de documentación tributaria");
@@ -551,7 +569,7 @@ export const saleOperations = {
     if (sale.commercial_state !== "efectuada") refuse("Solo se registran pagos de ventas efectuadas.", "estado");
     const pending = sale.totals.total_minor - paidOf(uid);
     checkPayment(amountMinor, pending);
-    collect(sale, amountMinor, method, date, accountUid);
+    collect(sale, { amount_minor: amountMinor, method, date, account_uid: accountUid });
     tell(sale, `${amountMinor === pending ? "Pago final" : "Abono"} registrado (${method})`);
     return settled(sale);
   }),

@@ -389,7 +389,25 @@ test("what was voided is made anew once, and an unchanged quote stays the one th
     await call("journal", { from: "2026-01-01", to: TODAY });
     await call("f22", { year: 2026 });
     await call("void_purchase", { uid: paid, reason: "Error" });
-    await call("money_accounts", {});
+
+    // So did a customer.
+    const sell = async (qty_milli: number, voided: string | undefined, effect: object) => {
+      const input = { ...sale, lines: [{ ...lines[0]!, qty_milli }], replaces_uid: voided };
+      const { uid } = await call("save_sale", { input });
+      const how = { mode: "contado", method: "Transferencia", paid_on: "2026-03-12", ...effect };
+      await call("effect_sale", { uid, input: how });
+      return uid;
+    };
+    const many = await sell(9_000, undefined, {});
+    await call("void_sale", { uid: many, reason: "Error" });
+    const more = await sell(12_000, many, { keeps_minor: 9_639, method: "Efectivo" });
+    await call("void_sale", { uid: more, reason: "Error" });
+    await sell(5_000, more, { keeps_minor: 12_852 });
+    const returned = { from_uid: bank!.uid, to_uid: "Pagos de más de clientes", date: TODAY, amount_minor: 900 };
+    await call("transfer_money", { input: returned });
+    await call("journal", { from: "2026-01-01", to: TODAY });
+    await call("f22", { year: 2026 });
+    await call("money_overview", {});
   }));
 
 test("a document's number is asked about before a second sale has it, as in the program", () =>

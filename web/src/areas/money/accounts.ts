@@ -38,6 +38,10 @@ export const isOwners = (account: Named) => outsidePlace(account) === 0;
 export const isWagesAndTaxes = (account: Named) =>
   outsidePlace(account) === outsidePlace({ name: "Sueldos e impuestos" });
 
+/** Whose customers' money it may also be that pays for something. */
+export const isFromCustomers = (account: Named) =>
+  isOwners(account) || outsidePlace(account) === outsidePlace({ name: "Pagos de más de clientes" });
+
 /** The account that stands for this place outside the business, whatever it is called. */
 export const accountOutside = <Account extends Named>(accounts: readonly Account[], name: string) =>
   accounts.find(account => isOutside(account) && outsidePlace(account) === outsidePlace({ name }));
@@ -49,6 +53,7 @@ const OUTSIDE_SUMS = [
   ["Pagado", "Recibido"],
   ["Devuelto de más", "Por devolver"],
   ["Anticipado", "Recuperado"],
+  ["Devuelto", "Anticipado"],
 ] as const;
 
 /** "$85.000"; outside the business, where less than nothing is no overdraft, "Aportado $10.000". */

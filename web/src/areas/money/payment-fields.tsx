@@ -12,6 +12,7 @@ import {
   automaticAccount,
   FIRST_ACCOUNT,
   isCash,
+  isFromCustomers,
   isOutside,
   isOwners,
   ownAccounts,
@@ -108,7 +109,7 @@ function AccountField({ value, onChange, date, incoming }: PaymentFieldsProps) {
       options={[
         { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
         ...accounts
-          .filter(each => (isOutside(each) ? !incoming || isOwners(each) : !only))
+          .filter(each => (isOutside(each) ? !incoming || isFromCustomers(each) : !only))
           .map(each => accountOption(each, accountName(each) + (!incoming && isOwners(each) ? " (tu tarjeta)" : ""))),
       ]}
     />

@@ -104,7 +104,12 @@ function Transfer(props: TransferDialogProps) {
           value={from.uid}
           onChange={uid => setFrom(byUid(uid))}
           hint={openingHint(from, date)}
-          options={all.map(account => accountOption(account, `${account.name} (${balanceText(account)})`))}
+          options={all.map(account =>
+            accountOption(
+              account,
+              isOutside(account) && !account.balance_minor ? account.name : `${account.name} (${balanceText(account)})`,
+            ),
+          )}
         />
         <SelectField
           label="Hacia"

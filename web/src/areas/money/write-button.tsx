@@ -17,25 +17,24 @@ export const TransferButton = () => (
 );
 
 interface NotePaymentProps {
-  to: "Sueldos e impuestos" | "Proveedores del exterior" | "Pagos de más a proveedores";
-  /** The money comes back from there. */
-  returned?: boolean;
+  to: "Sueldos e impuestos" | "Proveedores del exterior" | "Pagos de más a proveedores" | "Pagos de más de clientes";
+  /** The money comes from there. */
+  incoming?: boolean;
   amount?: number;
   /** By which its payment is known later. */
   note?: string;
   /** Today, unless given. */
   date?: string | null;
+  children?: string;
 }
 
 /** Leads to a transfer between the business and the account of this name outside it. */
-export function NotePayment({ to, returned, amount, note, date }: NotePaymentProps) {
-  const known = { entra: returned && 1, monto: amount, nota: note, fecha: date };
+export function NotePayment({ to, incoming, amount, note, date, children = "Anotar el pago" }: NotePaymentProps) {
+  const known = { entra: incoming && 1, monto: amount, nota: note, fecha: date };
   const more = Object.entries(known).map(([key, value]) => (value ? `&${key}=${encodeURIComponent(value)}` : ""));
   return (
     useSession().can("dinero.registrar") && (
-      <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${more.join("")}`}>
-        {returned ? "Anotar la devolución" : "Anotar el pago"}
-      </Link>
+      <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${more.join("")}`}>{children}</Link>
     )
   );
 }

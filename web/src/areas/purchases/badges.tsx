@@ -1,5 +1,5 @@
-import { formatDays, joined, sumOf, todayIso } from "../../base";
-import type { OrderStatus, PurchaseDetail, PurchaseSummary } from "../../base/api";
+import { formatDays, joined, todayIso } from "../../base";
+import type { OrderStatus, PurchaseSummary } from "../../base/api";
 import { Badge, type Tone } from "../../ui";
 
 const ORDER_STATUS: Record<OrderStatus, [Tone, string]> = {
@@ -37,8 +37,5 @@ export const documentTitle = ({ doc_kind, doc_number }: Named) =>
 /** What is still owed for it. */
 export const balanceOf = ({ status, total_minor, paid_minor }: PurchaseSummary) =>
   status === "registrada" ? total_minor - paid_minor : 0;
-
-/** All that left for it, also beyond its total. */
-export const paidFor = ({ payments }: PurchaseDetail) => sumOf(payments, payment => payment.amount_minor);
 
 export const termsText = (days: number) => (days > 0 ? formatDays(days) : "Contado");

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, formatDate, formatMoney, joined, present, todayIso } from "../../base";
+import { addDays, formatMoney, joined, present, todayIso } from "../../base";
 import type { PurchaseDetail, PurchaseOrderDetail, PurchaseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
@@ -26,13 +26,13 @@ import { useVat } from "../business/vat";
 import { useCorrection } from "../documents/correction";
 import { useFreeLines } from "../documents/free-lines";
 import { costHeader, givesCredit, isBoleta, isGuide, TAX_DOCUMENT_KINDS } from "../documents/kinds";
+import { KeepPayments, sumPaid, useReallyPaid } from "../money/kept-payments";
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
-import { documentTitle, paidFor } from "./badges";
+import { documentTitle } from "./badges";
 import { costingOf, reread } from "./costing";
 import { asInput, editable, type Line, LinesCard, SummaryCard, totalsOf, typedWithVat } from "./lines";
 import { useNewProducts } from "./new-products";
-import { useReallyPaid } from "./really-paid";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
 interface Opened {
@@ -136,7 +136,7 @@ function DocumentEditor(opened: Opened) {
   });
   const missed = useNewProducts();
   const correction = useCorrection("compra");
-  const { reallyPaid, dialog: paidDialog } = useReallyPaid();
+  const { reallyPaid, dialog: paidDialog } = useReallyPaid("compra");
   const doubted = useConfirmation({
     title: "¿Está bien así?",
     action: "Registrar igual",
@@ -158,7 +158,10 @@ function DocumentEditor(opened: Opened) {
   async function place(supplierUid: string, bought: readonly Line[]) {
     const { total_minor } = totalsOf(bought, costing);
     if (replaced)
-      return { replaces_uid: replaced.uid, keeps_minor: atOnce.keeps ? await reallyPaid(replaced, total_minor) : 0 };
+      return {
+        replaces_uid: replaced.uid,
+        keeps_minor: atOnce.keeps ? await reallyPaid(replaced.payments, total_minor) : 0,
+      };
     const [found] = await call("voided_alike", {
       supplierUid,
       date: form.date ?? "",
@@ -182,14 +185,14 @@ function DocumentEditor(opened: Opened) {
         de lo que ya vendiste
         {keeps && (
           <>
-            , y conserva los <strong>{formatMoney(paidFor(voided))}</strong> que ya habías pagado
+            , y conserva los <strong>{formatMoney(sumPaid(voided.payments))}</strong> que ya habías pagado
           </>
         )}
         .
       </p>,
     );
     if (!corrects) return { replaces_uid: null };
-    return { replaces_uid: voided.uid, keeps_minor: keeps ? await reallyPaid(voided, total_minor) : 0 };
+    return { replaces_uid: voided.uid, keeps_minor: keeps ? await reallyPaid(voided.payments, total_minor) : 0 };
   }
 
   async function save() {
@@ -347,9 +350,6 @@ interface AtOnce {
   paid: PaidWith;
 }
 
-const paymentsTold = ({ payments }: PurchaseDetail) =>
-  payments.map(({ method, date }) => `${method} del ${formatDate(date)}`).join(", ");
-
 function AtOnceCard({
   mayReceive,
   replaced,
@@ -378,9 +378,9 @@ function AtOnceCard({
           />
         )}
         {paid && (
-          <Checkbox
-            label={`Conservar lo que ya habías pagado: ${formatMoney(paidFor(paid))}`}
-            hint={`${paymentsTold(paid)}. Desmárcalo si ese pago estaba mal.`}
+          <KeepPayments
+            document="compra"
+            payments={paid.payments}
             value={value.keeps}
             onChange={keeps => onChange({ ...value, keeps, pays: false })}
           />

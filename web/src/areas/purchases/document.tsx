@@ -25,9 +25,9 @@ import { DocumentChain } from "../documents/chain";
 import { costHeader, givesCredit, isBoleta, isGuide } from "../documents/kinds";
 import { VoidedNotice } from "../documents/voided";
 import { PaymentsMade } from "../money/amounts";
+import { PaidBeyond, sumPaid } from "../money/kept-payments";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
-import { NotePayment } from "../money/write-button";
-import { balanceOf, documentTitle, PurchaseDocBadge, paidFor } from "./badges";
+import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
 import { totalItems } from "./lines";
 
 export default function PurchasePage({ uid }: { uid: string }) {
@@ -152,29 +152,21 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
 }
 
 function PaymentCard({ purchase, balance }: { purchase: PurchaseDetail; balance: number }) {
-  const { can } = useSession();
   const { number, due_date, total_minor, payments } = purchase;
-  const paid = paidFor(purchase);
-  const beyond = paid - total_minor;
+  const paid = sumPaid(payments);
   return (
     <Card title="Pago">
       <Totals
         items={[
           { label: "Vence", value: formatDate(due_date) },
           { label: "Pagado", value: formatMoney(paid) },
-          beyond > 0
-            ? { label: "Pagado de más", value: formatMoney(beyond), tone: "warning" }
+          paid > total_minor
+            ? { label: "Pagado de más", value: formatMoney(paid - total_minor), tone: "warning" }
             : { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
         ]}
       />
       <PaymentsMade payments={payments} />
-      {beyond > 0 && can("dinero.registrar") && (
-        <p className="small muted">
-          ¿El proveedor te devolvió {formatMoney(beyond)}?{" "}
-          <NotePayment to="Pagos de más a proveedores" returned amount={beyond} note={`Devolución por ${number}`} />. Si
-          los descuenta de otra compra, paga esa parte desde la cuenta «Pagos de más a proveedores».
-        </p>
-      )}
+      <PaidBeyond document="compra" number={number} payments={payments} total={total_minor} />
     </Card>
   );
 }

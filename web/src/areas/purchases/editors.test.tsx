@@ -244,7 +244,7 @@ test("a purchase like a voided one takes its place only if the user says so", as
   for (const paid of ["Cancelar", "Pagué $1.000", "Pagué $1.400"]) {
     await click("Registrar documento");
     await click("Sí, corregida");
-    expect(document.body.textContent).toContain("vuelven $400 a Banco");
+    expect(document.body.textContent).toContain("salen $1.000 de Caja y $400 de Banco, y el proveedor te debe $400");
     await click(paid);
   }
   expect(written().map(([, { input }]) => [input.replaces_uid, input.keeps_minor])).toEqual([

@@ -61,7 +61,13 @@ test("a document's number that another sale has is stored once the user confirms
   ]);
 });
 
-const DRAFT = { issue_date: "2025-03-10", timeline: [], terms: null, lines: [] } as unknown as SaleDetail;
+const DRAFT = {
+  issue_date: "2025-03-10",
+  timeline: [],
+  terms: null,
+  lines: [],
+  paid_before: [],
+} as unknown as SaleDetail;
 
 test.each([
   ["was noted afterwards", "2025-03-12", "2025-03-10"],
@@ -119,6 +125,39 @@ test("a quote that became a sale doesn't say whether its customer has paid", asy
   await click("Confirmar venta");
   const effected = calls.filter(([name]) => name === "effect_sale").map(([, args]) => args);
   expect(effected).toMatchObject([{ input: { mode: "contado" } }]);
+});
+
+test("what was paid for the voided sale goes with the one in its place, and only the rest is paid", async () => {
+  const payment = (amount_minor: number, account: string) =>
+    ({ amount_minor, account, method: "Transferencia", date: "2025-03-11" }) as SaleDetail["payments"][0];
+  const paid_before = [payment(1000, "Banco"), payment(500, "Caja")];
+  const { calls } = fakeBackend({ effect_sale: () => DRAFT });
+  const confirm = async (total_minor: number, ...answers: string[]) => {
+    const sale = { ...DRAFT, paid_before, total_minor };
+    await draw(<EffectSaleDialog key={total_minor} sale={sale} onDone={() => {}} onClose={() => {}} />);
+    for (const answer of answers) {
+      await click("Confirmar venta");
+      await click(answer);
+    }
+  };
+  await confirm(1500);
+  await click("Confirmar venta");
+  await confirm(1200, "Me pagaron $1.200", "Me pagaron $1.500");
+  await confirm(1900);
+  await click("Confirmar venta");
+  expect(document.body.textContent).toMatch(/paga los \$400 que faltan.*Elige si te paga/);
+  await act(async () => labelled("Al contado").click());
+  await click("Confirmar venta");
+  await act(async () => document.querySelector<HTMLInputElement>("[type=checkbox]")!.click());
+  await click("Confirmar venta");
+  const effected = calls.filter(([name]) => name === "effect_sale").map(([, args]) => (args as any).input);
+  expect(effected.map(({ mode, method, keeps_minor }) => [mode, method, keeps_minor])).toEqual([
+    ["contado", "Transferencia", 1500],
+    ["contado", "Transferencia", 1200],
+    ["contado", "Transferencia", 1500],
+    ["contado", "Efectivo", 1500],
+    ["contado", "Efectivo", 0],
+  ]);
 });
 
 const outdated = () => Promise.reject(new BackendError("cambiado", "cambió en otra ventana"));

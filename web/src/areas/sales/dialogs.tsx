@@ -1,16 +1,5 @@
 import { useState } from "react";
-import {
-  choices,
-  formatDate,
-  formatMoney,
-  formatMonth,
-  groupBy,
-  joined,
-  localIso,
-  proposedDate,
-  sumOf,
-  todayIso,
-} from "../../base";
+import { choices, formatDate, formatMoney, formatMonth, joined, localIso, proposedDate, todayIso } from "../../base";
 import type { SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -30,6 +19,7 @@ import {
 import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
 import { goodsNamed, isBelowCost, nameBehind, productsOf } from "../catalog/document-lines";
 import { saleDocumentKinds } from "../documents/kinds";
+import { byAccount, KeepPayments, sumPaid, useReallyPaid } from "../money/kept-payments";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields, paidOn } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
@@ -71,9 +61,14 @@ interface EffectFormProps extends SaleDialogProps {
 function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps) {
   const { terms } = sale;
   const agreedCredit = terms?.payment === "credito";
+  const before = sale.paid_before;
+  const [keeps, setKeeps] = useState(before.length > 0);
+  const rest = sale.total_minor - (keeps ? sumPaid(before) : 0);
+  const isPaid = keeps && rest <= 0;
+  const { reallyPaid, dialog } = useReallyPaid("venta");
   const [mode, setMode] = useState<"credito" | "contado" | "">(() => {
     if (agreedCredit || (!terms?.payment && usualDays)) return "credito";
-    return !terms?.payment && sale.quote_uid && sale.customer_uid ? "" : "contado";
+    return keeps || (!terms?.payment && sale.quote_uid && sale.customer_uid) ? "" : "contado";
   });
   const [paid, setPaid] = useState<PaidWith>({
     method: paymentMethodLabel(terms) ?? "Efectivo",
@@ -87,7 +82,7 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
   const toast = useToast();
   const asAgreed = paid.method === paymentMethodLabel(terms);
   const day = paidOn(paid, (asAgreed && terms?.transfer_date) || usualPaymentDay(sale, date));
-  const onCredit = mode === "credito";
+  const onCredit = mode === "credito" && !isPaid;
   const [freeText, setFreeText] = useState<number[]>([]);
   const goods = named.filter(({ line_no }) => !freeText.includes(line_no));
   const lines = sale.lines.map(line => ({
@@ -97,7 +92,7 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
   const products = useLoad(() => productsOf(lines), [sale.lines]).data;
   const short = products ? shortages(lines, products) : [];
   const belowCost = products ? lines.filter(line => isBelowCost(line, products)) : [];
-  const warning = useCreditWarning(sale.customer_uid, sale.total_minor, onCredit);
+  const warning = useCreditWarning(sale.customer_uid, rest, onCredit);
   const agreed = paymentTermsText(terms);
   const reworded = sale.lines.flatMap(({ description, product_name }) => {
     const name = nameBehind(description, product_name);
@@ -105,15 +100,16 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
   });
 
   async function effect() {
-    if (!mode) throw new Error("Elige si te paga al contado o a crédito.");
+    if (!mode && !isPaid) throw new Error("Elige si te paga al contado o a crédito.");
     const input = {
-      mode,
-      method: paid.method,
+      mode: onCredit ? "credito" : "contado",
+      method: isPaid ? before[0]!.method : paid.method,
       issue_date: date,
       due_date: onCredit ? dueDate : null,
       account_uid: onCredit ? null : paid.account,
       paid_on: onCredit ? null : day,
       goods_lines: goods.map(one => one.line_no),
+      keeps_minor: keeps ? await reallyPaid(before, sale.total_minor) : 0,
     };
     const effected = await call("effect_sale", { uid: sale.uid, input }, sale);
     const pending = effected.documentation_state === "pendiente" && "Quedó pendiente de documentación tributaria.";
@@ -121,82 +117,92 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
     onDone(effected);
   }
   return (
-    <FormDialog
-      title="Marcar venta como efectuada"
-      action="Confirmar venta"
-      busyAction="Registrando…"
-      disabled={!date || !(onCredit ? dueDate : day)}
-      onSave={effect}
-      onClose={onClose}
-    >
-      <p className="muted">
-        Al confirmar se descuenta el stock, se fijan el costo y la ganancia de cada línea y se registra el cobro o la
-        deuda del cliente. Los montos y la fecha ya no se podrán editar (solo anular).
-      </p>
-      <div className="box line">
-        <span className="grow">
-          {sale.number} · {sale.customer_name}
-        </span>
-        <strong className="sale-amount">{formatMoney(sale.total_minor)}</strong>
-      </div>
-      <DateField
-        label="Fecha de la venta"
-        hint="En el mes de esta fecha cuentan la venta y su IVA."
-        value={date}
-        onChange={setDate}
-      />
-      {date && sale.quote_date && sale.quote_date.slice(0, 7) < date.slice(0, 7) && (
-        <Notice tone="warning">
-          {sale.quote_number} es de {formatMonth(sale.quote_date.slice(0, 7))}. Si vendiste antes de{" "}
-          {formatMonth(date.slice(0, 7))}, cambia la fecha.
-        </Notice>
-      )}
-      <SettledNotice day={date} direction="venta" />
-      {agreed && <p className="small muted">Forma de pago anotada en el documento: {agreed}. Puedes cambiarla aquí.</p>}
-      <Segmented
-        label="¿Cómo te paga?"
-        value={mode}
-        onChange={setMode}
-        options={choices({ contado: "Al contado", credito: "A crédito" })}
-      />
-      {onCredit && (
-        <DateField
-          label="Fecha en que te pagará"
-          min={date ?? undefined}
-          hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros."
-          value={dueDate}
-          onChange={setDue}
-        />
-      )}
-      {mode === "contado" && (
-        <div className="columns">
-          <PaymentFields
-            incoming
-            value={paid}
-            onChange={setPaid}
-            date={day}
-            dateHint={!!date && day !== date && `La venta es del ${formatDate(date)}: si te pagaron ese día, cámbiala.`}
-          />
+    <>
+      <FormDialog
+        title="Marcar venta como efectuada"
+        action="Confirmar venta"
+        busyAction="Registrando…"
+        disabled={!date || !(onCredit ? dueDate : day)}
+        onSave={effect}
+        onClose={onClose}
+      >
+        <p className="muted">
+          Al confirmar se descuenta el stock, se fijan el costo y la ganancia de cada línea y se registra el cobro o la
+          deuda del cliente. Los montos y la fecha ya no se podrán editar (solo anular).
+        </p>
+        <div className="box line">
+          <span className="grow">
+            {sale.number} · {sale.customer_name}
+          </span>
+          <strong className="sale-amount">{formatMoney(sale.total_minor)}</strong>
         </div>
-      )}
-      {named.map(({ line_no, product }) => (
-        <Checkbox
-          key={line_no}
-          label={`Descontar del stock: ${product.name}`}
-          hint="Se escribió como texto y tienes un producto con ese nombre. El precio no cambia."
-          value={!freeText.includes(line_no)}
-          onChange={taken => setFreeText(taken ? freeText.filter(one => one !== line_no) : [...freeText, line_no])}
+        <DateField
+          label="Fecha de la venta"
+          hint="En el mes de esta fecha cuentan la venta y su IVA."
+          value={date}
+          onChange={setDate}
         />
-      ))}
-      {reworded.length > 0 && (
-        <Notice tone="warning">Revisa qué vendes: {reworded.join(", ")}. Si es otro, edita la venta.</Notice>
-      )}
-      {short.length > 0 && <Notice tone="warning">El stock no alcanza: {short.join(", ")}.</Notice>}
-      {belowCost.length > 0 && (
-        <Notice tone="warning">Queda bajo el costo: {belowCost.map(line => line.description).join(", ")}.</Notice>
-      )}
-      {warning && <Notice tone="warning">{warning}</Notice>}
-    </FormDialog>
+        {date && sale.quote_date && sale.quote_date.slice(0, 7) < date.slice(0, 7) && (
+          <Notice tone="warning">
+            {sale.quote_number} es de {formatMonth(sale.quote_date.slice(0, 7))}. Si vendiste antes de{" "}
+            {formatMonth(date.slice(0, 7))}, cambia la fecha.
+          </Notice>
+        )}
+        <SettledNotice day={date} direction="venta" />
+        {before.length > 0 && <KeepPayments document="venta" payments={before} value={keeps} onChange={setKeeps} />}
+        {agreed && !isPaid && (
+          <p className="small muted">Forma de pago anotada en el documento: {agreed}. Puedes cambiarla aquí.</p>
+        )}
+        {!isPaid && (
+          <Segmented
+            label={keeps ? `¿Cómo te paga los ${formatMoney(rest)} que faltan?` : "¿Cómo te paga?"}
+            value={mode}
+            onChange={setMode}
+            options={choices({ contado: "Al contado", credito: "A crédito" })}
+          />
+        )}
+        {onCredit && (
+          <DateField
+            label="Fecha en que te pagará"
+            min={date ?? undefined}
+            hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros."
+            value={dueDate}
+            onChange={setDue}
+          />
+        )}
+        {mode === "contado" && !isPaid && (
+          <div className="columns">
+            <PaymentFields
+              incoming
+              value={paid}
+              onChange={setPaid}
+              date={day}
+              dateHint={
+                !!date && day !== date && `La venta es del ${formatDate(date)}: si te pagaron ese día, cámbiala.`
+              }
+            />
+          </div>
+        )}
+        {named.map(({ line_no, product }) => (
+          <Checkbox
+            key={line_no}
+            label={`Descontar del stock: ${product.name}`}
+            hint="Se escribió como texto y tienes un producto con ese nombre. El precio no cambia."
+            value={!freeText.includes(line_no)}
+            onChange={taken => setFreeText(taken ? freeText.filter(one => one !== line_no) : [...freeText, line_no])}
+          />
+        ))}
+        {reworded.length > 0 && (
+          <Notice tone="warning">Revisa qué vendes: {reworded.join(", ")}. Si es otro, edita la venta.</Notice>
+        )}
+        {short.length > 0 && <Notice tone="warning">El stock no alcanza: {short.join(", ")}.</Notice>}
+        {belowCost.length > 0 && (
+          <Notice tone="warning">Queda bajo el costo: {belowCost.map(line => line.description).join(", ")}.</Notice>
+        )}
+        {warning && <Notice tone="warning">{warning}</Notice>}
+      </FormDialog>
+      {dialog}
+    </>
   );
 }
 
@@ -277,14 +283,6 @@ export function MarkDocumentedDialog({ sale, vatEnabled, onDone, onClose }: Sale
   );
 }
 
-/** What each account gives back when the sale is voided. */
-function paidInto({ payments }: SaleDetail) {
-  const accounts = groupBy(payments, payment => payment.account);
-  return [...accounts]
-    .map(([account, some]) => `${formatMoney(sumOf(some, payment => payment.amount_minor))} de ${account}`)
-    .join(" y ");
-}
-
 export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const toast = useToast();
   async function annul(reason: string) {
@@ -306,7 +304,7 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       onClose={onClose}
     >
       {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
-      {sale.payments.length > 0 && `También se anula lo que te pagaron: ${paidInto(sale)}. `}
+      {sale.payments.length > 0 && `También se anula lo que te pagaron: ${byAccount(sale.payments, "de")}. `}
       La venta no se borra: queda anulada, con su motivo, en la auditoría.
       {documented && " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
     </ReasonToVoid>

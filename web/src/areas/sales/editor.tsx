@@ -24,7 +24,6 @@ import {
   LineEditor,
   type LineEditorHandle,
   Loaded,
-  Notice,
   Segmented,
   TextArea,
   useFields,
@@ -40,6 +39,7 @@ import { CustomerPicker } from "../customers/customer-picker";
 import { useCorrection } from "../documents/correction";
 import { useFreeLines } from "../documents/free-lines";
 import { TypedTotals } from "../documents/typed-totals";
+import { sumPaid } from "../money/kept-payments";
 import { followPromotions, promotionsOn } from "../promotions/promotions";
 import {
   asPaid,
@@ -245,6 +245,8 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
       productUids: present(sold.map(line => line.product_uid)),
     });
     if (!found) return null;
+    const corrected = await call("sale", { uid: found.uid });
+    const paid = sumPaid(corrected.payments);
     const corrects = await correction.corrects(
       found.number,
       <p>
@@ -253,15 +255,15 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
           {found.number} de {formatMoney(found.total_minor)}
         </strong>
         , del mismo cliente y día. Si esta es la misma venta corregida, toma su lugar
-        {found.paid_minor > 0 && (
+        {paid > 0 && (
           <>
-            , y te recordaremos anotar los <strong>{formatMoney(found.paid_minor)}</strong> que ya te habían pagado
+            , y conserva los <strong>{formatMoney(paid)}</strong> que ya te habían pagado
           </>
         )}
         .
       </p>,
     );
-    return corrects ? call("sale", { uid: found.uid }) : null;
+    return corrects ? corrected : null;
   }
 
   async function save() {
@@ -309,12 +311,6 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
             products={products}
             onChange={lines => change({ lines })}
           />
-          {voided?.payment_method === "Crédito" && voided.paid_minor > 0 && (
-            <Notice tone="warning" title={`Ya te habían pagado ${formatMoney(voided.paid_minor)}`}>
-              Esos pagos se anularon con {voided.number}: cuando esta venta esté efectuada, anótalos de nuevo con
-              «Registrar pago».
-            </Notice>
-          )}
           {!quote && <SettledNotice day={draft.issue_date} direction="venta" />}
         </>
       }

@@ -186,7 +186,7 @@ test("a rejected quote can be opened again", async () => {
 });
 
 test("a voided sale that is typed again asks whether it is that one, and is paid as that was", async () => {
-  const payments = [{ method: "Cheque", date: "2025-04-10", account_uid: "b" }];
+  const payments = [{ method: "Cheque", date: "2025-04-10", account_uid: "b", amount_minor: 51_296 }];
   const sums = { total_minor: 51_296, paid_minor: 51_296 };
   const voided = { uid: "v1", number: "VEN-000001", issue_date: "2025-03-10", terms: null, payments, ...sums };
   const { calls } = fakeBackend({
@@ -199,7 +199,7 @@ test("a voided sale that is typed again asks whether it is that one, and is paid
   await beginWithBread("?cliente=c1");
   for (const answer of ["No, es otra venta", "Sí, corregida"]) {
     await click("Guardar y continuar");
-    expect(document.body.textContent).toContain("anotar los $51.296 que ya te habían pagado");
+    expect(document.body.textContent).toContain("conserva los $51.296 que ya te habían pagado");
     await click(answer);
   }
   const saved = calls.filter(([name]) => name === "save_sale").map(([, args]) => (args as { input: object }).input);

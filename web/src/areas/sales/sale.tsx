@@ -28,6 +28,7 @@ import { isDraft, SaleStatusBadges } from "../customers/sale-badges";
 import { DocumentChain } from "../documents/chain";
 import { VoidedNotice } from "../documents/voided";
 import { paymentDay } from "../money/amounts";
+import { PaidBeyond } from "../money/kept-payments";
 import { ShipmentsCard } from "../shipments/card";
 import { balanceOf, DispatchStatusBadge, isEffected } from "./badges";
 import { DocumentConditions } from "./conditions";
@@ -83,16 +84,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
         }
         subtitle={joined(" · ", sale.customer_name, formatDate(sale.issue_date), sale.payment_method)}
         actions={<Actions sale={sale} open={setDialog} />}
-        notices={
-          <>
-            {balance > 0 && sale.paid_minor < sale.paid_before_minor && (
-              <Notice tone="warning" title={`Ya te habían pagado ${formatMoney(sale.paid_before_minor)}`}>
-                Esos pagos se anularon con la venta que esta corrige: anótalos de nuevo con «Registrar pago».
-              </Notice>
-            )}
-            <Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />
-          </>
-        }
+        notices={<Notices sale={sale} onDocument={() => setDialog("document")} onChange={onChange} />}
         side={
           <>
             <TotalsCard
@@ -255,7 +247,7 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
   );
 }
 
-const PaymentsCard = ({ payments, commercial_state }: SaleDetail) => (
+const PaymentsCard = ({ number, total_minor, payments, commercial_state }: SaleDetail) => (
   <Card flush title={commercial_state === "anulada" ? "Pagos anulados" : "Pagos recibidos"}>
     {payments.map(payment => (
       <Row key={payment.number}>
@@ -265,6 +257,9 @@ const PaymentsCard = ({ payments, commercial_state }: SaleDetail) => (
         <strong>{formatMoney(payment.amount_minor)}</strong>
       </Row>
     ))}
+    {commercial_state !== "anulada" && (
+      <PaidBeyond document="venta" number={number} payments={payments} total={total_minor} />
+    )}
   </Card>
 );
 
