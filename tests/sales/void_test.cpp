@@ -115,7 +115,7 @@ TEST(VoidSale, ADraftHasNothingToReturnAndABankLineWaitsAgain) {
     shop.annul(uid);
     EXPECT_EQ(
         shop.value<string>("SELECT status || ifnull(payment_id, '') || ifnull(note, '') FROM bank_statement_lines"),
-        "pendiente");
+        "pendientePAG-000001");  // by which it is settled again if that payment is kept
 }
 
 TEST(VoidSale, IsMadeAnewOnce) {

@@ -44,6 +44,15 @@ vector<DocPayment> payments_of(const View& view, string_view payments_table, str
     return payments;
 }
 
+// The bank's line that stood for the voided payment of this number stands for the one in its place, if nothing changed.
+void settle_again(Change& change, int64_t payment_id, const string& voided) {
+    change.run(
+        "UPDATE bank_statement_lines SET status = 'conciliado', payment_id = ?1, note = NULL, reconciled_by = ?2,"
+        " reconciled_at = ?3 WHERE status = 'pendiente' AND note = ?4 AND (money_account_id, amount_minor) ="
+        " (SELECT money_account_id, signed_minor FROM signed_payments WHERE id = ?1)",
+        payment_id, change.user().id, change.now, voided);
+}
+
 }  // namespace
 
 string parse_payment_method(string_view text) {
@@ -101,7 +110,7 @@ vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64
     for (auto& [number, date, amount_minor, method, account, account_uid] : payments) {
         int64_t settled = std::min(amount_minor, owed - --later);
         owed -= settled;
-        kept.push_back(record_payment(change, {debt.target,
+        auto payment = record_payment(change, {debt.target,
                                                debt.target_id,
                                                debt.party_id,
                                                amount_minor,
@@ -109,8 +118,9 @@ vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64
                                                date,
                                                account_uid,
                                                {},
-                                               amount_minor - settled})
-                           .id);
+                                               amount_minor - settled});
+        settle_again(change, payment.id, number);
+        kept.push_back(payment.id);
     }
     return kept;
 }
@@ -162,7 +172,8 @@ int64_t void_payments(Change& change, NewPayment::Target target, const vector<in
         count += std::ssize(accounts);
         change.run(
             "UPDATE bank_statement_lines"
-            " SET status = 'pendiente', payment_id = NULL, note = NULL, reconciled_by = NULL, reconciled_at = NULL"
+            " SET status = 'pendiente', note = (SELECT number FROM payments WHERE id = payment_id), payment_id = NULL,"
+            " reconciled_by = NULL, reconciled_at = NULL"
             " WHERE payment_id IN " +
                 settled,
             id);

@@ -56,7 +56,8 @@ vector<DocPayment> payments_received(const View& view, int64_t sale_id, bool voi
 // Voids what is owed for this source and what was paid for it. Answers how many payments those were.
 int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason);
 
-// Voids the payments that settled these receivables or payables, and frees the bank lines that they had settled.
+// Voids the payments that settled these receivables or payables, and frees the bank lines that they had settled. Each
+// line notes the number of its payment, to be settled again if that is kept.
 int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids,
                       const string& reason);
 

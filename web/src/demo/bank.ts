@@ -228,7 +228,7 @@ function lineView(line: Line, movements: Movement[]): StatementLine {
           link: match.link ?? "/dinero?tab=cuentas",
         }
       : null,
-    note: status === "pendiente" ? null : line.note,
+    note: status === "pendiente" || (match && !isTransfer(match) && match.key !== match.document) ? null : line.note,
     suggestions: status === "pendiente" ? suggestions(line, movements) : [],
   };
 }

@@ -25,6 +25,8 @@ interface Payment extends Omit<DocPayment, "account"> {
   status: PaymentStatus;
   /** Without what was paid on top of the debt. */
   settled_minor: number;
+  /** By which the bank's line knows it: of one that was kept, that of the voided one. */
+  key: string;
 }
 
 export interface Transfer {
@@ -47,13 +49,13 @@ const KINDS: AccountKind[] = ["caja", "banco", "billetera"];
 export const accountOf = (uid: string) => found(byUid(money.accounts, uid), "esa cuenta");
 const activeAccounts = () => money.accounts.filter(account => !account.archived);
 
-/** What moved in one account, money in above zero. `key` is the payment's number or the transfer's uid. */
+/** What moved in one account, money in above zero. By its `key` a bank's line knows it. */
 export function cashMovements(account_uid: string): (LedgerEntry & { key: string })[] {
   const payments = money.payments.filter(one => one.account_uid === account_uid);
   const transfers = money.transfers.filter(one => one.from_uid === account_uid || one.to_uid === account_uid);
   return [
-    ...payments.map(({ number, date, kind, detail, amount_minor, link, status }) => ({
-      key: number,
+    ...payments.map(({ key, number, date, kind, detail, amount_minor, link, status }) => ({
+      key,
       document: number,
       date,
       kind,
@@ -136,13 +138,16 @@ function accountToUse(uid: string) {
   return account.uid;
 }
 
-type NewPayment = Omit<Payment, "number" | "status" | "account_uid" | "settled_minor">;
+export type Kept = Partial<Pick<Payment, "settled_minor" | "key">>;
+type NewPayment = Omit<Payment, "number" | "status" | "account_uid" | keyof Kept>;
 
-export function recordPayment(given: NewPayment, account_uid?: string | null, settled_minor = given.amount_minor) {
+export function recordPayment(given: NewPayment, account_uid?: string | null, kept?: Kept) {
   const number = nextNumber(given.kind === "cobro" ? "PAG" : "EGR");
   const payment: Payment = {
     ...given,
-    settled_minor,
+    settled_minor: given.amount_minor,
+    key: number,
+    ...kept,
     number,
     status: "vigente",
     account_uid: accountFor(account_uid, given.method).uid,
@@ -177,20 +182,22 @@ export function keepPayments(
   made: DocPayment[],
   kept_minor: number,
   total_minor: number,
-  pay: (payment: DocPayment, settled_minor: number) => void,
+  pay: (payment: DocPayment, kept: Kept) => void,
 ) {
   let [left, owed] = [kept_minor, total_minor];
   const payments = made.flatMap(payment => {
     const amount_minor = Math.min(payment.amount_minor, left);
     left -= amount_minor;
-    return amount_minor > 0 ? { ...payment, amount_minor } : [];
+    const { key } = money.payments.find(({ number }) => number === payment.number)!;
+    const same = amount_minor === payment.amount_minor && { key };
+    return amount_minor > 0 ? { payment: { ...payment, amount_minor }, same } : [];
   });
   if (left > 0) refuse("Lo pagado por el documento anulado era menos.", "pagos");
   if (owed < payments.length) refuse("El total es muy pequeño para conservar lo pagado.", "pagos");
-  payments.forEach((payment, index) => {
-    const settled = Math.min(payment.amount_minor, owed - (payments.length - 1 - index));
-    pay(payment, settled);
-    owed -= settled;
+  payments.forEach(({ payment, same }, index) => {
+    const settled_minor = Math.min(payment.amount_minor, owed - (payments.length - 1 - index));
+    pay(payment, { settled_minor, ...same });
+    owed -= settled_minor;
   });
 }
 

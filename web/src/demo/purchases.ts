@@ -30,7 +30,16 @@ import { corrected, isCorrected, takePlace } from "./corrected";
 import { averageOf, placeOf } from "./costs";
 import { supplierOf } from "./customers";
 import { priceBuyLines } from "./lines";
-import { checkPayment, keepPayments, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
+import {
+  checkPayment,
+  type Kept,
+  keepPayments,
+  paidOf,
+  paymentState,
+  paymentsOf,
+  recordPayment,
+  voidPayments,
+} from "./money";
 import {
   byUid,
   change,
@@ -309,13 +318,13 @@ function countedOf({ uid, received_stock }: Purchase): CountedGoods[] {
 
 type Paid = Pick<DocPayment, "amount_minor" | "method" | "date"> & { account_uid?: string | null };
 
-function pay(purchase: Purchase, { amount_minor, method, date, account_uid }: Paid, settled_minor?: number) {
+function pay(purchase: Purchase, { amount_minor, method, date, account_uid }: Paid, kept?: Kept) {
   const detail = `Pago ${documentName(purchase)} · ${supplierOf(purchase.supplier_uid).name}`;
   const link = `/compras/doc/${purchase.uid}` as const;
   return recordPayment(
     { kind: "pago", source_uid: purchase.uid, detail, link, amount_minor, method, date },
     account_uid,
-    settled_minor,
+    kept,
   );
 }
 
@@ -554,9 +563,7 @@ export const purchaseOperations = {
     const kept = (replaced && input.keeps_minor) || 0;
     if (replaced && kept > 0) {
       if (total_minor === 0) refuse("Un documento de $0 no conserva lo que habías pagado.", "pagos");
-      keepPayments(paymentsOf(replaced.uid, true), kept, total_minor, (payment, settled) =>
-        pay(purchase, payment, settled),
-      );
+      keepPayments(paymentsOf(replaced.uid, true), kept, total_minor, (payment, how) => pay(purchase, payment, how));
       tell(purchase, `Conserva lo que ya habías pagado: ${formatMoney(kept)}`);
     } else if (total_minor > 0 && input.paid_method) {
       const { number, method } = pay(purchase, {

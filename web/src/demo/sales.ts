@@ -19,7 +19,16 @@ import { catalogOperations, referenceKinds } from "./catalog";
 import { corrected, isCorrected, takePlace } from "./corrected";
 import { customerOf } from "./customers";
 import { goodsNamed, priceLines } from "./lines";
-import { checkPayment, keepPayments, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
+import {
+  checkPayment,
+  type Kept,
+  keepPayments,
+  paidOf,
+  paymentState,
+  paymentsOf,
+  recordPayment,
+  voidPayments,
+} from "./money";
 import {
   byUid,
   change,
@@ -365,12 +374,12 @@ function handOver(sale: Sale) {
 
 type Received = Pick<DocPayment, "amount_minor" | "method" | "date"> & { account_uid?: string | null };
 
-function collect(sale: Sale, { amount_minor, method, date, account_uid }: Received, settled_minor?: number) {
+function collect(sale: Sale, { amount_minor, method, date, account_uid }: Received, kept?: Kept) {
   const detail = `Cobro ${sale.number} · ${customerName(sale.customer_uid)}`;
   recordPayment(
     { kind: "cobro", source_uid: sale.uid, detail, link: `/ventas/${sale.uid}`, amount_minor, method, date },
     account_uid,
-    settled_minor,
+    kept,
   );
 }
 
@@ -547,7 +556,7 @@ export const saleOperations = {
       );
     if (kept > 0) {
       if (total === 0) refuse("Una venta de $0 no conserva lo que te habían pagado.", "pagos");
-      keepPayments(paidBefore(uid), kept, total, (payment, settled) => collect(sale, payment, settled));
+      keepPayments(paidBefore(uid), kept, total, (payment, how) => collect(sale, payment, how));
       tell(sale, `Conserva lo que ya te habían pagado: ${formatMoney(kept)}`);
     }
     if (onCredit) tell(sale, "Queda en Dinero que te deben");

@@ -371,7 +371,13 @@ test("what was voided is made anew once, and an unchanged quote stays the one th
       [9_000, "Transferencia"],
     ] as const)
       await call("pay_purchase", { uid: whole, amountMinor, method, date: TODAY, accountUid: bank!.uid });
+    // The bank's line of a payment that is kept stays settled.
+    const charge = { date: TODAY, description: "Pago", amount_minor: -9_000 };
+    await call("import_bank_statement", { input: { account_uid: bank!.uid, lines: [charge] } });
+    const reconciled = async () => (await call("bank_reconciliation", { accountUid: bank!.uid })).reconciled;
+    expect(await reconciled()).toBe(1);
     await call("void_purchase", { uid: whole, reason: "Error" });
+    expect(await reconciled()).toBe(0);
     const fewer = {
       ...mistyped,
       lines: [{ ...cost, qty_milli: 9_000 }],
@@ -382,6 +388,7 @@ test("what was voided is made anew once, and an unchanged quote stays the one th
       "Lo pagado",
     );
     const { uid: paid } = await call("register_purchase", { input: fewer });
+    expect(await reconciled()).toBe(1);
     const back = { from_uid: "Pagos de más a proveedores", to_uid: bank!.uid, date: TODAY, amount_minor: 1_000 };
     await call("transfer_money", { input: back });
     await call("supplier", { uid: supplier_uid });

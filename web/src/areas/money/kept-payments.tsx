@@ -79,10 +79,10 @@ export function useReallyPaid(document: keyof typeof TEXTS) {
             Corregida, la {document} es de {right}, y habías anotado {noted} pagados.
           </p>
           <p>
-            <strong>{right}</strong>: el pago también estaba mal anotado, y {moves(firstOf(payments, total))}.
+            Si fueron <strong>{right}</strong>, el pago también estaba mal anotado: {moves(firstOf(payments, total))}.
           </p>
           <p>
-            <strong>{noted}</strong>: {moves([...payments])}, y {owed(formatMoney(whole - total))}.
+            Si fueron <strong>{noted}</strong>, {moves([...payments])}, y {owed(formatMoney(whole - total))}.
           </p>
         </>
       ),
@@ -115,9 +115,8 @@ export function PaidBeyond({ document, number, payments, total }: PaidBeyondProp
         </>
       ) : (
         <>
-          Te pagaron {formatMoney(beyond)} de más. ¿Ya los devolviste?{" "}
-          <NotePayment to="Pagos de más de clientes" {...note} />. Si los descuentas de otra venta, anota esa parte como
-          pago a la cuenta «Pagos de más de clientes».
+          ¿Le devolviste {formatMoney(beyond)} a tu cliente? <NotePayment to="Pagos de más de clientes" {...note} />. Si
+          los descuentas de otra venta, anota esa parte como pago a la cuenta «Pagos de más de clientes».
         </>
       )}
     </p>

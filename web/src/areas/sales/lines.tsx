@@ -1,8 +1,9 @@
 import { formatDate, formatMoney, formatPpm, formatQty, readableLines } from "../../base";
-import type { DocLine, DocTotals } from "../../base/api";
+import type { DocLine, DocTotals, SaleDetail } from "../../base/api";
 import { usePrefs } from "../../core/prefs";
 import { Card, type Column, Table, Totals } from "../../ui";
 import { Description } from "../catalog/document-lines";
+import { PaidBeyond, sumPaid } from "../money/kept-payments";
 
 type ReadLine = ReturnType<typeof readableLines<DocLine>>["lines"][number];
 
@@ -41,14 +42,17 @@ export function LinesTable({ document, rate_ppm }: LinesTableProps) {
 }
 
 interface TotalsCardProps {
-  document: { totals: DocTotals; paid_minor: number; due_date: string | null };
+  document: SaleDetail;
   rate_ppm: number | null;
   /** Given once the sale counts: what is still to be paid. */
   balance?: number;
 }
 
 /** In the words of the chosen view. Without tax there is nothing to split. */
-export function TotalsCard({ document: { totals, paid_minor, due_date }, rate_ppm, balance }: TotalsCardProps) {
+export function TotalsCard({ document, rate_ppm, balance }: TotalsCardProps) {
+  const { number, totals, payments, due_date } = document;
+  const paid = sumPaid(payments);
+  const beyond = paid - totals.total_minor;
   const { term } = usePrefs();
   const rate = rate_ppm === null ? "" : ` (${formatPpm(rate_ppm, 4)})`;
   const taxed = totals.tax_minor > 0;
@@ -61,15 +65,17 @@ export function TotalsCard({ document: { totals, paid_minor, due_date }, rate_pp
           taxed && totals.exempt_minor > 0 && { label: term("exento"), value: formatMoney(totals.exempt_minor) },
           taxed && { label: term("impuesto") + rate, value: formatMoney(totals.tax_minor) },
           { label: "Total", value: formatMoney(totals.total_minor), strong: true },
-          balance !== undefined && { label: "Pagado", value: formatMoney(paid_minor), tone: "success" },
-          balance !== undefined && {
-            label: "Saldo",
-            value: formatMoney(balance),
-            tone: balance > 0 ? "warning" : undefined,
-          },
+          balance !== undefined && { label: "Pagado", value: formatMoney(paid), tone: "success" },
+          balance !== undefined &&
+            (beyond > 0
+              ? { label: "Pagado de más", value: formatMoney(beyond), tone: "warning" }
+              : { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : undefined }),
           !!balance && !!due_date && { label: "Vence", value: formatDate(due_date) },
         ]}
       />
+      {balance !== undefined && (
+        <PaidBeyond document="venta" number={number} payments={payments} total={totals.total_minor} />
+      )}
     </Card>
   );
 }

@@ -28,7 +28,6 @@ import { isDraft, SaleStatusBadges } from "../customers/sale-badges";
 import { DocumentChain } from "../documents/chain";
 import { VoidedNotice } from "../documents/voided";
 import { paymentDay } from "../money/amounts";
-import { PaidBeyond } from "../money/kept-payments";
 import { ShipmentsCard } from "../shipments/card";
 import { balanceOf, DispatchStatusBadge, isEffected } from "./badges";
 import { DocumentConditions } from "./conditions";
@@ -247,7 +246,7 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
   );
 }
 
-const PaymentsCard = ({ number, total_minor, payments, commercial_state }: SaleDetail) => (
+const PaymentsCard = ({ payments, commercial_state }: SaleDetail) => (
   <Card flush title={commercial_state === "anulada" ? "Pagos anulados" : "Pagos recibidos"}>
     {payments.map(payment => (
       <Row key={payment.number}>
@@ -257,9 +256,6 @@ const PaymentsCard = ({ number, total_minor, payments, commercial_state }: SaleD
         <strong>{formatMoney(payment.amount_minor)}</strong>
       </Row>
     ))}
-    {commercial_state !== "anulada" && (
-      <PaidBeyond document="venta" number={number} payments={payments} total={total_minor} />
-    )}
   </Card>
 );
 
