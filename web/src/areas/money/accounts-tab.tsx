@@ -36,7 +36,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
   const close = () =>
     setQuery({
       ...{ cuenta: null, editar: null, nueva: null },
-      ...{ traspaso: null, entra: null, monto: null, nota: null, fecha: null },
+      ...{ traspaso: null, entra: null, propia: null, monto: null, nota: null, fecha: null },
     });
   const add = can("dinero.registrar") && (
     <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>
@@ -91,6 +91,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
           accounts={active}
           outside={query.traspaso}
           incoming={!!query.entra}
+          own={query.propia}
           amount={Number(query.monto) || null}
           note={query.nota ?? ""}
           date={parseDate(query.fecha ?? "") ?? todayIso()}

@@ -38,9 +38,11 @@ export const isOwners = (account: Named) => outsidePlace(account) === 0;
 export const isWagesAndTaxes = (account: Named) =>
   outsidePlace(account) === outsidePlace({ name: "Sueldos e impuestos" });
 
-/** Whose customers' money it may also be that pays for something. */
-export const isFromCustomers = (account: Named) =>
-  isOwners(account) || outsidePlace(account) === outsidePlace({ name: "Pagos de más de clientes" });
+/** What customers paid on top of a sale can pay for another one, and the owner's money for anything. */
+export function mayPay(account: Named, incoming = false) {
+  const isCustomers = outsidePlace(account) === outsidePlace({ name: "Pagos de más de clientes" });
+  return incoming ? isCustomers || isOwners(account) : !isCustomers;
+}
 
 /** The account that stands for this place outside the business, whatever it is called. */
 export const accountOutside = <Account extends Named>(accounts: readonly Account[], name: string) =>

@@ -104,7 +104,8 @@ interface PaidBeyondProps {
 export function PaidBeyond({ document, number, payments, total }: PaidBeyondProps) {
   const beyond = sumPaid(payments) - total;
   if (!useSession().can("dinero.registrar") || beyond <= 0) return null;
-  const note = { amount: beyond, note: `Devolución por ${number}`, children: "Anotar la devolución" };
+  const account = payments.at(-1)!.account_uid;
+  const note = { account, amount: beyond, note: `Devolución por ${number}`, children: "Anotar la devolución" };
   return (
     <p className="small muted paid-beyond">
       {document === "compra" ? (

@@ -12,9 +12,9 @@ import {
   automaticAccount,
   FIRST_ACCOUNT,
   isCash,
-  isFromCustomers,
   isOutside,
   isOwners,
+  mayPay,
   ownAccounts,
   PAYMENT_METHODS,
 } from "./accounts";
@@ -109,7 +109,7 @@ function AccountField({ value, onChange, date, incoming }: PaymentFieldsProps) {
       options={[
         { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
         ...accounts
-          .filter(each => (isOutside(each) ? !incoming || isFromCustomers(each) : !only))
+          .filter(each => (isOutside(each) ? mayPay(each, incoming) : !only))
           .map(each => accountOption(each, accountName(each) + (!incoming && isOwners(each) ? " (tu tarjeta)" : ""))),
       ]}
     />

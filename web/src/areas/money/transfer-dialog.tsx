@@ -27,6 +27,8 @@ interface TransferDialogProps {
   outside: string;
   /** It comes from there instead. */
   incoming: boolean;
+  /** The account of the business, if it is known. */
+  own?: string;
   /** What it begins with. */
   amount: number | null;
   note: string;
@@ -53,7 +55,9 @@ function Transfer(props: TransferDialogProps) {
   const toast = useToast();
   const all = allAccounts(accounts);
   const leaves = accountOutside(all, outside);
-  const own = automaticAccount(accounts, leaves ? "Transferencia" : "Efectivo")!;
+  const own =
+    ownAccounts(accounts).find(account => account.uid === props.own) ??
+    automaticAccount(accounts, leaves ? "Transferencia" : "Efectivo")!;
   const [source, setFrom] = useState((incoming && leaves) || own);
   const from = all.find(account => account.uid === source.uid) ?? source; // its balance may have been read again
   const others = all.filter(account => account.uid !== from.uid);

@@ -20,6 +20,8 @@ interface NotePaymentProps {
   to: "Sueldos e impuestos" | "Proveedores del exterior" | "Pagos de más a proveedores" | "Pagos de más de clientes";
   /** The money comes from there. */
   incoming?: boolean;
+  /** The business's own account, if it is known. */
+  account?: string;
   amount?: number;
   /** By which its payment is known later. */
   note?: string;
@@ -29,8 +31,16 @@ interface NotePaymentProps {
 }
 
 /** Leads to a transfer between the business and the account of this name outside it. */
-export function NotePayment({ to, incoming, amount, note, date, children = "Anotar el pago" }: NotePaymentProps) {
-  const known = { entra: incoming && 1, monto: amount, nota: note, fecha: date };
+export function NotePayment({
+  to,
+  incoming,
+  account,
+  amount,
+  note,
+  date,
+  children = "Anotar el pago",
+}: NotePaymentProps) {
+  const known = { entra: incoming && 1, propia: account, monto: amount, nota: note, fecha: date };
   const more = Object.entries(known).map(([key, value]) => (value ? `&${key}=${encodeURIComponent(value)}` : ""));
   return (
     useSession().can("dinero.registrar") && (
