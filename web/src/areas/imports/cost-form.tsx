@@ -157,7 +157,7 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
         <Amount form={form} set={set} folder={folder} />
         <Allocation form={form} set={set} folder={folder} stored={stored} />
         {!form.is_estimate && <Invoice form={form} set={set} replaces={!!replaced} />}
-        {toMoney && !stored && <InMoney form={form} set={set} />}
+        {toMoney && !stored && <InMoney form={form} set={set} replaces={!!replaced} />}
         {toMoney && stored && (
           <p className="small muted">
             Al editarlo no pasa a Dinero. Si quieres deberlo o pagarlo desde aquí, quítalo y agrégalo de nuevo como
@@ -258,6 +258,7 @@ function Allocation({ form, set, folder, stored }: PartProps & { folder: ImportD
   );
 }
 
+/** `replaces`: a voided one is noted anew. */
 const Invoice = ({ form, set, replaces }: PartProps & { replaces: boolean }) => (
   <>
     <SupplierPicker label="Quién lo cobra" optional supplier={form.supplier} onChange={supplier => set({ supplier })} />
@@ -283,14 +284,21 @@ const Invoice = ({ form, set, replaces }: PartProps & { replaces: boolean }) => 
   </>
 );
 
-const InMoney = ({ form, set }: PartProps) => (
+const InMoney = ({ form, set, replaces }: PartProps & { replaces: boolean }) => (
   <div className="box line top comex-money">
     <div className="field">
       <span className="field-label">En Dinero</span>
       <Segmented bare label="Pago" options={PAYMENTS} {...field(form, set, "payment")} />
     </div>
     {form.payment === "por_pagar" && (
-      <DateField label="Vence" value={dueOf(form)} onChange={due_date => set({ due_date })} />
+      <DateField
+        label="Vence"
+        hint={
+          replaces && "Los pagos del costo que anulaste se anularon con él: si lo habías pagado, elige «Ya lo pagué»."
+        }
+        value={dueOf(form)}
+        onChange={due_date => set({ due_date })}
+      />
     )}
     {form.payment === "pagado" && (
       <div className="columns">
