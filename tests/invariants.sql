@@ -136,13 +136,18 @@ SELECT name FROM money_accounts a WHERE archived_at IS NOT NULL AND opening_mino
   + (SELECT ifnull(sum(iif(to_account_id = a.id, amount_minor, -amount_minor)), 0) FROM money_transfers
      WHERE a.id IN (from_account_id, to_account_id)) <> 0;
 
--- a bank line is settled by one payment in force or one transfer, of its account and its amount
+-- a bank line is settled by one payment or one transfer in force, of its account and its amount
 SELECT l.id, l.status, l.amount_minor, p.number, t.id FROM bank_statement_lines l
-LEFT JOIN signed_payments p ON p.id = payment_id LEFT JOIN money_transfers t ON t.id = transfer_id
+LEFT JOIN signed_payments p ON p.id = payment_id LEFT JOIN valid_transfers t ON t.id = transfer_id
 WHERE (l.status = 'conciliado') <> ((p.id IS NOT NULL) + (t.id IS NOT NULL) = 1)
   OR p.status = 'anulado' OR p.money_account_id <> l.money_account_id
   OR l.amount_minor <> p.signed_minor
   OR l.amount_minor <> t.amount_minor * ((l.money_account_id = to_account_id) - (l.money_account_id = from_account_id));
+
+-- an undone transfer came back whole and on its day
+SELECT b.id, t.id FROM money_transfers b JOIN money_transfers t ON t.id = b.undoes_id
+WHERE t.undoes_id IS NOT NULL OR (b.from_account_id, b.to_account_id, b.transfer_date, b.amount_minor)
+  <> (t.to_account_id, t.from_account_id, t.transfer_date, t.amount_minor);
 
 -- no movement settles two bank lines of an account
 SELECT money_account_id, payment_id, transfer_id FROM bank_statement_lines WHERE status = 'conciliado'

@@ -181,13 +181,17 @@ CREATE TEMP VIEW signed_payments AS SELECT p.*,
  FROM payments p;
 CREATE TEMP VIEW valid_payments AS SELECT * FROM signed_payments WHERE status = 'vigente';
 
+-- Without what was undone, and without what undid it.
+CREATE TEMP VIEW valid_transfers AS SELECT * FROM money_transfers t
+ WHERE undoes_id IS NULL AND NOT EXISTS (SELECT 1 FROM money_transfers WHERE undoes_id = t.id);
+
 -- What came into the business's own accounts and what left them, day by day. What was paid outside never touched them.
 CREATE TEMP VIEW cash_flow AS WITH outside AS (SELECT id FROM money_accounts WHERE is_outside(name))
  SELECT payment_date AS day, direction, sum(amount_minor) AS amount_minor FROM valid_payments
   WHERE money_account_id NOT IN outside GROUP BY direction, payment_date
- UNION ALL SELECT transfer_date, 'entrada', amount_minor FROM money_transfers
+ UNION ALL SELECT transfer_date, 'entrada', amount_minor FROM valid_transfers
   WHERE from_account_id IN outside AND to_account_id NOT IN outside
- UNION ALL SELECT transfer_date, 'salida', amount_minor FROM money_transfers
+ UNION ALL SELECT transfer_date, 'salida', amount_minor FROM valid_transfers
   WHERE to_account_id IN outside AND from_account_id NOT IN outside;
 
 -- The VAT of imports and of their services, on its day. What can be recovered is a credit once it is no estimate.

@@ -63,6 +63,9 @@ TEST(ImportCosts, ADebtIsPaidInPartsAlsoAfterClosing) {
               "27000 1 Transferencia");
     EXPECT_EQ(shop.refused("pay_import_cost", shop.payment(1, 1)), "Este costo no tiene saldo por pagar");
     EXPECT_EQ(shop.column("SELECT status FROM payables"), "pagada");
+    auto undone = shop.call("void_import_payment", shop.args(R"("costId":1,"number":"EGR-000001","reason":"mal")"));
+    EXPECT_EQ(last_note(undone), "IVA de importación: Pago de $26.999 anulado (Transferencia) · EGR-000001: mal");
+    EXPECT_EQ(figures(undone, {"/costs/0/payable_paid_minor", "/costs/0/payments/0/amount_minor"}), "1 1");
 }
 
 TEST(ImportCosts, WhatIsInDineroKeepsItsPesos) {

@@ -185,6 +185,13 @@ TEST(Purchases, KeepsWhatWasPaidForTheVoidedOne) {
     EXPECT_EQ(paid(5000, 4000), "abonada 4000 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 3000 4000");
     // Or he had mistyped the payment too.
     EXPECT_EQ(paid(2000, 2380), "pagada 2380 2025-03-11 Transferencia 1000 2025-03-13 Efectivo 1380 2380");
+    auto undo = [&](const char* payment) {
+        return with_uid(wrong, fmt::format(R"(,"reason":"no era de él","number":"{}")", at(wrong, payment)));
+    };
+    wrong = shop.call("void_purchase_payment", undo("/payments/0/number"));
+    EXPECT_EQ(at(wrong, "/payment_state") + " " + at(wrong, "/paid_minor"), "abonada 1380");
+    EXPECT_EQ(paid(2000, 1380), "abonada 1380 2025-03-13 Efectivo 1380 1380");
+    shop.call("pay_purchase", with_uid(wrong, R"(,"amountMinor":1000,"method":"Efectivo","date":"2025-03-13")"));
     EXPECT_EQ(shop.value<int64_t>("SELECT count(*) FROM payables WHERE status = 'pagada'"), 1);
     wrong = shop.call("void_purchase", with_uid(wrong, R"(,"reason":"mal digitada")"));
     EXPECT_EQ(shop.refused("register_purchase", corrected(2000, wrong, 2381)),

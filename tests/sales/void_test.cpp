@@ -209,6 +209,48 @@ TEST(VoidSale, ItsPaymentsGoWithTheOneInItsPlace) {
     EXPECT_EQ(effected("contado", 0), "pagada 1190: Efectivo 1190");
 }
 
+TEST(VoidSale, OnePaymentAloneIsOwedAgain) {
+    Shop shop;
+    shop.product("Mesa", 1000, 99, 400);
+    string sale = shop.credit_draft(Shop::line("Mesa", 4, 1000));
+    shop.effect(sale, "credito", "", R"("2025-04-10")");
+    shop.call("set_documentation_not_applicable", Shop::of(sale));
+    shop.collect(sale, 1000);
+    shop.collect(sale, 3760);
+    auto undo = [&](string_view number, string_view reason = "el cheque rebotó") {
+        return fmt::format(R"({{"uid":"{}","number":"{}","reason":"{}"}})", sale, number, reason);
+    };
+    auto told = [&](const json::value& now) {
+        string all = states(now) + " " + at(now, "/paid_minor") + ":";
+        for (auto& payment : now.at("payments").as_array()) all += " " + at(payment, "/number");
+        return all + " " + at(shop.call("money_overview"), "/receivable_minor") + " owed, " +
+               at(shop.call("money_accounts"), "/0/balance_minor") + " there";
+    };
+    EXPECT_EQ(told(shop.sale(sale)), "cerrada pagada no_aplica 4760: PAG-000001 PAG-000002 0 owed, 4760 there");
+    EXPECT_EQ(shop.refused("void_sale_payment", undo("PAG-000002", " ")), "Escribe el motivo de la anulación");
+    auto bounced = shop.call("void_sale_payment", undo("PAG-000002"));
+    EXPECT_EQ(told(bounced), "efectuada abonada no_aplica 1000: PAG-000001 3760 owed, 1000 there");
+    EXPECT_EQ(history(bounced).back(), "Pago de $3.760 anulado (Transferencia) · PAG-000002: el cheque rebotó");
+    EXPECT_EQ(shop.refused("void_sale_payment", undo("PAG-000002")), "No se encontró ese pago");
+    EXPECT_EQ(told(shop.collect(sale, 3760)),
+              "cerrada pagada no_aplica 4760: PAG-000001 PAG-000003 0 owed, 4760 there");
+
+    // Typed again, the sale keeps what was paid for it, and not what had bounced before.
+    shop.annul(sale);
+    EXPECT_EQ(shop.refused("void_sale_payment", undo("PAG-000001")), "No se encontró ese pago");
+    sale = shop.draft(Shop::line("Mesa", 2, 1000), fmt::format(R"(,"customer_uid":"u-ana","replaces_uid":"{}")", sale));
+    EXPECT_EQ(shop.sale(sale).at("paid_before").as_array().size(), 2);
+    auto effect = json::parse(shop.effecting(sale, "credito", "", R"("2025-04-10")"));
+    effect.at("input").as_object()["keeps_minor"] = 4760;
+    EXPECT_EQ(told(shop.call("effect_sale", json::serialize(effect))),
+              "efectuada pagada pendiente 2380: PAG-000004 PAG-000005 0 owed, 4760 there");
+    // What the second had paid beyond the sale settles what the first no longer does, and the other way round.
+    EXPECT_EQ(told(shop.call("void_sale_payment", undo("PAG-000004"))),
+              "efectuada pagada pendiente 2380: PAG-000005 0 owed, 3760 there");
+    EXPECT_EQ(told(shop.call("void_sale_payment", undo("PAG-000005"))),
+              "efectuada sin_pago pendiente 0: 2380 owed, 0 there");
+}
+
 TEST(Dispatch, OldestReservationsAreCoveredFirst) {
     Shop shop;
     shop.product("Silla", 100, 7, 10, "reservar");

@@ -43,9 +43,11 @@ TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
 TEST(Migrations, ANewerFileIsRefusedUnchanged) {
     TemporaryFolder temporary;
     Database db(temporary.folder / "new.db", OpenMode::create);
-    db.script("PRAGMA user_version = 42");
+    db.script(fmt::format("PRAGMA user_version = {}", schema_version + 1));
     EXPECT_EQ(refusal([&] { migrate(db); }),
-              "la base fue creada por una versión más nueva de ORVANE (esquema 42, esta versión soporta hasta 41)");
+              fmt::format("la base fue creada por una versión más nueva de ORVANE (esquema {}, esta versión soporta"
+                          " hasta {})",
+                          schema_version + 1, schema_version));
     EXPECT_TRUE(schema(db).empty());
 }
 

@@ -526,6 +526,13 @@ TEST(F29, ItsPaymentIsFoundInTheAccounts) {
     EXPECT_EQ(payments(), R"({"date":"2025-03-10","amount_minor":5150} {"date":"2025-03-10","amount_minor":5000})");
     transfer(outside, bank, 5000, "todo mal");
     EXPECT_EQ(at(shop.f29("2025-02"), "/declared/payment"), "null");
+    // One that is undone is the very one, though a later one has its amount.
+    transfer(bank, taxes, 5000, "F29 febrero 2025");
+    string of_february = shop.value<string>("SELECT uid FROM money_transfers ORDER BY id DESC");
+    transfer(bank, taxes, 5000, "Previred febrero 2025");
+    EXPECT_EQ(at(shop.f29("2025-02"), "/declared/payment/amount_minor"), "5000");
+    shop.call("undo_transfer", Shop::of(of_february));
+    EXPECT_EQ(at(shop.f29("2025-02"), "/declared/payment"), "null");
 }
 
 TEST(F29, WhatWasTypedInForAVoidedPurchaseIsNamed) {

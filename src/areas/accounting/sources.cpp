@@ -289,7 +289,7 @@ const Source import_receipts{
 };
 
 #define ACCOUNT(which, what) "(SELECT " what " FROM money_accounts WHERE id = d." which "_account_id)"
-#define TRANSFERS "money_transfers d WHERE d.transfer_date BETWEEN ?1 AND ?2"
+#define TRANSFERS "valid_transfers d WHERE d.transfer_date BETWEEN ?1 AND ?2"
 const Source transfers{
     .rows = TRANSFERS,
     .date = "d.transfer_date",

@@ -51,7 +51,7 @@ int64_t fitting_transfer(const View& view, const BankLine& line, const string& u
     auto row = view.row<Recorded>(
         "SELECT id, iif(?3 > 0, to_account_id, from_account_id) = ?2 AND amount_minor = abs(?3),"
         " EXISTS (SELECT 1 FROM bank_statement_lines WHERE transfer_id = t.id AND money_account_id = ?2)"
-        " FROM money_transfers t WHERE uid = ?1",
+        " FROM valid_transfers t WHERE uid = ?1",
         uid, line.account_id, line.amount_minor);
     auto transfer = found(row, "el traspaso");
     if (!transfer.fits) refuse("ese traspaso no coincide con el movimiento");

@@ -84,7 +84,7 @@ vector<UnmatchedMovement> unmatched_movements(const View& view, int64_t account_
         " UNION ALL"
         " SELECT transfer_date, 'Traspaso', 'Traspaso entre cuentas' || ifnull(' · ' || nullif(notes, ''), ''),"
         "  iif(to_account_id = ?1, amount_minor, -amount_minor), -id"
-        " FROM money_transfers t WHERE ?1 IN (from_account_id, to_account_id) AND transfer_date BETWEEN ?2 AND ?3"
+        " FROM valid_transfers t WHERE ?1 IN (from_account_id, to_account_id) AND transfer_date BETWEEN ?2 AND ?3"
         "  AND NOT EXISTS (SELECT 1 FROM bank_statement_lines WHERE transfer_id = t.id AND money_account_id = ?1)"
         ") ORDER BY date DESC, id DESC LIMIT 200",
         account_id, edge("SELECT min(line_date) FROM bank_statement_lines WHERE money_account_id = ?1"),

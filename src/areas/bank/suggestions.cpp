@@ -173,7 +173,7 @@ void suggest_new(StatementLine& line, const MatchCandidates& candidates) {
         for (auto& document : open->second) line.suggestions.push_back(settling(document, description));
     if (line.amount_minor < 0) line.suggestions.push_back(new_expense(candidates, line, description));
 
-    // A new transfer cannot be taken back, so it stands behind whatever is known of this very amount.
+    // A new transfer stands behind whatever is known of this very amount.
     int64_t score = between_own_accounts(description) ? 70 : 15;
     for (auto& known : line.suggestions)
         if (known.action != ReconcileKind::gasto || known.recurring_id) score = std::min(score, known.score - 1);

@@ -13,6 +13,7 @@ vector<Command> expenses_commands() {
         command("register_expense", "dinero.registrar", register_expense, "input"),
         command("pay_expense", "dinero.registrar", pay_expense, "uid", "amountMinor", "method", "date", "accountUid",
                 "seenMinor"),
+        command("void_expense_payment", "dinero.registrar", void_expense_payment, "uid", "number", "reason"),
         command("void_expense", "dinero.registrar", void_expense, "uid", "reason", "seenMinor"),
 
         command("expense_categories", signed_in, expense_categories),

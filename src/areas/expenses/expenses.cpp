@@ -126,6 +126,15 @@ ExpenseDetail pay_expense(Change& change, const string& uid, int64_t amount_mino
     return expense_detail(change, uid);
 }
 
+ExpenseDetail void_expense_payment(Change& change, const string& uid, const string& number,
+                                   const string& given_reason) {
+    string reason = require_void_reason(given_reason);
+    ExpenseDetail expense = find_expense(change, uid);
+    change.note("pago.anular", "gasto", uid,
+                void_payment(change, payments_made(change, "GAS", expense.id), number, reason).told, reason);
+    return expense_detail(change, uid);
+}
+
 ExpenseDetail void_expense(Change& change, const string& uid, const string& given_reason,
                            const optional<int64_t>& seen_minor) {
     string reason = require_void_reason(given_reason);

@@ -13,6 +13,7 @@ ExpenseDetail expense_detail(View& view, const string& uid);
 ExpenseDetail register_expense(Change& change, const ExpenseInput& input);
 ExpenseDetail pay_expense(Change& change, const string& uid, int64_t amount_minor, const string& method,
                           const string& date, const optional<string>& account_uid, const optional<int64_t>& seen_minor);
+ExpenseDetail void_expense_payment(Change& change, const string& uid, const string& number, const string& reason);
 ExpenseDetail void_expense(Change& change, const string& uid, const string& reason,
                            const optional<int64_t>& seen_minor);
 

@@ -24,6 +24,7 @@ vector<Command> imports_commands() {
         command("remove_import_cost", "comex.editar", remove_import_cost, "uid", "costId", "reason", "seenMinor"),
         command("pay_import_cost", "dinero.registrar", pay_import_cost, "uid", "costId", "amountMinor", "method",
                 "date", "accountUid", "seenMinor"),
+        command("void_import_payment", "dinero.registrar", void_import_payment, "uid", "costId", "number", "reason"),
     };
 }
 

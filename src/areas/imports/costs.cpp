@@ -177,4 +177,13 @@ ImportDetail pay_import_cost(Change& change, const string& uid, int64_t cost_id,
     return import_detail(change, uid);
 }
 
+ImportDetail void_import_payment(Change& change, const string& uid, int64_t cost_id, const string& number,
+                                 const string& typed_reason) {
+    string reason = require_void_reason(typed_reason);
+    ImportCost cost = find_cost(load_import(change, uid), cost_id);
+    auto voided = void_payment(change, payments_made(change, "IMP", cost.id), number, reason);
+    change.note("pago.anular", "importacion", uid, import_cost_label(cost.kind) + ": " + voided.told, reason);
+    return import_detail(change, uid);
+}
+
 }  // namespace orvane

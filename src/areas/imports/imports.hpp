@@ -31,6 +31,8 @@ ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_
 ImportDetail pay_import_cost(Change& change, const string& uid, int64_t cost_id, int64_t amount_minor,
                              const string& method, const string& date, const optional<string>& account_uid,
                              const optional<int64_t>& seen_minor);
+ImportDetail void_import_payment(Change& change, const string& uid, int64_t cost_id, const string& number,
+                                 const string& reason);
 
 // --- What they share ---
 

@@ -26,6 +26,13 @@ const string select_accounts =
 
 const string select_refs = "SELECT id, name, opening_minor, archived_at IS NOT NULL FROM money_accounts";
 
+struct StoredTransfer {
+    int64_t id, from_account_id, to_account_id;
+    string date;
+    int64_t amount_minor;
+    RECORD(id, from_account_id, to_account_id, date, amount_minor)
+};
+
 // The form as it is stored.
 AccountInput checked(const AccountInput& input) {
     if (!find_text<AccountKind>(input.kind)) refuse("tipo de cuenta no válido");
@@ -129,28 +136,31 @@ void reopen_account(Change& change, int64_t id) {
 }
 
 vector<LedgerEntry> account_ledger(View& view, const string& uid) {
-    // The latest 500 of each kind are picked by index before anybody looks up what they settled.
+    // The latest 500 of each kind are picked by index before anybody looks up what they settled. A day's few transfers
+    // come first, since they can be undone here.
     // clang-format off
     return view.rows<LedgerEntry>(
         "WITH p AS (SELECT * FROM signed_payments WHERE money_account_id = ?1"
         "  ORDER BY payment_date DESC, id DESC LIMIT 500),"
         " t AS (SELECT * FROM (SELECT *, to_account_id = ?1 AS arrives FROM money_transfers WHERE to_account_id = ?1"
         "  UNION ALL SELECT *, 0 FROM money_transfers WHERE from_account_id = ?1)"
-        " ORDER BY transfer_date DESC, id LIMIT 500)"
-        "SELECT date, kind, document, detail, amount, link, status FROM ("
+        " ORDER BY transfer_date DESC, id DESC LIMIT 500)"
+        "SELECT date, kind, document, detail, amount, link, status, transfer FROM ("
         " SELECT p.payment_date AS date, iif(p.direction = 'entrada', 'cobro', 'pago') AS kind, p.number AS document,"
         "  coalesce('Cobro ' || s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'),"
         "   CASE d.kind WHEN 'Compra' THEN 'Pago ' || d.title || ' · ' || d.supplier ELSE d.kind || ' ' || d.title END,"
         "   p.number) AS detail,"
-        "  p.signed_minor AS amount, ifnull('/ventas/' || s.uid, d.link) AS link, p.status AS status, p.id AS position"
+        "  p.signed_minor AS amount, ifnull('/ventas/' || s.uid, d.link) AS link, p.status AS status, NULL AS transfer,"
+        "  p.id AS position"
         " FROM p LEFT JOIN sales s ON s.id = p.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
         " LEFT JOIN debts d ON d.id = p.debt_id"
         " UNION ALL"
         " SELECT t.transfer_date, iif(t.arrives, 'traspaso_entrada', 'traspaso_salida'), 'Traspaso',"
         "  iif(t.arrives, 'Desde ', 'A ') || other.name || ifnull(' · ' || t.notes, ''),"
-        "  iif(t.arrives, t.amount_minor, -t.amount_minor), NULL, 'vigente', -t.id"
-        " FROM t JOIN money_accounts other ON other.id = iif(t.arrives, t.from_account_id, t.to_account_id)"
-        ") ORDER BY date DESC, position DESC LIMIT 500",
+        "  iif(t.arrives, t.amount_minor, -t.amount_minor), NULL, iif(v.id, 'vigente', 'anulado'), v.uid, t.id"
+        " FROM t LEFT JOIN valid_transfers v ON v.id = t.id"
+        " JOIN money_accounts other ON other.id = iif(t.arrives, t.from_account_id, t.to_account_id)"
+        ") ORDER BY date DESC, document = 'Traspaso' DESC, position DESC LIMIT 500",
         find_account(view, uid).id);
     // clang-format on
 }
@@ -178,6 +188,27 @@ int64_t transfer_between_accounts(Change& change, const MoneyTransferInput& inpu
 
 vector<MoneyAccount> transfer_money(Change& change, const MoneyTransferInput& input) {
     transfer_between_accounts(change, input);
+    return money_accounts(change);
+}
+
+vector<MoneyAccount> undo_transfer(Change& change, const string& uid) {
+    auto made = change.row<StoredTransfer>(
+        "SELECT id, from_account_id, to_account_id, transfer_date, amount_minor FROM valid_transfers WHERE uid = ?1",
+        uid);
+    if (!made) refuse("ese traspaso ya se deshizo");
+    auto& [id, from, to, date, amount] = *made;
+    change.run(
+        "INSERT INTO money_transfers (uid, from_account_id, to_account_id, transfer_date, amount_minor, notes,"
+        " undoes_id, created_by, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, 'Deshace el traspaso', ?6, ?7, ?8)",
+        change.new_uid(), to, from, date, amount, id, change.user().id, change.now);
+    change.run(
+        "UPDATE bank_statement_lines SET status = 'pendiente', transfer_id = NULL, note = NULL, reconciled_by = NULL,"
+        " reconciled_at = NULL WHERE transfer_id = ?1",
+        id);
+    for (int64_t account : {from, to}) reopen_account(change, account);
+    change.note("dinero.deshacer", "traspaso", uid,
+                fmt::format("Traspaso del {} deshecho: {}", dmy_date_text(date), format_pesos(amount)));
     return money_accounts(change);
 }
 

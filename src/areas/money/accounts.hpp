@@ -41,8 +41,9 @@ struct LedgerEntry {
     string document, detail;
     int64_t amount_minor;  // below zero when money went out
     optional<string> link;
-    PaymentStatus status;
-    RECORD(date, kind, document, detail, amount_minor, link, status)
+    PaymentStatus status;           // an undone transfer is void, as is the one that undid it
+    optional<string> transfer_uid;  // if it can be undone
+    RECORD(date, kind, document, detail, amount_minor, link, status, transfer_uid)
 };
 
 struct MoneyTransferInput {
@@ -78,5 +79,6 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid);
 
 int64_t transfer_between_accounts(Change& change, const MoneyTransferInput& input);  // the transfer's id
 vector<MoneyAccount> transfer_money(Change& change, const MoneyTransferInput& input);
+vector<MoneyAccount> undo_transfer(Change& change, const string& uid);  // by one that takes it back on the same day
 
 }  // namespace orvane

@@ -12,6 +12,7 @@ vector<Command> money_commands() {
         command("archive_money_account", "dinero.registrar", archive_money_account, "uid"),
         command("account_ledger", "dinero.ver", account_ledger, "uid"),
         command("transfer_money", "dinero.registrar", transfer_money, "input"),
+        command("undo_transfer", "dinero.registrar", undo_transfer, "uid"),
 
         command("recurring", "dinero.ver", list_recurring),
         command("recurring_due", "dinero.ver", recurring_due, "id", "date"),

@@ -22,7 +22,7 @@ vector<CalendarItem> dated_later(const View& view, const string& last) {
         " LEFT JOIN debts d ON d.id = p.debt_id"
         " WHERE p.payment_date > ?1 AND p.payment_date <= ?2 AND p.money_account_id NOT IN outside"
         " UNION ALL SELECT t.transfer_date, iif(a.id IN outside, 'cobro', 'pago'), ifnull(t.notes, 'Traspaso'),"
-        " iif(a.id IN outside, a.name, b.name) || ' · ya registrado', t.amount_minor, NULL, 0 FROM money_transfers t"
+        " iif(a.id IN outside, a.name, b.name) || ' · ya registrado', t.amount_minor, NULL, 0 FROM valid_transfers t"
         " JOIN money_accounts a ON a.id = t.from_account_id JOIN money_accounts b ON b.id = t.to_account_id"
         " WHERE t.transfer_date > ?1 AND t.transfer_date <= ?2 AND (a.id IN outside) <> (b.id IN outside)",
         view.today, last);

@@ -31,18 +31,55 @@ int64_t resolve_money_account(Change& change, const optional<string>& account_ui
 }
 
 template <class... Args>
-vector<DocPayment> payments_of(const View& view, string_view payments_table, string_view document,
-                               const Args&... args) {
+vector<DocPayment> payments_of(const View& view, bool voided, string_view document, const Args&... args) {
     auto payments =
-        view.rows<DocPayment>(fmt::format("SELECT p.number, p.payment_date, p.amount_minor, p.method, m.name, m.uid"
-                                          " FROM payment_allocations a JOIN {} p ON p.id = a.payment_id"
-                                          " JOIN money_accounts m ON m.id = p.money_account_id"
-                                          " WHERE {} ORDER BY p.payment_date, p.id",
-                                          payments_table, document),
+        view.rows<DocPayment>(fmt::format("SELECT p.id, p.number, p.payment_date, p.amount_minor, p.method, m.name,"
+                                          " m.uid FROM payments p JOIN money_accounts m ON m.id = p.money_account_id"
+                                          " WHERE p.id IN (SELECT payment_id FROM payment_allocations WHERE {})"
+                                          " AND {} ORDER BY p.payment_date, p.id",
+                                          document, voided ? "NOT p.voided_alone" : "p.status = 'vigente'"),
                               args...);
     for (auto& payment : payments) payment.method = payment_method_label(payment.method);
     return payments;
 }
+
+void settle(Change& change, int64_t payment_id, NewPayment::Target target, int64_t debt_id, int64_t amount_minor) {
+    optional<int64_t> receivable, payable;
+    (target == NewPayment::receivable ? receivable : payable) = debt_id;
+    change.run(
+        "INSERT INTO payment_allocations (payment_id, receivable_id, payable_id, amount_minor, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5)",
+        payment_id, receivable, payable, amount_minor, change.now);
+}
+
+// Those that a query finds by this id.
+int64_t annul(Change& change, const string& payments, int64_t id, const string& reason, bool alone = false) {
+    auto accounts = change.rows<int64_t>(
+        "UPDATE payments SET status = 'anulado', void_reason = ?2, voided_alone = ?3"
+        " WHERE status = 'vigente' AND id IN " +
+            payments + " RETURNING money_account_id",
+        id, reason, alone);
+    for (int64_t account : accounts) reopen_account(change, account);
+    change.run(
+        "UPDATE bank_statement_lines"
+        " SET status = 'pendiente', note = (SELECT number FROM payments WHERE id = payment_id), payment_id = NULL,"
+        " reconciled_by = NULL, reconciled_at = NULL"
+        " WHERE payment_id IN " +
+            payments,
+        id);
+    return std::ssize(accounts);
+}
+
+struct Settled {
+    bool incoming;
+    int64_t debt_id, amount_minor;
+    RECORD(incoming, debt_id, amount_minor)
+};
+
+struct Beyond {
+    int64_t payment_id, amount_minor;
+    RECORD(payment_id, amount_minor)
+};
 
 // The bank's line that stood for the voided payment of this number stands for the one in its place, if nothing changed.
 void settle_again(Change& change, int64_t payment_id, const string& voided) {
@@ -85,12 +122,7 @@ RecordedPayment record_payment(Change& change, const NewPayment& payment) {
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
         change.new_uid(), doc_type, number, incoming ? "entrada" : "salida", party_type, payment.party_id, account,
         payment.date, method, payment.amount_minor, payment.reference, change.user().id, change.now);
-    optional<int64_t> receivable, payable;
-    (incoming ? receivable : payable) = payment.target_id;
-    change.run(
-        "INSERT INTO payment_allocations (payment_id, receivable_id, payable_id, amount_minor, created_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5)",
-        id, receivable, payable, payment.amount_minor - payment.beyond_minor, change.now);
+    settle(change, id, payment.target, payment.target_id, payment.amount_minor - payment.beyond_minor);
     return {id, number, method};
 }
 
@@ -107,7 +139,7 @@ vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64
     int64_t owed = total_minor, later = std::ssize(payments);
     if (owed < later) refuse("el total es muy pequeño para conservar lo pagado");
     vector<int64_t> kept;
-    for (auto& [number, date, amount_minor, method, account, account_uid] : payments) {
+    for (auto& [id, number, date, amount_minor, method, account, account_uid] : payments) {
         int64_t settled = std::min(amount_minor, owed - --later);
         owed -= settled;
         auto payment = record_payment(change, {debt.target,
@@ -138,14 +170,13 @@ optional<int64_t> unpaid_payable(const View& view, string_view source_type, int6
 }
 
 vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id, bool voided) {
-    return payments_of(view, voided ? "payments" : "valid_payments",
-                       "a.payable_id IN (SELECT id FROM payables WHERE source_type = ?1 AND source_id = ?2)",
-                       source_type, source_id);
+    return payments_of(view, voided,
+                       "payable_id IN (SELECT id FROM payables WHERE source_type = ?1 AND source_id = ?2)", source_type,
+                       source_id);
 }
 
 vector<DocPayment> payments_received(const View& view, int64_t sale_id, bool voided) {
-    return payments_of(view, voided ? "payments" : "valid_payments",
-                       "a.receivable_id IN (SELECT id FROM receivables WHERE sale_id = ?1)", sale_id);
+    return payments_of(view, voided, "receivable_id IN (SELECT id FROM receivables WHERE sale_id = ?1)", sale_id);
 }
 
 int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason) {
@@ -157,27 +188,41 @@ int64_t void_payable(Change& change, string_view source_type, int64_t source_id,
     return payments;
 }
 
+VoidedPayment void_payment(Change& change, const vector<DocPayment>& payments, const string& number,
+                           const string& reason) {
+    auto payment = std::ranges::find(payments, number, &DocPayment::number);
+    if (payment == payments.end()) not_found("ese pago");
+    annul(change, "(?1)", payment->id, reason, true);
+
+    auto [incoming, debt, owed] = change.value<Settled>(
+        "SELECT receivable_id IS NOT NULL, ifnull(receivable_id, payable_id), sum(amount_minor)"
+        " FROM payment_allocations WHERE payment_id = ?1",
+        payment->id);
+    const string kind = incoming ? "receivable" : "payable";
+    change.run(fmt::format("UPDATE {}s SET paid_minor = paid_minor - ?2, status = 'abierta' WHERE id = ?1", kind), debt,
+               owed);
+    for (auto& [other, beyond] : change.rows<Beyond>(
+             fmt::format("SELECT p.id, p.amount_minor - sum(a.amount_minor) AS beyond_minor FROM payment_allocations a"
+                         " JOIN payments p ON p.id = a.payment_id WHERE a.{}_id = ?1 AND p.status = 'vigente'"
+                         " GROUP BY p.id HAVING beyond_minor > 0",
+                         kind),
+             debt)) {
+        const int64_t settles = std::min(beyond, owed);
+        if (settles == 0) break;
+        settle(change, other, incoming ? NewPayment::receivable : NewPayment::payable, debt, settles);
+        owed -= settles;
+    }
+    return {owed, fmt::format("Pago de {} anulado ({}) · {}: {}", format_pesos(payment->amount_minor), payment->method,
+                              number, reason)};
+}
+
 int64_t void_payments(Change& change, NewPayment::Target target, const vector<int64_t>& target_ids,
                       const string& reason) {
     string settled = target == NewPayment::receivable
                          ? "(SELECT payment_id FROM payment_allocations WHERE receivable_id = ?1)"
                          : "(SELECT payment_id FROM payment_allocations WHERE payable_id = ?1)";
     int64_t count = 0;
-    for (int64_t id : target_ids) {
-        auto accounts = change.rows<int64_t>(
-            "UPDATE payments SET status = 'anulado', void_reason = ?2 WHERE status = 'vigente' AND id IN " + settled +
-                " RETURNING money_account_id",
-            id, reason);
-        for (int64_t account : accounts) reopen_account(change, account);
-        count += std::ssize(accounts);
-        change.run(
-            "UPDATE bank_statement_lines"
-            " SET status = 'pendiente', note = (SELECT number FROM payments WHERE id = payment_id), payment_id = NULL,"
-            " reconciled_by = NULL, reconciled_at = NULL"
-            " WHERE payment_id IN " +
-                settled,
-            id);
-    }
+    for (int64_t id : target_ids) count += annul(change, settled, id, reason);
     return count;
 }
 

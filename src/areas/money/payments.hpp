@@ -6,10 +6,11 @@
 namespace orvane {
 
 struct DocPayment {  // as a document lists it
+    int64_t id;
     string number, date;
     int64_t amount_minor;
     string method, account, account_uid;
-    RECORD(number, date, amount_minor, method, account, account_uid)
+    RECORD((row_only, id), number, date, amount_minor, method, account, account_uid)
 };
 
 // What the page sends ("Tarjeta de débito", "efectivo") as the stored method, and back as its label.
@@ -50,11 +51,20 @@ struct NewPayable {
 
 int64_t open_payable(Change& change, const NewPayable& payable);
 optional<int64_t> unpaid_payable(const View& view, string_view source_type, int64_t source_id);
-// With labels. Of a voided document, what had been paid for it.
+// With labels. Of a voided document, what had been paid for it until then.
 vector<DocPayment> payments_made(const View& view, string_view source_type, int64_t source_id, bool voided = false);
 vector<DocPayment> payments_received(const View& view, int64_t sale_id, bool voided = false);
 // Voids what is owed for this source and what was paid for it. Answers how many payments those were.
 int64_t void_payable(Change& change, string_view source_type, int64_t source_id, const string& reason);
+
+struct VoidedPayment {
+    int64_t owed_minor;  // again: what it had settled, less what others had paid beyond the debt
+    string told;         // for the document's history
+};
+
+// Voids one payment among those of a document that stays in force.
+VoidedPayment void_payment(Change& change, const vector<DocPayment>& payments, const string& number,
+                           const string& reason);
 
 // Voids the payments that settled these receivables or payables, and frees the bank lines that they had settled. Each
 // line notes the number of its payment, to be settled again if that is kept.

@@ -419,6 +419,16 @@ PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_mi
     return purchase_detail(change, uid);
 }
 
+PurchaseDetail void_purchase_payment(Change& change, const string& uid, const string& number,
+                                     const string& given_reason) {
+    string reason = require_void_reason(given_reason);
+    PurchaseDetail purchase = find_purchase(change, uid);
+    auto [owed_minor, told] = void_payment(change, payments_made(change, "COM", purchase.id), number, reason);
+    set_paid(change, purchase.id, purchase.summary.paid_minor - owed_minor, purchase.summary.total_minor);
+    change.note("pago.anular", "compra", uid, told, reason);
+    return purchase_detail(change, uid);
+}
+
 PurchaseDetail void_purchase(Change& change, const string& uid, const string& given_reason,
                              const optional<int64_t>& seen_minor) {
     string reason = require_void_reason(given_reason);

@@ -19,6 +19,7 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& input);
 PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_minor, const string& method,
                             const string& date, const optional<string>& account_uid,
                             const optional<int64_t>& seen_minor);
+PurchaseDetail void_purchase_payment(Change& change, const string& uid, const string& number, const string& reason);
 PurchaseDetail void_purchase(Change& change, const string& uid, const string& reason,
                              const optional<int64_t>& seen_minor);
 vector<PriceHistoryEntry> price_history(View& view, const string& product_uid);

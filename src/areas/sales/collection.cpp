@@ -1,6 +1,7 @@
 #include "areas/sales/sales.hpp"
 #include "base/date.hpp"
 #include "base/seen.hpp"
+#include "base/text.hpp"
 
 namespace orvane {
 
@@ -43,6 +44,19 @@ SaleDetail register_payment(Change& change, const string& uid, int64_t amount_mi
                             const string& date, const optional<string>& account_uid,
                             const optional<int64_t>& seen_minor) {
     record_sale_collection(change, uid, amount_minor, method, date, account_uid, seen_minor);
+    return sale_detail(change, uid);
+}
+
+SaleDetail void_sale_payment(Change& change, const string& uid, const string& number, const string& given_reason) {
+    string reason = require_void_reason(given_reason);
+    Sale sale = sale_by_uid(change, uid);
+    auto [owed_minor, told] = void_payment(change, payments_received(change, sale.id), number, reason);
+    set_paid(change, sale, sale.paid_minor - owed_minor);
+    change.run(
+        "UPDATE sales SET commercial_state = 'efectuada'"
+        " WHERE id = ?1 AND commercial_state = 'cerrada' AND payment_state <> 'pagada'",
+        sale.id);
+    change.note("pago.anular", "venta", uid, told, reason);
     return sale_detail(change, uid);
 }
 

@@ -25,6 +25,7 @@ vector<Command> sales_commands() {
         command("effect_sale", "ventas.efectuar", effect_sale, "uid", "input"),
         command("register_payment", "cobros.registrar", register_payment, "uid", "amountMinor", "method", "date",
                 "accountUid", "seenMinor"),
+        command("void_sale_payment", "cobros.registrar", void_sale_payment, "uid", "number", "reason"),
         command("mark_documented", "ventas.documentar", mark_documented, "uid", "reference"),
         command("set_documentation_not_applicable", "ventas.documentar", set_documentation_not_applicable, "uid"),
         command("void_sale", "ventas.anular", void_sale, "uid", "reason"),

@@ -56,6 +56,7 @@ SaleDetail void_sale(Change& change, const string& uid, const string& reason);
 SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
                             const string& date, const optional<string>& account_uid,
                             const optional<int64_t>& seen_minor);
+SaleDetail void_sale_payment(Change& change, const string& uid, const string& number, const string& reason);
 // The same for whoever need not see the sale; answers the payment's id.
 int64_t record_sale_collection(Change& change, const string& uid, int64_t amount_minor, const string& method,
                                const string& date, const optional<string>& account_uid,

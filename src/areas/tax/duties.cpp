@@ -219,7 +219,7 @@ vector<Transfer> transfers_since(const View& view, const string& day) {
     };
     vector<Transfer> transfers;
     for (auto& [from, to, transfer] : view.rows<NamedTransfer>(
-             "SELECT a.name, b.name, t.id, t.transfer_date, ifnull(t.notes, ''), t.amount_minor FROM money_transfers t"
+             "SELECT a.name, b.name, t.id, t.transfer_date, ifnull(t.notes, ''), t.amount_minor FROM valid_transfers t"
              " JOIN money_accounts a ON a.id = t.from_account_id JOIN money_accounts b ON b.id = t.to_account_id"
              " WHERE t.transfer_date >= ?1 AND is_outside(a.name) + is_outside(b.name) > 0"
              " ORDER BY t.transfer_date, t.id",

@@ -15,7 +15,7 @@ import type { CalendarItem, F29Payment, PendingDuty, PendingPayroll, Right } fro
 import { DUTY_WORDS } from "../base/tables";
 import { business } from "./business";
 import { draftOf, taxes } from "./f29-draft";
-import { accountOf, money } from "./money";
+import { accountOf, money, validTransfers } from "./money";
 import { sorted } from "./operation";
 import { emittedPayslips } from "./payslips";
 import { type Declaration, dueDate, f29Months } from "./periods";
@@ -181,7 +181,8 @@ function taxDuties(periods: string[], firstDraft: string): Duty[] {
 function transfersSince(day: string) {
   const isTheirs = (uid: string) => isWagesAndTaxes(accountOf(uid));
   const transfers: Payment[] = [];
-  const placed = money.transfers.map((one, place) => ({ ...one, place: place + 1 }));
+  const places = new Map(money.transfers.map((one, place) => [one, place + 1]));
+  const placed = validTransfers().map(one => ({ ...one, place: places.get(one)! }));
   for (const { from_uid, to_uid, date, amount_minor: amount, notes, place } of sorted(placed, one => one.date)) {
     if (date < day) continue;
     if (isTheirs(to_uid)) transfers.push({ date, amount, notes, place });

@@ -3,7 +3,7 @@ import type { ExpenseCategoryInput, ExpenseDetail, ExpenseFilterInput, ExpenseSu
 import { FIRST_EXPENSE_CATEGORIES } from "../base/tables";
 import { vatRate } from "./business";
 import { supplierOf } from "./customers";
-import { paidOf, paymentsOf, recordPayment, voidPayments } from "./money";
+import { paidOf, paymentsOf, recordPayment, voidPayment, voidPayments } from "./money";
 import {
   byUid,
   change,
@@ -206,6 +206,11 @@ export const expenseOperations = {
       refuse("El monto debe ser mayor que cero y no superar el saldo.", "monto");
     const { number } = pay(expense, amountMinor, method, date, accountUid);
     tell(expense, `${amountMinor === pending ? "Pago final" : "Abono"} (${method}) · ${number}`);
+    return expenseDetail(expense);
+  }),
+  void_expense_payment: change("pago.anular", ({ uid, number, reason }) => {
+    const expense = expenseOf(uid);
+    tell(expense, voidPayment(uid, number, reason));
     return expenseDetail(expense);
   }),
   void_expense: change("gasto.anular", ({ uid, reason }) => {

@@ -18,7 +18,7 @@ import { INCOTERMS } from "../base/tables";
 import { areFarApart, rateSources, requireLikelyRate } from "./business";
 import { averageOf } from "./costs";
 import { supplierOf } from "./customers";
-import { paidOf, paymentsOf, recordPayment, voidPayments } from "./money";
+import { paidOf, paymentsOf, recordPayment, voidPayment, voidPayments } from "./money";
 import {
   byUid,
   change,
@@ -597,5 +597,10 @@ export const importOperations = {
       folder,
       `${amountMinor === pending ? "Pago final" : "Abono"} de ${costName(cost.kind)} (${method}) · ${number}`,
     );
+  }),
+  void_import_payment: change("pago.anular", ({ uid, costId, number, reason }) => {
+    const folder = importOf(uid);
+    const cost = costOf(folder, costId);
+    return told(folder, `${COST_KINDS[cost.kind].label}: ${voidPayment(costSource(cost), number, reason)}`);
   }),
 } satisfies Operations;

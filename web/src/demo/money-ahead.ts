@@ -17,7 +17,7 @@ import { vatRate } from "./business";
 import { allDues, type Due, dueRow, payables, receivables } from "./dues";
 import { wagesAndTaxes } from "./duties";
 import { expenseCategoryOf, liveExpenses, spending } from "./expenses";
-import { accountOf, accountRows, money } from "./money";
+import { accountOf, accountRows, money, validTransfers } from "./money";
 import { byUid, change, found, type Operations, refuse, required, sorted, text } from "./operation";
 import { payrollCosts } from "./payslips";
 import { dayOfMonth, f29Months } from "./periods";
@@ -120,7 +120,7 @@ function datedLater(last: string): CalendarItem[] {
         const { document, party, link } = dues.find(due => due.source_uid === source_uid)!;
         return { ...item(party), date, kind, label: document, amount_minor, link };
       }),
-    ...money.transfers
+    ...validTransfers()
       .filter(one => ahead(one) && outside(one.from_uid) !== outside(one.to_uid))
       .map(({ date, from_uid, to_uid, amount_minor, notes }) => {
         const arrives = outside(from_uid);

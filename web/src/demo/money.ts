@@ -1,6 +1,6 @@
 // Accounts, and the one list of payments. No balance is kept: it is the sum of what moved.
 import { automaticAccount, outsidePlace } from "../areas/money/accounts";
-import { joined, sumOf } from "../base";
+import { formatMoney, joined, sumOf } from "../base";
 import type {
   AccountInput,
   AccountKind,
@@ -12,7 +12,18 @@ import type {
 } from "../base/api";
 import { OUTSIDE_ACCOUNTS } from "../base/tables";
 import type { Path } from "../core/paths";
-import { byUid, change, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
+import {
+  byUid,
+  change,
+  found,
+  type Operations,
+  refuse,
+  required,
+  sameText,
+  sorted,
+  text,
+  voidReason,
+} from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
 
 interface Payment extends Omit<DocPayment, "account"> {
@@ -27,6 +38,8 @@ interface Payment extends Omit<DocPayment, "account"> {
   settled_minor: number;
   /** By which the bank's line knows it: of one that was kept, that of the voided one. */
   key: string;
+  /** Voided, while its document stayed in force. */
+  voided_alone: boolean;
 }
 
 export interface Transfer {
@@ -36,6 +49,7 @@ export interface Transfer {
   date: string;
   amount_minor: number;
   notes: string | null;
+  undoes_uid: string | null;
 }
 
 export const money = part(() => ({
@@ -43,6 +57,10 @@ export const money = part(() => ({
   payments: [] as Payment[],
   transfers: [] as Transfer[],
 }));
+
+/** Without what was undone, and without what undid it. */
+export const validTransfers = () =>
+  money.transfers.filter(one => !one.undoes_uid && !money.transfers.some(({ undoes_uid }) => undoes_uid === one.uid));
 
 const KINDS: AccountKind[] = ["caja", "banco", "billetera"];
 
@@ -53,6 +71,7 @@ const activeAccounts = () => money.accounts.filter(account => !account.archived)
 export function cashMovements(account_uid: string): (LedgerEntry & { key: string })[] {
   const payments = money.payments.filter(one => one.account_uid === account_uid);
   const transfers = money.transfers.filter(one => one.from_uid === account_uid || one.to_uid === account_uid);
+  const valid = new Set(validTransfers());
   return [
     ...payments.map(({ key, number, date, kind, detail, amount_minor, link, status }) => ({
       key,
@@ -63,15 +82,18 @@ export function cashMovements(account_uid: string): (LedgerEntry & { key: string
       link,
       status,
       amount_minor: kind === "cobro" ? amount_minor : -amount_minor,
+      transfer_uid: null,
     })),
-    ...transfers.map(({ uid, date, from_uid, to_uid, amount_minor, notes }) => {
+    ...transfers.map(one => {
+      const { uid, date, from_uid, to_uid, amount_minor, notes } = one;
       const arrives = to_uid === account_uid;
       return {
         key: uid,
         document: "Traspaso",
         date,
         link: null,
-        status: "vigente" as const,
+        status: valid.has(one) ? ("vigente" as const) : ("anulado" as const),
+        transfer_uid: valid.has(one) ? uid : null,
         kind: arrives ? ("traspaso_entrada" as const) : ("traspaso_salida" as const),
         detail: joined(" · ", arrives ? `Desde ${accountOf(from_uid).name}` : `A ${accountOf(to_uid).name}`, notes),
         amount_minor: arrives ? amount_minor : -amount_minor,
@@ -139,7 +161,7 @@ function accountToUse(uid: string) {
 }
 
 export type Kept = Partial<Pick<Payment, "settled_minor" | "key">>;
-type NewPayment = Omit<Payment, "number" | "status" | "account_uid" | keyof Kept>;
+type NewPayment = Omit<Payment, "number" | "status" | "account_uid" | "voided_alone" | keyof Kept>;
 
 export function recordPayment(given: NewPayment, account_uid?: string | null, kept?: Kept) {
   const number = nextNumber(given.kind === "cobro" ? "PAG" : "EGR");
@@ -150,6 +172,7 @@ export function recordPayment(given: NewPayment, account_uid?: string | null, ke
     ...kept,
     number,
     status: "vigente",
+    voided_alone: false,
     account_uid: accountFor(account_uid, given.method).uid,
   };
   money.payments.push(payment);
@@ -157,7 +180,9 @@ export function recordPayment(given: NewPayment, account_uid?: string | null, ke
 }
 
 const paymentsFor = (source_uid: string, voidedToo = false) =>
-  money.payments.filter(one => one.source_uid === source_uid && (voidedToo || one.status === "vigente"));
+  money.payments.filter(
+    one => one.source_uid === source_uid && (one.status === "vigente" || (voidedToo && !one.voided_alone)),
+  );
 
 /** As a document lists them. */
 export const paymentsOf = (source_uid: string, voidedToo = false): DocPayment[] =>
@@ -209,14 +234,34 @@ export function checkPayment(amount_minor: number, pending_minor: number) {
   if (amount_minor > pending_minor) refuse("El pago supera el saldo pendiente.", "monto");
 }
 
+function annul(payment: Payment) {
+  payment.status = "anulado";
+  accountOf(payment.account_uid).archived = false;
+}
+
 /** False when there were none. */
 export function voidPayments(source_uid: string) {
   const payments = paymentsFor(source_uid);
-  for (const payment of payments) {
-    payment.status = "anulado";
-    accountOf(payment.account_uid).archived = false;
-  }
+  payments.forEach(annul);
   return payments.length > 0;
+}
+
+/** Voids one payment of a document that stays in force. Answers what that one's history says. */
+export function voidPayment(source_uid: string, number: string, given: string) {
+  const reason = voidReason(given);
+  const payment = found(
+    paymentsFor(source_uid).find(one => one.number === number),
+    "ese pago",
+  );
+  annul(payment);
+  payment.voided_alone = true;
+  let owed = payment.settled_minor;
+  for (const other of paymentsFor(source_uid)) {
+    const settles = Math.min(other.amount_minor - other.settled_minor, owed);
+    other.settled_minor += settles;
+    owed -= settles;
+  }
+  return `Pago de ${formatMoney(payment.amount_minor)} anulado (${payment.method}) · ${number}: ${reason}`;
 }
 
 export const moneyOperations = {
@@ -248,7 +293,26 @@ export const moneyOperations = {
     if (from_uid === to_uid) refuse("Elige dos cuentas distintas.");
     if (![from_uid, to_uid].every(uid => byUid(activeAccounts(), uid))) refuse("Elige cuentas activas.", "cuenta");
     checkPayment(input.amount_minor, Infinity);
-    money.transfers.push({ ...input, from_uid, to_uid, uid: newUid("trs"), notes: text(input.notes) });
+    money.transfers.push({
+      ...input,
+      from_uid,
+      to_uid,
+      uid: newUid("trs"),
+      notes: text(input.notes),
+      undoes_uid: null,
+    });
+    return accountRows();
+  }),
+  undo_transfer: change("dinero.deshacer", ({ uid }) => {
+    const made = byUid(validTransfers(), uid) ?? refuse("Ese traspaso ya se deshizo.", "estado");
+    const [from_uid, to_uid] = [made.to_uid, made.from_uid];
+    money.transfers.push({
+      ...{ ...made, from_uid, to_uid },
+      uid: newUid("trs"),
+      notes: "Deshace el traspaso",
+      undoes_uid: uid,
+    });
+    for (const one of [from_uid, to_uid]) accountOf(one).archived = false;
     return accountRows();
   }),
 } satisfies Operations;

@@ -38,6 +38,7 @@ import {
   paymentState,
   paymentsOf,
   recordPayment,
+  voidPayment,
   voidPayments,
 } from "./money";
 import {
@@ -583,6 +584,11 @@ export const purchaseOperations = {
     checkPayment(amountMinor, pending);
     const { number } = pay(purchase, { amount_minor: amountMinor, method, date, account_uid: accountUid });
     tell(purchase, `${amountMinor === pending ? "Pago final" : "Abono"} al proveedor (${method}) · ${number}`);
+    return purchaseDetail(purchase);
+  }),
+  void_purchase_payment: change("pago.anular", ({ uid, number, reason }) => {
+    const purchase = purchaseOf(uid);
+    tell(purchase, voidPayment(uid, number, reason));
     return purchaseDetail(purchase);
   }),
   void_purchase: change("compra.anular", ({ uid, reason }) => {

@@ -27,6 +27,7 @@ import {
   paymentState,
   paymentsOf,
   recordPayment,
+  voidPayment,
   voidPayments,
 } from "./money";
 import {
@@ -581,6 +582,13 @@ export const saleOperations = {
     collect(sale, { amount_minor: amountMinor, method, date, account_uid: accountUid });
     tell(sale, `${amountMinor === pending ? "Pago final" : "Abono"} registrado (${method})`);
     return settled(sale);
+  }),
+  void_sale_payment: change("pago.anular", ({ uid, number, reason }) => {
+    const sale = saleOf(uid);
+    tell(sale, voidPayment(uid, number, reason));
+    if (sale.commercial_state === "cerrada" && saleRow(sale).payment_state !== "pagada")
+      sale.commercial_state = "efectuada";
+    return saleDetail(sale);
   }),
   mark_documented: change("venta.documentar", ({ uid, reference }) => {
     const sale = saleToDocument(uid);

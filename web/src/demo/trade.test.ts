@@ -55,7 +55,9 @@ test("a quote becomes a sale on credit, which is collected, dispatched and voide
     await call("dispatch_items", { id: dispatch[0]!.id, qtyMilli: 1_000 });
     await pay(total_minor - 10_000, "Transferencia");
     await call("mark_documented", { uid, reference: { doc_kind: "Factura", external_number: "77" } });
+    await call("void_sale_payment", { uid, number: "PAG-000001", reason: "Rebotó" });
     await call("customer", { uid: customer.uid });
+    await pay(10_000, "Cheque");
     await books();
 
     const tooMuch = await call("save_sale", {
@@ -85,7 +87,9 @@ test("goods are ordered, received, paid, moved and counted as in the program", (
     const { uid } = await call("register_purchase", {
       input: { ...document, doc_number: "1", order_uid: order.uid, receive_stock: false },
     });
-    await call("pay_purchase", { uid, amountMinor: 20_000, method: "Transferencia", date: TODAY });
+    for (const amountMinor of [20_000, 10_000])
+      await call("pay_purchase", { uid, amountMinor, method: "Transferencia", date: TODAY });
+    await call("void_purchase_payment", { uid, number: "EGR-000002", reason: "Repetido" });
     const twice = { ...document, order_uid: order.uid, receive_stock: false };
     await call("register_purchase", { input: twice }).catch(() => {});
     await call("purchase_order", { uid: order.uid });

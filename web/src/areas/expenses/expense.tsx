@@ -5,8 +5,8 @@ import { call } from "../../core/backend";
 import { Card, DetailList, History, Loaded, Notice, RecordPage, Totals, useLoad } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { AttachmentsPanel } from "../documents/attach";
-import { PaymentsMade } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
+import { PaymentsMade } from "../money/payments-made";
 import { WriteButton } from "../money/write-button";
 import { balanceOf, ExpenseBadge, owesRetention, quantityText } from "./parts";
 
@@ -22,7 +22,12 @@ export default function ExpensePage({ uid }: { uid: string }) {
   return <Loaded from={expense}>{data => <Expense expense={data} onChange={expense.set} />}</Loaded>;
 }
 
-function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expense: ExpenseDetail): void }) {
+interface ExpenseProps {
+  expense: ExpenseDetail;
+  onChange(expense: ExpenseDetail): void;
+}
+
+function Expense({ expense, onChange }: ExpenseProps) {
   const [dialog, setDialog] = useState<"pay" | "void" | null>(null);
   const { uid, number } = expense;
   const voided = expense.status === "anulado";
@@ -62,7 +67,7 @@ function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expen
             </Notice>
           )
         }
-        side={<Amounts {...expense} />}
+        side={<Amounts expense={expense} onChange={onChange} />}
       >
         <Details {...expense} />
         <AttachmentsPanel entity="gasto" uid={uid} />
@@ -116,10 +121,13 @@ function Details(expense: ExpenseDetail) {
   );
 }
 
-function Amounts(expense: ExpenseDetail) {
+function Amounts({ expense, onChange }: ExpenseProps) {
+  const { uid } = expense;
   const balance = balanceOf(expense);
   const taxed = expense.tax_minor > 0;
   const voided = expense.status === "anulado";
+  const voidPayment = async (number: string, reason: string) =>
+    onChange(await call("void_expense_payment", { uid, number, reason }, expense));
   return (
     <Card title="Montos">
       <Totals
@@ -131,7 +139,7 @@ function Amounts(expense: ExpenseDetail) {
           !voided && { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
         ]}
       />
-      <PaymentsMade payments={expense.payments} />
+      <PaymentsMade payments={expense.payments} document="el gasto" onVoid={voidPayment} />
     </Card>
   );
 }

@@ -7,6 +7,7 @@ import { useSession } from "../../core/session";
 import { Badge, Button, Card, classes, FormDialog, Row } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
+import { PaymentsMade } from "../money/payments-made";
 import { CostForm } from "./cost-form";
 import { type DialogProps, daysOf, type FolderProps, owedOf, useDone } from "./shared";
 import { BASES, COST_KINDS, costName, isOpen } from "./terms";
@@ -74,7 +75,17 @@ export function CostsCard({ folder, onChange }: FolderProps) {
           </p>
         )}
         {folder.costs.map(cost => (
-          <CostRow key={cost.id} cost={cost} actions={cost.status === "vigente" && actions(cost)} />
+          <CostRow key={cost.id} cost={cost} actions={cost.status === "vigente" && actions(cost)}>
+            <PaymentsMade
+              payments={cost.status === "vigente" ? cost.payments : []}
+              document="el costo"
+              onVoid={async (number, reason) =>
+                onChange(
+                  await call("void_import_payment", { uid: folder.uid, costId: cost.id, number, reason }, folder),
+                )
+              }
+            />
+          </CostRow>
         ))}
       </Card>
       {dialog?.to === "write" && <CostForm {...inDialog} stored={dialog.cost && current(dialog.cost)} />}
@@ -84,7 +95,7 @@ export function CostsCard({ folder, onChange }: FolderProps) {
   );
 }
 
-function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
+function CostRow({ cost, actions, children }: { cost: ImportCost; actions: ReactNode; children: ReactNode }) {
   const voided = cost.status === "anulado";
   const owed = owedOf(cost);
   const details = joined(
@@ -123,6 +134,7 @@ function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
       </div>
       <div className="comex-cost-actions">{actions}</div>
       {details && <small className="muted">{details}</small>}
+      {children}
     </Row>
   );
 }

@@ -1,11 +1,25 @@
 import { Archive, ArrowLeftRight, Pencil } from "lucide-react";
+import { useState } from "react";
 import { formatDate, formatMoney, joined } from "../../base";
 import type { LedgerEntry, MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import { Button, classes, Drawer, LimitNote, Loaded, Totals, useAction, useFirst, useLoad } from "../../ui";
+import {
+  Button,
+  classes,
+  Drawer,
+  FormDialog,
+  LimitNote,
+  Loaded,
+  Totals,
+  useAction,
+  useFirst,
+  useLoad,
+  useToast,
+} from "../../ui";
+import { closedNote } from "../business/reason-to-void";
 import { ACCOUNT_KINDS, accountName, balanceText, isOutside, isOverdrawn } from "./accounts";
 import { Flow, paymentDay } from "./amounts";
 
@@ -64,7 +78,11 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
         <LimitNote rows={ledger.data ?? []} newest={500} />
         <Loaded from={ledger}>
           {entries =>
-            entries.length === 0 ? <p className="muted">Sin movimientos todavía.</p> : <Entries entries={entries} />
+            entries.length === 0 ? (
+              <p className="muted">Sin movimientos todavía.</p>
+            ) : (
+              <Entries entries={entries} onChange={onChange} />
+            )
           }
         </Loaded>
       </div>
@@ -79,20 +97,23 @@ const KIND_LABELS: Record<LedgerEntry["kind"], string> = {
   traspaso_salida: "Traspaso",
 };
 
-function Entries({ entries }: { entries: LedgerEntry[] }) {
+type Changing = Pick<AccountLedgerProps, "onChange">;
+
+function Entries({ entries, onChange }: Changing & { entries: LedgerEntry[] }) {
   const [shown, more] = useFirst(entries, 50);
   return (
     <div>
       {shown.map((entry, index) => (
-        <Entry key={index} entry={entry} />
+        <Entry key={index} entry={entry} onChange={onChange} />
       ))}
       {more}
     </div>
   );
 }
 
-function Entry({ entry }: { entry: LedgerEntry }) {
-  const { amount_minor: amount, document } = entry;
+function Entry({ entry, onChange }: Changing & { entry: LedgerEntry }) {
+  const { can } = useSession();
+  const { amount_minor: amount, document, transfer_uid } = entry;
   const voided = entry.status === "anulado";
   return (
     <div className={classes("list-row", "ledger-entry", voided && "voided")}>
@@ -100,12 +121,45 @@ function Entry({ entry }: { entry: LedgerEntry }) {
         <span>{entry.link ? <Link to={linkPath(entry.link)}>{entry.detail}</Link> : entry.detail}</span>
         <small className="muted">
           {voided ? formatDate(entry.date) : paymentDay(entry.date)} · {KIND_LABELS[entry.kind]}
-          {document !== "Traspaso" && ` ${document}`}
-          {voided && " · anulado"}
+          {document === "Traspaso" ? voided && " · deshecho" : joined(" · ", ` ${document}`, voided && "anulado")}
         </small>
       </span>
       <Flow amount={amount} />
+      {transfer_uid && can("dinero.registrar") && (
+        <UndoTransfer uid={transfer_uid} date={entry.date} amount={Math.abs(amount)} onChange={onChange} />
+      )}
     </div>
+  );
+}
+
+function UndoTransfer({ uid, date, amount, onChange }: Changing & { uid: string; date: string; amount: number }) {
+  const toast = useToast();
+  const [open, setOpen] = useState(false);
+  const undo = async () => {
+    const closed = await closedNote([date]);
+    onChange(await call("undo_transfer", { uid }));
+    toast("success", joined(" ", "Traspaso deshecho.", closed));
+    setOpen(false);
+  };
+  return (
+    <>
+      <Button size="sm" variant="ghost" onClick={() => setOpen(true)}>
+        Deshacer
+      </Button>
+      {open && (
+        <FormDialog
+          size="sm"
+          danger
+          title="Deshacer el traspaso"
+          action="Deshacer"
+          onSave={undo}
+          onClose={() => setOpen(false)}
+        >
+          {formatMoney(amount)} vuelven a la cuenta de donde salieron, con la misma fecha. Si solo estaba mal anotado,
+          regístralo después como fue.
+        </FormDialog>
+      )}
+    </>
   );
 }
 

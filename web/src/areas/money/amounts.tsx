@@ -1,5 +1,5 @@
 import { formatDate, formatMoney, joined, neither, todayIso } from "../../base";
-import type { DocPayment, MoneyOverview } from "../../base/api";
+import type { MoneyOverview } from "../../base/api";
 import { useSession } from "../../core/session";
 import { classes } from "../../ui";
 import "./money.css";
@@ -40,17 +40,3 @@ export const laterText = (later_minor: number) =>
 /** The day of a payment, with a word if it is still to come. */
 export const paymentDay = (date: string) =>
   joined(" · ", formatDate(date), date > todayIso() && "cuenta desde ese día");
-
-/** What was paid for a document, below its totals. */
-export const PaymentsMade = ({ payments }: { payments: readonly DocPayment[] }) =>
-  payments.map(({ number, date, method, account, amount_minor }) => (
-    <div key={number} className="payment-made">
-      <div className="line">
-        <span>{method}</span>
-        <strong className="push">{formatMoney(amount_minor)}</strong>
-      </div>
-      <small className="muted">
-        {number} · {paymentDay(date)} · {account}
-      </small>
-    </div>
-  ));

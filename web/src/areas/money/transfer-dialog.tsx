@@ -88,7 +88,9 @@ function Transfer(props: TransferDialogProps) {
         },
       }),
     );
-    toast("success", joined(" ", `Traspaso de ${formatMoney(amount!)} registrado.`, closed));
+    const account = isOutside(from) ? to : from;
+    const undo = `Puedes deshacerlo en los movimientos de ${account.name}.`;
+    toast("success", joined(" ", `Traspaso de ${formatMoney(amount!)} registrado.`, undo, closed));
     onClose();
   };
   return (

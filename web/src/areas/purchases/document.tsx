@@ -24,9 +24,9 @@ import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
 import { costHeader, givesCredit, isBoleta, isGuide } from "../documents/kinds";
 import { VoidedNotice } from "../documents/voided";
-import { PaymentsMade } from "../money/amounts";
 import { PaidBeyond, sumPaid } from "../money/kept-payments";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
+import { PaymentsMade } from "../money/payments-made";
 import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
 import { totalItems } from "./lines";
 
@@ -119,7 +119,7 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
             <Card title="Totales">
               <Totals items={totalItems(purchase.totals, "IVA")} />
             </Card>
-            {!voided && <PaymentCard purchase={purchase} balance={balance} />}
+            {!voided && <PaymentCard purchase={purchase} balance={balance} onChange={onChange} />}
           </>
         }
       >
@@ -151,9 +151,11 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
   );
 }
 
-function PaymentCard({ purchase, balance }: { purchase: PurchaseDetail; balance: number }) {
-  const { number, due_date, total_minor, payments } = purchase;
+function PaymentCard({ purchase, balance, onChange }: PurchaseProps & { balance: number }) {
+  const { uid, number, due_date, total_minor, payments } = purchase;
   const paid = sumPaid(payments);
+  const voidPayment = async (number: string, reason: string) =>
+    onChange(await call("void_purchase_payment", { uid, number, reason }, purchase));
   return (
     <Card title="Pago">
       <Totals
@@ -165,7 +167,7 @@ function PaymentCard({ purchase, balance }: { purchase: PurchaseDetail; balance:
             : { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
         ]}
       />
-      <PaymentsMade payments={payments} />
+      <PaymentsMade payments={payments} document="la compra" onVoid={voidPayment} />
       <PaidBeyond document="compra" number={number} payments={payments} total={total_minor} />
     </Card>
   );

@@ -28,6 +28,7 @@ import { isDraft, SaleStatusBadges } from "../customers/sale-badges";
 import { DocumentChain } from "../documents/chain";
 import { VoidedNotice } from "../documents/voided";
 import { paymentDay } from "../money/amounts";
+import { VoidPayment } from "../money/payments-made";
 import { ShipmentsCard } from "../shipments/card";
 import { balanceOf, DispatchStatusBadge, isEffected } from "./badges";
 import { DocumentConditions } from "./conditions";
@@ -103,7 +104,7 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
         {sale.terms && <DocumentConditions sale={sale} terms={sale.terms} />}
         {sale.dispatch.length > 0 && <PendingCard rows={sale.dispatch} onDone={onReload} />}
         {effected && <ShipmentsCard sale={sale} onDone={onReload} />}
-        {sale.payments.length > 0 && <PaymentsCard {...sale} />}
+        {sale.payments.length > 0 && <PaymentsCard sale={sale} onChange={onChange} />}
         <History entries={sale.timeline} />
       </RecordPage>
       {dialog === "effect" && <EffectSaleDialog {...dialogProps} />}
@@ -246,18 +247,24 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
   );
 }
 
-const PaymentsCard = ({ payments, commercial_state }: SaleDetail) => (
-  <Card flush title={commercial_state === "anulada" ? "Pagos anulados" : "Pagos recibidos"}>
-    {payments.map(payment => (
-      <Row key={payment.number}>
-        <span className="mono">{payment.number}</span>
-        <span className="muted">{paymentDay(payment.date)}</span>
-        <span className="grow">{payment.method}</span>
-        <strong>{formatMoney(payment.amount_minor)}</strong>
-      </Row>
-    ))}
-  </Card>
-);
+function PaymentsCard({ sale, onChange }: Pick<SaleProps, "sale" | "onChange">) {
+  const { uid, payments } = sale;
+  const voidPayment = async (number: string, reason: string) =>
+    onChange(await call("void_sale_payment", { uid, number, reason }, sale));
+  return (
+    <Card flush title={isEffected(sale) ? "Pagos recibidos" : "Pagos anulados"}>
+      {payments.map(payment => (
+        <Row key={payment.number}>
+          <span className="mono">{payment.number}</span>
+          <span className="muted">{paymentDay(payment.date)}</span>
+          <span className="grow">{payment.method}</span>
+          <strong>{formatMoney(payment.amount_minor)}</strong>
+          {isEffected(sale) && <VoidPayment payment={payment} document="la venta" onVoid={voidPayment} />}
+        </Row>
+      ))}
+    </Card>
+  );
+}
 
 const share = (part: number, whole: number) => (whole > 0 ? formatPpm(Math.round((part / whole) * 1_000_000)) : "—");
 

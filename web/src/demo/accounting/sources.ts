@@ -8,7 +8,7 @@ import { customerOf, supplierOf } from "../customers";
 import { expenseCategoryOf, liveExpenses } from "../expenses";
 import { costSource, importing } from "../imports";
 import { inventory } from "../inventory";
-import { accountOf, money } from "../money";
+import { accountOf, money, validTransfers } from "../money";
 import { byUid } from "../operation";
 import { emittedPayslips } from "../payslips";
 import { documentName, livePurchases } from "../purchases";
@@ -216,7 +216,7 @@ const imports = () =>
   });
 
 const transfers = () =>
-  money.transfers
+  validTransfers()
     .filter(one => conceptAccount(placeOf(one.from_uid)) !== conceptAccount(placeOf(one.to_uid)))
     .map<Posting>(({ uid, date, from_uid, to_uid, amount_minor, notes }) => ({
       key: `TRF:${uid}`,

@@ -2,7 +2,7 @@
 import { isOutside } from "../../areas/money/accounts";
 import { addDays, daysBetween, sumOf } from "../../base";
 import { type Due, payables, receivables } from "../dues";
-import { accountOf, money } from "../money";
+import { accountOf, money, validTransfers } from "../money";
 import { clock } from "../state";
 import { expenseCredit, purchaseCredit } from "../vat-credit";
 import { dated, expensesIn, importCreditsIn, monthsOf, purchasesIn, salesIn, sumSales } from "./facts";
@@ -36,7 +36,7 @@ function flows(from: string, to: string) {
     ...dated(money.payments, one => one.date, from, to)
       .filter(one => one.status === "vigente")
       .map(one => owned(one.account_uid) * (one.kind === "cobro" ? one.amount_minor : -one.amount_minor)),
-    ...dated(money.transfers, one => one.date, from, to).map(
+    ...dated(validTransfers(), one => one.date, from, to).map(
       one => (owned(one.to_uid) - owned(one.from_uid)) * one.amount_minor,
     ),
   ];
