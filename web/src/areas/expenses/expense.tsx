@@ -94,7 +94,8 @@ function Expense({ expense, onChange }: ExpenseProps) {
           onSave={annul}
           onClose={close}
         >
-          Se anulan la deuda y los pagos registrados
+          {expense.payments.length > 0 && "¿Solo un pago está mal? Anúlalo en «Montos». "}
+          Aquí se anulan la deuda y los pagos registrados
           {expense.payments.length > 0 && ": el dinero vuelve a la cuenta de donde salió"}. Nada se borra; después
           puedes registrar el gasto corregido.
         </ReasonToVoid>

@@ -100,11 +100,15 @@ const KIND_LABELS: Record<LedgerEntry["kind"], string> = {
 type Changing = Pick<AccountLedgerProps, "onChange">;
 
 function Entries({ entries, onChange }: Changing & { entries: LedgerEntry[] }) {
+  const { can } = useSession();
   const [shown, more] = useFirst(entries, 50);
   return (
     <div>
+      {can("dinero.registrar") && entries.some(entry => entry.link) && (
+        <p className="small muted">Un cobro o un pago se anula en su documento: ábrelo desde aquí.</p>
+      )}
       {shown.map((entry, index) => (
-        <Entry key={index} entry={entry} onChange={onChange} />
+        <Entry key={entry.transfer_uid ?? index} entry={entry} onChange={onChange} />
       ))}
       {more}
     </div>
@@ -124,10 +128,10 @@ function Entry({ entry, onChange }: Changing & { entry: LedgerEntry }) {
           {document === "Traspaso" ? voided && " · deshecho" : joined(" · ", ` ${document}`, voided && "anulado")}
         </small>
       </span>
-      <Flow amount={amount} />
       {transfer_uid && can("dinero.registrar") && (
         <UndoTransfer uid={transfer_uid} date={entry.date} amount={Math.abs(amount)} onChange={onChange} />
       )}
+      <Flow amount={amount} />
     </div>
   );
 }

@@ -213,7 +213,8 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
       onSave={annul}
       onClose={onClose}
     >
-      Se anulan la deuda y los pagos registrados
+      {purchase.payments.length > 0 && "¿Solo un pago está mal? Anúlalo en «Pago». "}
+      Aquí se anulan la deuda y los pagos registrados
       {purchase.received_stock && ", y la mercadería que ingresó con este documento sale del stock"}. Nada se borra.
       Después puedes registrarlo de nuevo corregido, sin volver a escribir sus líneas.
       {purchase.counted.length > 0 && (

@@ -304,7 +304,9 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       onClose={onClose}
     >
       {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
-      {sale.payments.length > 0 && `También se anula lo que te pagaron: ${byAccount(sale.payments, "de")}. `}
+      {sale.payments.length > 0 &&
+        `También se anula lo que te pagaron: ${byAccount(sale.payments, "de")}. ` +
+          "¿Solo un pago está mal, como un cheque que rebotó? Anúlalo en «Pagos recibidos». "}
       La venta no se borra: queda anulada, con su motivo, en la auditoría.
       {documented && " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
     </ReasonToVoid>
