@@ -100,6 +100,8 @@ TEST(Alerts, AMonthIsLateOnceItsDayHasPassedWithoutADeclaration) {
     shop.call("reopen_f29", R"({"period":"2025-01","reason":"rectifico"})");
     EXPECT_EQ(late().back(), "febrero 2025|venció el 20-03-2025");
     EXPECT_EQ(late().size(), 2u + 1);
+    EXPECT_EQ(shop.alert("f29_rectificar").front(), "alta|Revisa el F29 de enero 2025|1|-");
+    EXPECT_EQ(shop.alert("f29_rectificar").back(), "enero 2025|reabierto · habías declarado $0");
     EXPECT_EQ(page_says("2025-01") + page_says("2025-02") + page_says("2025-03"), "falsetruefalse");
 }
 

@@ -132,6 +132,25 @@ TEST(TaxForms, ADeclaredImportVatThatIsNotedAnewIsClaimedOnce) {
     EXPECT_EQ(credits(), "18500 300 ");
 }
 
+TEST(TaxForms, AnImportVatThatWasAnEstimateWhenItsMonthWasDeclaredCameLate) {
+    Importer shop;
+    shop.stage("ordenada");
+    auto vat = [&](string_view members) {
+        return shop.cost(fmt::format(R"("kind":"iva_importacion","amount_minor":19000,"document_ref":"DIN-1",)"
+                                     R"("cost_date":"2025-02-10","recoverable_tax":true,{})",
+                                     members));
+    };
+    shop.call("add_import_cost", vat(R"("is_estimate":true)"));
+    stop_clock(*parse_time("2025-03-15T15:00:00Z"));
+    shop.call("mark_f29_declared", Taxpayer::of_month("2025-02", R"("declared77":0,"declared91":0)"));
+    stop_clock(*parse_time("2025-03-16T15:00:00Z"));
+    auto real = json::parse(vat(R"("is_estimate":false)")).as_object();
+    real["costId"] = 1;
+    shop.call("update_import_cost", json::serialize(real));
+    EXPECT_THAT(checks(shop.call("f29", Taxpayer::march())),
+                Contains(HasSubstr("Anotaste después de declarar febrero 2025: IMP-000001, con $19.000 de IVA")));
+}
+
 TEST(TaxForms, PayslipsCountWhenTheyArePaid) {
     Employer shop;
     int64_t worker = shop.hire(R"({"terms":{"base_salary":2000000}})");

@@ -24,7 +24,7 @@ async function fill(call, { customer, supplier, drill }) {
 }
 
 test("a month is drafted, taken from the registers and declared, and its remnant and PPM go on", async () => {
-  const { window, home } = await openShop({ fill, at: `/contabilidad?periodo=${year}-11` });
+  const { window, home, call } = await openShop({ fill, at: `/contabilidad?periodo=${year}-11` });
   const toPay = amount =>
     window.until(async () => amount === (await window.run(() => document.querySelector(".tax-result")?.innerText)));
   const importRegister = async (button, lines) => {
@@ -75,11 +75,23 @@ test("a month is drafted, taken from the registers and declared, and its remnant
   await window.click(`Ver el F29 de noviembre ${year}`);
 
   await window.click("Ya lo declaré en sii.cl");
+  await window.type("Total pagado (código 91)", "1.400");
   await window.type("Folio del formulario", "7001");
   await window.click("Marcar como declarado");
-  await window.shows("Declaraste $1.250 · folio 7001");
+  await window.shows("Declaraste $1.400 · folio 7001");
   assert.doesNotMatch(await window.text(), /Reemplazar archivo/);
 
+  await window.shows("Difiere del borrador en $150");
+  await window.click("Registrar el gasto");
+  await window.type("Valor", "150");
+  await window.picture("f29-multa-gasto");
+  await window.click("Registrar gasto");
+  await window.shows("Multa e intereses del F29");
+  const balance = (await call("money_accounts")).find(({ name }) => name === "Sueldos e impuestos")?.balance_minor;
+  assert.equal(balance, -150);
+
+  await window.run(page => void (location.hash = page), `/contabilidad?periodo=${year}-11`);
+  await window.shows("Declaraste $1.400");
   await window.click("Mes siguiente");
   await window.shows(`Falta la UTM de diciembre ${year}`);
   await window.type(`UTM de diciembre ${year}`, "70.000");

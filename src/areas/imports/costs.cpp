@@ -63,7 +63,7 @@ void require_new_document(const View& view, int64_t import_id, const ImportCost&
                format_pesos(import_cost_clp(view, *twin)));
 }
 
-// Adds the cost, or rewrites the one with that id.
+// Adds the cost, or rewrites the one with that id. An estimate is noted anew once it is real.
 int64_t write_cost(Change& change, int64_t import_id, optional<int64_t> id, const ImportCost& cost) {
     return change.value<int64_t>(
         "INSERT INTO import_costs (id, import_id, created_at, kind, description, supplier_id, currency_code,"
@@ -71,7 +71,7 @@ int64_t write_cost(Change& change, int64_t import_id, optional<int64_t> id, cons
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14)"
         " ON CONFLICT (id) DO UPDATE SET kind = ?4, description = ?5, supplier_id = ?6, currency_code = ?7,"
         " amount_minor = ?8, rate_e6 = ?9, is_estimate = ?10, recoverable_tax = ?11, allocation_basis = ?12,"
-        " document_ref = ?13, cost_date = ?14 RETURNING id",
+        " document_ref = ?13, cost_date = ?14, created_at = iif(is_estimate AND NOT ?10, ?3, created_at) RETURNING id",
         id, import_id, change.now, cost.kind, cost.description, cost.supplier_id, cost.currency_code, cost.amount_minor,
         cost.rate_e6, cost.is_estimate, cost.recoverable_tax, cost.allocation_basis, cost.document_ref, cost.cost_date);
 }

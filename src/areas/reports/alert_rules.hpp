@@ -10,7 +10,7 @@
 namespace orvane {
 
 AlertRule negative_cash, overdue_collections, overdue_payments, coming_payments;  // money_alerts.cpp
-AlertRule undeclared_taxes, over_budget;
+AlertRule undeclared_taxes, changed_taxes, over_budget;
 AlertRule out_of_stock, under_minimum, low_margins, without_price, idle_stock;  // product_alerts.cpp
 AlertRule price_rises, customers_at_risk, imports_on_the_way;                   // trade_alerts.cpp
 AlertRule forgotten_drafts, sales_to_document;

@@ -1,6 +1,7 @@
 // The alerts about money: the cash ahead, what is owed either way, and the month's budget.
 #include "areas/reports/alert_rules.hpp"
 #include "areas/tax/duties.hpp"
+#include "areas/tax/tax.hpp"
 #include "base/date.hpp"
 #include "base/month.hpp"
 #include "store/words.hpp"
@@ -57,6 +58,12 @@ Alert below_zero(const MoneyOverview& money, const vector<MoneyAccount>& account
                 return {account.name, format_pesos(account.balance_minor)};
             })};
 }
+
+struct ReopenedMonth {
+    string period;
+    int64_t declared_minor;
+    RECORD(period, declared_minor)
+};
 
 struct Debtor {
     string name, first_due;
@@ -157,6 +164,34 @@ optional<Alert> undeclared_taxes(Facts& facts) {
         .lines = examples(months, [&](auto& month) -> AlertLine {
             return {month_name(month), "venció el " + dmy_date_text(f29_due_date(facts.view, month)), link(month)};
         })};
+}
+
+optional<Alert> changed_taxes(Facts& facts) {
+    vector<AlertLine> months;
+    string detail;
+    auto tell = [&](const string& month, const string& what, const string& of_one) {
+        months.push_back({month_name(month), what, "/contabilidad?tab=f29&periodo=" + month});
+        detail = months.size() == 1 ? of_one
+                                    : "Los reabriste, o cambió algo después de declararlos: cada uno dice qué falta.";
+    };
+    for (auto& [month, declared_minor] : facts.view.rows<ReopenedMonth>(
+             "SELECT period, declared_91 FROM f29_periods WHERE status = 'borrador' AND declared_91 IS NOT NULL"
+             " ORDER BY period"))
+        tell(month, "reabierto · habías declarado " + format_pesos(declared_minor),
+             fmt::format("Lo reabriste después de declarar {}: márcalo de nuevo al terminar.",
+                         format_pesos(declared_minor)));
+    for (auto& month : months_to_correct(facts.view))
+        tell(month, "cambió después de declararlo",
+             "Cambió algo después de declararlo: ahí ves si debes rectificarlo en sii.cl.");
+    if (months.empty()) return nullopt;
+    return Alert{.severity = alta,
+                 .title = months.size() == 1 ? "Revisa el F29 de " + months[0].label
+                                             : fmt::format("Revisa {} F29 que ya habías declarado", months.size()),
+                 .detail = detail,
+                 .count = std::ssize(months),
+                 .href = *months[0].href,
+                 .action = "Ver el F29",
+                 .lines = examples(months, std::identity())};
 }
 
 optional<Alert> over_budget(Facts& facts) {

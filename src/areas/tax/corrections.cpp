@@ -240,27 +240,46 @@ void count_corrected_once(const View& view, F29View& month) {
     tell_counted_elsewhere(month, std::move(elsewhere));
 }
 
-void check_corrections(const View& view, F29View& month) {
-    struct Sum {
-        vector<string> numbers;
-        Wide change = 0;
-    };
+namespace {
+
+struct Sum {
+    vector<string> numbers;
+    Wide change = 0;
+};
+
+// Of each month and side that was declared with other figures, apart for what is gone. No credit note makes up for it.
+map<std::tuple<string, TaxDirection, bool>, Sum> uncorrected(const View& view, const string& period,
+                                                             const auto& is_told) {
     map<std::tuple<string, TaxDirection, bool>, Sum> sums;
-    auto corrections = corrections_of(view, month.period);
-    add_import_corrections(view, month.period, corrections);
+    auto corrections = corrections_of(view, period);
+    add_import_corrections(view, period, corrections);
     for (auto& one : corrections) {
-        bool told_here = month.declared
-                             ? one.period == month.period
-                             : one.period < month.period && one.voided_on >= period_bounds(month.period).first;
-        if (!told_here || one.was.empty() || one.change() == 0 || has_credit_note(view, one)) continue;
+        if (!is_told(one) || one.was.empty() || one.change() == 0 || has_credit_note(view, one)) continue;
         auto& sum = sums[{one.period, one.direction, one.is_gone()}];
         if (one.is_gone()) std::ranges::copy(std::views::keys(one.was), std::back_inserter(sum.numbers));
         else std::ranges::copy(std::views::keys(one.now), std::back_inserter(sum.numbers));
         sum.change += one.change();
     }
+    std::erase_if(sums, [](auto& one) { return one.second.change == 0; });
+    return sums;
+}
+
+}  // namespace
+
+vector<string> months_to_correct(const View& view) {
+    std::set<string> months;
+    for (auto& [which, sum] : uncorrected(view, period_of(view.today), [](auto&) { return true; }))
+        months.insert(get<0>(which));
+    return {months.begin(), months.end()};
+}
+
+void check_corrections(const View& view, F29View& month) {
+    auto sums = uncorrected(view, month.period, [&](auto& one) {
+        return month.declared ? one.period == month.period
+                              : one.period < month.period && one.voided_on >= period_bounds(month.period).first;
+    });
     for (auto& [which, sum] : sums) {
         auto& [period, direction, is_gone] = which;
-        if (sum.change == 0) continue;
         std::ranges::sort(sum.numbers);
         string numbers = some_of(sum.numbers), name = month_name(period),
                pesos = format_pesos(capped(sum.change < 0 ? -sum.change : sum.change));

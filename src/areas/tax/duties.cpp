@@ -23,8 +23,8 @@ constexpr const char *sees_payroll = "remuneraciones.ver", *sees_taxes = "contab
 constexpr string_view wages = "Sueldos", advances = "Anticipo", contributions = "Previred", taxes = "F29";
 constexpr string_view other_thing = "Otra cosa", separator = " · ";
 
-// What nobody has noted by then was paid outside the records, and what is no more than a draft was filed there.
-constexpr int most_days_overdue = 60, most_days_undeclared = 15;
+// What nobody has noted by then was paid outside the records.
+constexpr int most_days_overdue = 60;
 
 // One of a month's F29, with what it added to the one before it.
 struct Declaration {
@@ -354,7 +354,7 @@ vector<Duty> duties_of(const View& view, const string& first, int months, const 
 
 // Two months before and after it too: which transfer paid what is decided among them all.
 vector<Duty> duties_around(const View& view, const string& period) {
-    return duties_of(view, add_months(period, -2), 5, add_days(view.today, -most_days_undeclared));
+    return duties_of(view, add_months(period, -2), 5, add_days(view.today, -most_days_overdue));
 }
 
 }  // namespace

@@ -71,13 +71,13 @@ struct Draft {
             Wide credited = at_rate(pool, *share_ppm);
             box[520] += credited;
             result.said.info(fmt::format("IVA de uso común de {} documento(s):"
-                                         " se acreditan ${} de ${} según la proporción indicada.",
-                                         pooled_docs, credited, pool),
+                                         " se acreditan {} de {} según la proporción indicada.",
+                                         pooled_docs, format_pesos(capped(credited)), format_pesos(capped(pool))),
                              520);
         } else if (pool != 0) {
-            result.said.falta(fmt::format("Hay ${} de IVA de uso común:"
+            result.said.falta(fmt::format("Hay {} de IVA de uso común:"
                                           " indica la proporción con derecho a crédito (la define tu contador).",
-                                          pool),
+                                          format_pesos(capped(pool))),
                               520);
         }
         if (unpooled_docs > 0)

@@ -47,6 +47,7 @@ void check_voided_purchases(const View& view, F29View& month);  // typed into th
 // corrections.cpp: what was voided after its month had been declared, and may have been noted anew.
 void count_corrected_once(const View& view, F29View& month);
 void check_corrections(const View& view, F29View& month);
+vector<string> months_to_correct(const View& view);  // the declared ones that such a check tells of
 void tell_counted_elsewhere(F29View& month, map<string, vector<string>> numbers_by_period);
 
 struct DeclaredIn {

@@ -201,23 +201,30 @@ function hasCreditNote(voided: Correction, documents: readonly TypedDocument[]) 
   );
 }
 
-/** Only what changed in the VAT of a declared document matters. */
-export function checkCorrections(month: Month, documents: readonly TypedDocument[]) {
-  const isGone = ({ now }: Correction) => now.length === 0;
+const isGone = ({ now }: Correction) => now.length === 0;
+
+/** By month and side that was declared with other figures, apart for what is gone. No credit note makes up for it. */
+function uncorrected(documents: readonly TypedDocument[], isTold: (one: Correction) => boolean) {
   const told = [...corrections(), ...importCorrections()].filter(
-    one =>
-      (month.declared
-        ? one.period === month.period
-        : one.period < month.period && one.voidedOn >= `${month.period}-01`) &&
-      one.was.length > 0 &&
-      changeOf(one) !== 0 &&
-      !hasCreditNote(one, documents),
+    one => isTold(one) && one.was.length > 0 && changeOf(one) !== 0 && !hasCreditNote(one, documents),
   );
   const place = (one: Correction) => `${one.period} ${one.direction === "venta" ? 0 : 1} ${isGone(one) ? 1 : 0}`;
-  for (const [, [first, ...others]] of sorted([...groupBy(told, place)], ([place]) => place)) {
-    const all = [first!, ...others];
-    const change = sumOf(all, changeOf);
-    if (change === 0) continue;
+  return sorted([...groupBy(told, place)], ([place]) => place)
+    .map(([, all]) => all)
+    .filter(all => sumOf(all, changeOf) !== 0);
+}
+
+/** The declared ones that such a check tells of. */
+export const monthsToCorrect = (documents: readonly TypedDocument[]) => [
+  ...new Set(uncorrected(documents, () => true).map(all => all[0]!.period)),
+];
+
+/** Only what changed in the VAT of a declared document matters. */
+export function checkCorrections(month: Month, documents: readonly TypedDocument[]) {
+  const isTold = ({ period, voidedOn }: Correction) =>
+    month.declared ? period === month.period : period < month.period && voidedOn >= `${month.period}-01`;
+  for (const all of uncorrected(documents, isTold)) {
+    const [first, change] = [all[0], sumOf(all, changeOf)];
     const [name, pesos] = [formatMonth(first!.period), formatPesos(Math.abs(change))];
     const anew = `rectifica el de ${name} en sii.cl y reábrelo aquí.`;
     const corrected =

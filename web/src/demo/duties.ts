@@ -25,8 +25,8 @@ import { liveSales } from "./sales";
 import { clock } from "./state";
 import { can } from "./users";
 
-/** What nobody has noted by then was paid outside the records, and what is no more than a draft was filed there. */
-const [MOST_DAYS_OVERDUE, MOST_DAYS_UNDECLARED] = [60, 15];
+/** What nobody has noted by then was paid outside the records. */
+const MOST_DAYS_OVERDUE = 60;
 
 const [WAGES, ADVANCES, CONTRIBUTIONS, TAXES] = ["Sueldos", "Anticipo", "Previred", "F29"] as const;
 
@@ -298,8 +298,7 @@ function dutiesOf(first: string, months: number, firstDraft: string) {
 }
 
 /** Two months before and after it too: which transfer paid what is decided among them all. */
-const dutiesAround = (period: string) =>
-  dutiesOf(addMonths(period, -2), 5, addDays(clock.today, -MOST_DAYS_UNDECLARED));
+const dutiesAround = (period: string) => dutiesOf(addMonths(period, -2), 5, addDays(clock.today, -MOST_DAYS_OVERDUE));
 
 /** Those of a year, the last one first. */
 export function pendingDuties(): PendingDuty[] {

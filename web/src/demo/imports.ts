@@ -562,6 +562,7 @@ export const importOperations = {
       refuse("Este costo ya está en Dinero: anúlalo y regístralo de nuevo.", "bloqueada");
     const checked = checkCost(folder, input, cost.rate_e6);
     requireNewDocument(folder, checked, costId);
+    if (cost.is_estimate && !checked.is_estimate) cost.created_at = now();
     Object.assign(cost, checked);
     followLanded(folder);
     return told(folder, `${COST_KINDS[cost.kind].label} actualizado`);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatMonth } from "../base";
+import { formatMonth, formatPesos } from "../base";
 import { type Call, expectAlike, TODAY } from "./both";
 
 const period = "2026-01";
@@ -99,7 +99,9 @@ test("a month is drafted from own records and from a register, declared, and car
     const power = docs.find(doc => doc.uid && doc.tax_minor > 0 && doc.sii_type === 33)!;
     const shared = await call("set_own_purchase_kind", { uid: power.uid!, kind: "uso_comun" });
     expect(shared.docs.find(doc => doc.uid === power.uid)!.kind).toBe("uso_comun");
-    expect(shared.result.notes.some(({ text }) => text.includes(`$${power.tax_minor} de IVA de uso común`))).toBe(true);
+    expect(
+      shared.result.notes.some(({ text }) => text.includes(`${formatPesos(power.tax_minor)} de IVA de uso común`)),
+    ).toBe(true);
 
     const register = [
       "Nro;Tipo Doc;Tipo Compra;RUT Proveedor;Razón Social;Folio;Fecha Docto;Monto Neto;Monto IVA Recuperable",
@@ -192,6 +194,8 @@ test("a month is drafted from own records and from a register, declared, and car
         told,
       ).toHaveLength(1);
     await call("f29", { period: "2026-02" });
+    const told = (await call("alerts", {})).find(({ kind }) => kind === "f29_rectificar");
+    expect(told?.title).toBe("Revisa el F29 de febrero 2026");
 
     /** The same for an import's VAT. */
     const { uid: folder } = (await call("list_imports", { view: "todas", query: "" }))[0]!;
@@ -215,6 +219,7 @@ test("a month is drafted from own records and from a register, declared, and car
       (await call("f29", { period })).docs.filter(doc => doc.origin === "orvane").map(doc => doc.reference);
     const before = [await own("2026-02"), await own("2026-03")];
     const { result: rectified } = await call("reopen_f29", { period: "2026-02", reason: "Rectificación" });
+    await call("alerts", {});
     expect([await own("2026-02"), await own("2026-03")]).toEqual(before);
     await call("mark_f29_declared", { period: "2026-02", declared77: rectified.codes[77]!, declared91: 1 });
     expect([await own("2026-02"), await own("2026-03")]).toEqual(before);

@@ -1,4 +1,4 @@
-import { addMonths, atRate, formatMonth, mulDiv } from "../../base";
+import { addMonths, atRate, formatMonth, formatPesos, mulDiv } from "../../base";
 import type { F29DocView, F29Result, F29View } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
 import { type Codes, MOST_PESOS, Sheet } from "./codes";
@@ -115,13 +115,13 @@ class Draft extends Sheet {
         "info",
         520,
         `IVA de uso común de ${pooledDocs} documento(s): ` +
-          `se acreditan $${credited} de $${pool} según la proporción indicada.`,
+          `se acreditan ${formatPesos(credited)} de ${formatPesos(pool)} según la proporción indicada.`,
       );
     } else if (pool !== 0) {
       this.note(
         "falta",
         520,
-        `Hay $${pool} de IVA de uso común: indica la proporción con derecho a crédito (la define tu contador).`,
+        `Hay ${formatPesos(pool)} de IVA de uso común: indica la proporción con derecho a crédito (la define tu contador).`,
       );
     }
     if (unpooledDocs > 0)

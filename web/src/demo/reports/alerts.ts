@@ -16,13 +16,16 @@ import {
 } from "../../base";
 import type { Alert, AlertLine, CalendarItem, MoneyAccount, Right } from "../../base/api";
 import { ALERT_KINDS } from "../../base/tables";
+import { monthsToCorrect } from "../corrections";
 import { supplierOf } from "../customers";
 import { receivables } from "../dues";
 import { f29DueDate, lateF29Months } from "../duties";
 import { activeExpenseCategories } from "../expenses";
+import { taxes } from "../f29-draft";
 import { importing, isUnderWay } from "../imports";
 import { calendar, comesIn, moneyOverview, overdue, pendingOf } from "../money-ahead";
 import { change, type Operations, refuse, sorted, within } from "../operation";
+import { f29Months } from "../periods";
 import { customerName, isDraft, selling } from "../sales";
 import { clock } from "../state";
 import { goodsByName, onHand, type Product, stockValue } from "../stock";
@@ -177,6 +180,36 @@ const RULES: Record<string, () => Finding> = {
         value: `venció el ${formatDate(f29DueDate(month))}`,
         href: link(month),
       })),
+    };
+  },
+  f29_rectificar() {
+    const reopened = sorted(Object.entries(f29Months.byPeriod), ([month]) => month).flatMap(([month, { reopened }]) => {
+      const declared = reopened && formatPesos(reopened.declared_91);
+      const detail = `Lo reabriste después de declarar ${declared}: márcalo de nuevo al terminar.`;
+      return declared ? [{ month, value: `reabierto · habías declarado ${declared}`, detail }] : [];
+    });
+    const changed = monthsToCorrect(taxes.documents).map(month => ({
+      month,
+      value: "cambió después de declararlo",
+      detail: "Cambió algo después de declararlo: ahí ves si debes rectificarlo en sii.cl.",
+    }));
+    const all = [...reopened, ...changed];
+    const months = all.map(({ month, value }) => ({
+      ...{ label: formatMonth(month), value, href: `/contabilidad?tab=f29&periodo=${month}` },
+    }));
+    return {
+      severity: "alta",
+      title:
+        months.length === 1
+          ? `Revisa el F29 de ${months[0]!.label}`
+          : `Revisa ${months.length} F29 que ya habías declarado`,
+      detail:
+        all.length === 1
+          ? all[0]!.detail
+          : "Los reabriste, o cambió algo después de declararlos: cada uno dice qué falta.",
+      href: months[0]?.href ?? "",
+      action: "Ver el F29",
+      lines: months,
     };
   },
   pagos_proximos() {
