@@ -371,6 +371,7 @@ TEST(F29, WhatComesAfterItsMonthWasDeclaredCountsOnce) {
                 IsSupersetOf({HasSubstr("COM-000002, con $380 de IVA. Ese crédito no está en lo que declaraste."
                                         " No reabras este mes: agrégalo a mano en el F29 de marzo 2025."),
                               HasSubstr("Documentaste después de declarar: VEN-000002, con $19 de IVA")}));
+    EXPECT_THAT(json::serialize(shop.call("alerts")), HasSubstr("Revisa el F29 de febrero 2025"));
 
     // Reopened and filed again as it was, it still lacks them.
     shop.call("reopen_f29", shop.of_month("2025-02", R"("reason":"para mirar")"));

@@ -267,7 +267,8 @@ map<std::tuple<string, TaxDirection, bool>, Sum> uncorrected(const View& view, c
 }  // namespace
 
 vector<string> months_to_correct(const View& view) {
-    std::set<string> months;
+    const auto lacking = months_lacking_sales(view);
+    std::set<string> months(lacking.begin(), lacking.end());
     for (auto& [which, sum] : uncorrected(view, period_of(view.today), [](auto&) { return true; }))
         months.insert(get<0>(which));
     return {months.begin(), months.end()};

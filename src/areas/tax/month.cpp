@@ -4,6 +4,7 @@
 #include "areas/payroll/payroll.hpp"
 #include "areas/tax/duties.hpp"
 #include "areas/tax/tax.hpp"
+#include "base/date.hpp"
 #include "base/seen.hpp"
 #include "base/text.hpp"
 #include "store/words.hpp"
@@ -252,6 +253,10 @@ struct Late {
     string text() const { return fmt::format("{}, con {} de IVA", some_of(numbers), format_pesos(capped(tax))); }
 };
 
+bool lacks_sales(F29View& month) {
+    return !Late(month, TaxDirection::venta).numbers.empty() && month.declared->codes[538] != month.result.codes[538];
+}
+
 // What was noted after its month was declared stands in no declaration.
 void check_late_documents(const View& view, F29View& month) {
     auto tell = [&](const string& text) { month.checks.push_back({nullopt, aviso, text}); };
@@ -269,7 +274,7 @@ void check_late_documents(const View& view, F29View& month) {
         return;
     }
     Late sold(month, TaxDirection::venta), bought(month, TaxDirection::compra);
-    if (!sold.numbers.empty() && month.declared->codes[538] != month.result.codes[538])
+    if (lacks_sales(month))
         tell(
             fmt::format("Documentaste después de declarar: {}. Si no iba en lo que declaraste, rectifica el F29 en"
                         " sii.cl y reábrelo aquí.",
@@ -285,6 +290,20 @@ void check_late_documents(const View& view, F29View& month) {
 }
 
 }  // namespace
+
+vector<string> months_lacking_sales(const View& view) {
+    constexpr int most_days = 60;
+    auto months = view.rows<string>(
+        "SELECT DISTINCT f.period FROM external_doc_refs x CROSS JOIN f29_periods f ON f.period ="
+        " substr(ifnull(x.issue_date, (SELECT issue_date FROM sales WHERE id = x.sale_id)), 1, 7)"
+        " WHERE x.marked_at >= ?1 AND f.status = 'declarado' AND f.declared_at < x.marked_at",
+        add_days(view.today, -most_days));
+    std::erase_if(months, [&](auto& period) {
+        F29View month = draft_of(view, period);
+        return !lacks_sales(month);
+    });
+    return months;
+}
 
 bool came_late(const F29View& month, const F29DocView& line) {
     return month.declared && month.declared->at && line.noted_at > month.declared->at;

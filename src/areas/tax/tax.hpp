@@ -19,6 +19,7 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
                           const optional<string>& folio, const optional<int64_t>& seen_77,
                           const optional<int64_t>& seen_91);
 F29View reopen_f29(Change& change, const string& month, const string& reason);
+vector<string> months_lacking_sales(const View& view);         // documented lately, after they were declared
 string open_month(const Change& change, const string& month);  // its period; refuses a declared one
 
 constexpr int months_of_credit = 2;  // after its own, a purchase may still stand in the F29 of these
@@ -47,7 +48,7 @@ void check_voided_purchases(const View& view, F29View& month);  // typed into th
 // corrections.cpp: what was voided after its month had been declared, and may have been noted anew.
 void count_corrected_once(const View& view, F29View& month);
 void check_corrections(const View& view, F29View& month);
-vector<string> months_to_correct(const View& view);  // the declared ones that such a check tells of
+vector<string> months_to_correct(const View& view);  // the declared ones that lack something or have too much
 void tell_counted_elsewhere(F29View& month, map<string, vector<string>> numbers_by_period);
 
 struct DeclaredIn {

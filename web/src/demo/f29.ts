@@ -3,7 +3,7 @@ import { isExemptType } from "../areas/documents/kinds";
 import { MOST_PESOS } from "../areas/tax/codes";
 import { KIND_OPTIONS, REGIME_LABELS } from "../areas/tax/labels";
 import { parseRcv } from "../areas/tax/rcv";
-import { addMonths, formatMonth, formatPesos, groupBy, lastDayOf, sumOf } from "../base";
+import { addDays, addMonths, formatMonth, formatPesos, groupBy, lastDayOf, sumOf } from "../base";
 import type { F29Source, F29View, TaxDirection, TaxProfile, TaxProfileInput } from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { errorText } from "../core/backend";
@@ -28,17 +28,33 @@ import { clock, now } from "./state";
 
 const cameLate = ({ declared }: Draft, line: Line) => !!declared?.at && (line.noted_at ?? "") > declared.at;
 
+const lateOf = (month: Draft, direction: TaxDirection) =>
+  month.docs.filter(
+    doc =>
+      doc.direction === direction &&
+      doc.tax_minor > 0 &&
+      cameLate(month, doc) &&
+      !F29_FORM.credit_notes.includes(doc.sii_type),
+  );
+
+const lacksSales = (month: Draft) =>
+  lateOf(month, "venta").length > 0 && month.declared?.codes[538] !== month.result.codes[538];
+
+/** Documented lately, after they were declared. */
+export function monthsLackingSales() {
+  const MOST_DAYS = 60;
+  const since = addDays(clock.today, -MOST_DAYS);
+  return Object.keys(f29Months.byPeriod).filter(period => {
+    const month = draftOf(period);
+    return lacksSales(month) && lateOf(month, "venta").some(doc => doc.noted_at! >= since);
+  });
+}
+
 /** What was noted after its month was declared stands in no declaration. */
 function checkLate(month: Draft) {
   const tell = (text: string) => month.checks.push(warning(text));
   const late = (of: Draft, direction: TaxDirection) => {
-    const docs = of.docs.filter(
-      doc =>
-        doc.direction === direction &&
-        doc.tax_minor > 0 &&
-        cameLate(of, doc) &&
-        !F29_FORM.credit_notes.includes(doc.sii_type),
-    );
+    const docs = lateOf(of, direction);
     const tax = formatPesos(sumOf(docs, doc => doc.tax_minor));
     return docs.length > 0 && `${someOf(docs.map(doc => doc.reference ?? ""))}, con ${tax} de IVA`;
   };
@@ -56,7 +72,7 @@ function checkLate(month: Draft) {
     return;
   }
   const [sold, bought] = [late(month, "venta"), late(month, "compra")];
-  if (sold && month.declared.codes[538] !== month.result.codes[538])
+  if (lacksSales(month))
     tell(
       `Documentaste después de declarar: ${sold}. ` +
         "Si no iba en lo que declaraste, rectifica el F29 en sii.cl y reábrelo aquí.",

@@ -21,6 +21,7 @@ import { supplierOf } from "../customers";
 import { receivables } from "../dues";
 import { f29DueDate, lateF29Months } from "../duties";
 import { activeExpenseCategories } from "../expenses";
+import { monthsLackingSales } from "../f29";
 import { taxes } from "../f29-draft";
 import { importing, isUnderWay } from "../imports";
 import { calendar, comesIn, moneyOverview, overdue, pendingOf } from "../money-ahead";
@@ -188,11 +189,14 @@ const RULES: Record<string, () => Finding> = {
       const detail = `Lo reabriste después de declarar ${declared}: márcalo de nuevo al terminar.`;
       return declared ? [{ month, value: `reabierto · habías declarado ${declared}`, detail }] : [];
     });
-    const changed = monthsToCorrect(taxes.documents).map(month => ({
-      month,
-      value: "cambió después de declararlo",
-      detail: "Cambió algo después de declararlo: ahí ves si debes rectificarlo en sii.cl.",
-    }));
+    const toCorrect = new Set([...monthsLackingSales(), ...monthsToCorrect(taxes.documents)]);
+    const changed = [...toCorrect]
+      .sort()
+      .map(month => ({
+        month,
+        value: "cambió después de declararlo",
+        detail: "Cambió algo después de declararlo: ahí ves si debes rectificarlo en sii.cl.",
+      }));
     const all = [...reopened, ...changed];
     const months = all.map(({ month, value }) => ({
       ...{ label: formatMonth(month), value, href: `/contabilidad?tab=f29&periodo=${month}` },
