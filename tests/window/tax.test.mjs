@@ -75,7 +75,7 @@ test("a month is drafted, taken from the registers and declared, and its remnant
   await window.click(`Ver el F29 de noviembre ${year}`);
 
   await window.click("Ya lo declaré en sii.cl");
-  await window.type("Total pagado (código 91)", "1.400");
+  await window.type("Total a pagar dentro del plazo (código 91)", "1.400");
   await window.type("Folio del formulario", "7001");
   await window.click("Marcar como declarado");
   await window.shows("Declaraste $1.400 · folio 7001");

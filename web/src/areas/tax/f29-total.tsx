@@ -109,9 +109,14 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
             «Sueldos e impuestos».
           </p>
         )}
+        {fine > 0 && (
+          <p>
+            Pagaste {formatMoney(fine)} más de lo que habías declarado.
+            <NoteFine />
+          </p>
+        )}
         {unpaid > 0 && (
           <p>
-            {fine > 0 && `Los ${formatMoney(fine)} que pagaste de más antes de rectificarlo cuentan como multa. `}
             {payment ? `Al pagar los ${formatMoney(unpaid)} que faltan, anótalos` : "Al pagarlo, anótalo"} como traspaso
             hacia «Sueldos e impuestos», no como gasto.{" "}
             <NotePayment to="Sueldos e impuestos" amount={unpaid} note={`F29 ${formatMonth(view.period)}`} />
@@ -191,9 +196,9 @@ function DeclareDialog({ view, show, onClose }: Month & { onClose(): void }) {
       </p>
       <div className="columns">
         <MoneyField
-          label="Total pagado (código 91)"
+          label="Total a pagar dentro del plazo (código 91)"
           placeholder="$0"
-          hint={hint(before?.declared_91)}
+          hint={hint(before?.declared_91) || "Sin multa ni intereses: esos cuentan cuando anotes el pago."}
           value={declared91}
           onChange={set91}
         />

@@ -121,7 +121,8 @@ class Draft extends Sheet {
       this.note(
         "falta",
         520,
-        `Hay ${formatPesos(pool)} de IVA de uso común: indica la proporción con derecho a crédito (la define tu contador).`,
+        `Hay ${formatPesos(pool)} de IVA de uso común: ` +
+          "indica la proporción con derecho a crédito (la define tu contador).",
       );
     }
     if (unpooledDocs > 0)

@@ -94,7 +94,7 @@ test("a declared month is only read and copied, and reopened by who may", async 
   Object.assign(paid, { unpaid_minor: 3, payment: { ...payment, amount_minor: 4 } }); // rectified, it costs more
   await open("periodo=2025-05", payer);
   expect(payLink()).toContain("&monto=3&");
-  expect(document.body.textContent).toContain("Los $2 que pagaste de más antes de rectificarlo cuentan como multa.");
+  expect(document.body.textContent).toContain("Pagaste $2 más de lo que habías declarado. Si es por multa");
 });
 
 test("a total that misses something is none, and a draft tells that it is late and what was filed before", async () => {
@@ -123,10 +123,10 @@ test("a total that misses something is none, and a draft tells that it is late a
   await open("periodo=2025-02");
   expect(document.body.textContent).toContain("Lo reabriste después de declarar $5");
   await click("Ya lo declaré");
-  expect(labelled("Total pagado (código 91)").value).toBe("5");
+  expect(labelled("Total a pagar dentro del plazo (código 91)").value).toBe("5");
   await open("periodo=2025-01");
   await click("Ya lo declaré");
-  expect(labelled("Total pagado (código 91)").value).toBe("900"); // as it was corrected
+  expect(labelled("Total a pagar dentro del plazo (código 91)").value).toBe("900"); // as it was corrected
 });
 
 test("what is typed is neither declared nor left without a word, and a late answer stays with its month", async () => {
