@@ -1,13 +1,14 @@
 import { Plus } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { Fragment, type ReactNode, useState } from "react";
 import { formatDate, formatMoney, joined, newest, todayIso } from "../../base";
 import type { ImportCost } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Badge, Button, Card, classes, FormDialog, Row } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
+import { paymentDay } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
-import { PaymentsMade } from "../money/payments-made";
+import { VoidPayment } from "../money/payments-made";
 import { CostForm } from "./cost-form";
 import { type DialogProps, daysOf, type FolderProps, owedOf, useDone } from "./shared";
 import { BASES, COST_KINDS, costName, isOpen } from "./terms";
@@ -76,15 +77,7 @@ export function CostsCard({ folder, onChange }: FolderProps) {
         )}
         {folder.costs.map(cost => (
           <CostRow key={cost.id} cost={cost} actions={cost.status === "vigente" && actions(cost)}>
-            <PaymentsMade
-              payments={cost.status === "vigente" ? cost.payments : []}
-              document="el costo"
-              onVoid={async (number, reason) =>
-                onChange(
-                  await call("void_import_payment", { uid: folder.uid, costId: cost.id, number, reason }, folder),
-                )
-              }
-            />
+            {cost.status === "vigente" && <CostPayments folder={folder} cost={cost} onChange={onChange} />}
           </CostRow>
         ))}
       </Card>
@@ -137,6 +130,22 @@ function CostRow({ cost, actions, children }: { cost: ImportCost; actions: React
       {children}
     </Row>
   );
+}
+
+function CostPayments({ folder, cost, onChange }: FolderProps & { cost: ImportCost }) {
+  const voidPayment = async (number: string, reason: string) =>
+    onChange(await call("void_import_payment", { uid: folder.uid, costId: cost.id, number, reason }, folder));
+  return cost.payments.map(payment => (
+    <Fragment key={payment.number}>
+      <span className="small muted">
+        {payment.method} · {payment.number} · {paymentDay(payment.date)} · {payment.account}
+      </span>
+      <span className="small right">{formatMoney(payment.amount_minor)}</span>
+      <div className="comex-cost-actions">
+        <VoidPayment payment={payment} document="el costo" onVoid={voidPayment} />
+      </div>
+    </Fragment>
+  ));
 }
 
 function PayDialog({ folder, cost, onChange, onClose }: DialogProps & { cost: ImportCost }) {

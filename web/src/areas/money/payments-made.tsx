@@ -48,12 +48,8 @@ export function VoidPayment({ payment, document, onVoid }: VoidingProps & { paym
   );
 }
 
-/** What was paid for a document, below its totals. With `onVoid`, each can be voided. */
-export const PaymentsMade = ({
-  payments,
-  document,
-  onVoid,
-}: Omit<VoidingProps, "onVoid"> & Partial<VoidingProps> & { payments: readonly DocPayment[] }) =>
+/** What was paid for a document in force, below its totals. */
+export const PaymentsMade = ({ payments, ...voiding }: VoidingProps & { payments: readonly DocPayment[] }) =>
   payments.map(payment => (
     <div key={payment.number} className="payment-made">
       <div className="line">
@@ -64,7 +60,7 @@ export const PaymentsMade = ({
         <small className="muted grow">
           {payment.number} · {paymentDay(payment.date)} · {payment.account}
         </small>
-        {onVoid && <VoidPayment payment={payment} document={document} onVoid={onVoid} />}
+        <VoidPayment payment={payment} {...voiding} />
       </div>
     </div>
   ));
