@@ -11,11 +11,17 @@ using json::array, json::object;
 
 int64_t number(const json::value& value, string_view pointer) { return value.at_pointer(pointer).as_int64(); }
 
+struct Paid {
+    string number;
+    int64_t amount_minor;
+};
+
 // A document that may still be paid or voided.
 struct Debt {
     object names;  // the arguments that name it
     int64_t pending_minor;
     const char *pay, *annul;  // the commands; the second is none once it must stay
+    vector<Paid> payments = {};
 };
 
 class History {
@@ -24,10 +30,11 @@ public:
 
     void make() {
         const std::pair<int, void (History::*)()> steps[] = {
-            {8, &History::sell},      {3, &History::buy},          {1, &History::order},
-            {4, &History::spend},     {1, &History::import_goods}, {1, &History::pay_salary},
-            {7, &History::pay},       {2, &History::annul},        {1, &History::transfer},
-            {1, &History::add_stock}, {1, &History::count_stock},  {1, &History::move_stock}};
+            {8, &History::sell},         {3, &History::buy},          {1, &History::order},
+            {4, &History::spend},        {1, &History::import_goods}, {1, &History::pay_salary},
+            {7, &History::pay},          {2, &History::annul},        {2, &History::transfer},
+            {1, &History::add_stock},    {1, &History::count_stock},  {1, &History::move_stock},
+            {1, &History::undo_payment}, {1, &History::undo_transfer}};
         vector<void (History::*)()> deck;  // dealt round after round, so that every history has a bit of everything
         for (auto [times, step] : steps) deck.insert(deck.end(), times, step);
         open_shop();
@@ -314,7 +321,33 @@ private:
         args.insert({{"amountMinor", amount}, {"method", method()}, {"date", date()}, {"accountUid", account()}});
         call(debt.pay, args);
         debt.pending_minor -= amount;
+        debt.payments.push_back({texts("SELECT number FROM payments ORDER BY id DESC LIMIT 1").front(), amount});
     }
+
+    void undo_payment() {
+        const map<string_view, string_view> commands{{"register_payment", "void_sale_payment"},
+                                                     {"pay_purchase", "void_purchase_payment"},
+                                                     {"pay_expense", "void_expense_payment"},
+                                                     {"pay_import_cost", "void_import_payment"}};
+        vector<Debt*> paid;
+        for (auto& debt : debts_)
+            if (!debt.payments.empty()) paid.push_back(&debt);
+        if (paid.empty()) return;
+        Debt& debt = *one_of(paid);
+        auto payment = debt.payments.begin() + between(0, debt.payments.size() - 1);
+        object args = debt.names;
+        args.insert({{"number", payment->number}, {"reason", "Rebotó"}});
+        call(commands.at(debt.pay), args);
+        debt.pending_minor += payment->amount_minor;
+        debt.payments.erase(payment);
+    }
+
+    void undo_transfer() {
+        auto transfers = texts("SELECT uid FROM valid_transfers ORDER BY id");
+        if (!transfers.empty()) call("undo_transfer", {{"uid", one_of(transfers)}});
+    }
+
+    vector<string> texts(const char* sql) { return business_.program.company().db.rows<string>(sql); }
 
     void annul() {
         if (debts_.empty()) return;
