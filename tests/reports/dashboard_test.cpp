@@ -49,7 +49,9 @@ TEST(Dashboard, TodayAndThisMonth) {
                   fmt::format(R"({{"input":{{"warehouse_uid":"{}","date":"{}","kind":"ajuste",)"
                               R"("reason":"rota","lines":[{{"product_uid":"mesa","qty_milli":{}}}]}}}})",
                               shop.value<string>("SELECT uid FROM warehouses"), date, lost));
-    EXPECT_EQ(cells(shop.call("dashboard"), {"month_uncosted_sales", "month_stock_losses"}), "1|1");
+    EXPECT_EQ(cells(shop.call("dashboard"), {"month_uncosted_sales", "month_stock_losses_minor"}), "1|700");
+    EXPECT_EQ(at(shop.report("utilidad", "2025-03-01", "2025-03-31"), "/notes/3"),
+              "Sin $700 de mermas: el estado de resultados sí las descuenta.");
 }
 
 TEST(Dashboard, WhatComesNextAndWhoSeesIt) {

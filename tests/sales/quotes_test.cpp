@@ -39,6 +39,9 @@ TEST(Quotes, BecomeASaleOnceAtTheQuotedPrice) {
     shop.annul(at(sale, "/uid"));
     quote = shop.call("quote", Shop::of(uid));
     EXPECT_EQ(at(quote, "/sale_number") + " " + at(quote, "/sale_total_minor"), "VEN-000001 null");
+    shop.draft(Shop::line("Silla", 1, 900), fmt::format(R"(,"replaces_uid":"{}")", at(sale, "/uid")));
+    quote = shop.call("quote", Shop::of(uid));
+    EXPECT_EQ(at(quote, "/sale_number") + " " + at(quote, "/sale_total_minor"), "VEN-000002 1071");
 }
 
 TEST(Quotes, ForSomebodyWithoutACustomerFile) {

@@ -16,7 +16,6 @@ test("an expense is noted, paid in part and voided, and the money screens follow
   await window.click("Guardar y anotar otro");
   await window.shows("GAS-000001 registrado y pagado.");
 
-  await window.click("El valor incluye IVA"); // it stays for the next one, until it is taken away
   await window.type("¿En qué gastaste?", "Techo de la bodega");
   await window.choose("Categoría", "Remuneraciones");
   await window.shows("¿Es un sueldo con liquidación?");

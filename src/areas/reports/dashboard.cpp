@@ -119,10 +119,7 @@ HomeDashboard dashboard(View& view) {
                 home.month_profit_minor -= paid.cost_minor;
             home.payslips_to_emit = still_to_emit(view, months.back()).size();
         }
-        home.month_stock_losses = view.value<int64_t>(
-            "SELECT count(*) FROM stock_movements"
-            " WHERE movement_date >= ?1 AND kind = 'ajuste' AND source_type = 'AJU' AND qty_milli < 0",
-            month_start);
+        home.month_stock_losses_minor = stock_losses(view, month_start, for_ever);
         home.month_uncosted_sales = month.uncosted_count;
         home.today_uncosted_sales = today.uncosted_count;
         home.month_margin_ppm = margin_ppm(month.costed_minor(), month.cost_minor, Rounding::down);

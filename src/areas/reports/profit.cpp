@@ -121,6 +121,9 @@ void profit_by_month(const ReportRequest& request, ReportResult& report) {
         " De un servicio que vendes cuenta eso, no el costo de su ficha."};
     if (auto note = uncosted_note(request.view, request.from, request.to)) report.notes.push_back(*note);
     if (unemitted) report.notes.push_back(*unemitted);
+    if (int64_t lost = stock_losses(request.view, request.from, request.to); lost > 0)
+        report.notes.push_back(
+            fmt::format("Sin {} de mermas: el estado de resultados sí las descuenta.", format_pesos(lost)));
     if (report.sum("rem") > 0 && has_wages_as_expenses(request))
         report.notes.push_back(
             "Tienes gastos en la categoría «Remuneraciones» y también liquidaciones emitidas:"

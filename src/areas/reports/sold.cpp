@@ -31,6 +31,14 @@ void each_counted_line(const View& view, const string& from, const string& to,
         });
 }
 
+int64_t stock_losses(const View& view, const string& from, const string& to) {
+    return view.value<int64_t>(
+        "SELECT ifnull(sum(lost), 0) FROM (SELECT sum_of_products(-qty_milli, cost_e4, 10000000) AS lost"
+        " FROM costed_movements WHERE kind = 'ajuste' AND +source_type = 'AJU' AND qty_milli < 0"
+        " AND movement_date BETWEEN ?1 AND ?2 GROUP BY source_id)",
+        from, to);
+}
+
 Sold sold_uncosted(const View& view, const string& from, const string& to) {
     Sold sold;
     each_uncosted_line(view, from, to, [&](const UncostedLine& line) {

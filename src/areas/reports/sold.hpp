@@ -35,6 +35,9 @@ Sold sold_uncosted(const View& view, const string& from, const string& to);  // 
 // What the period's figures lack for want of a cost, in the same words in every report.
 optional<string> uncosted_note(const View& view, const string& from, const string& to);
 
+// What counts found missing, at its cost. The income statement has it, the profit of the month does not.
+int64_t stock_losses(const View& view, const string& from, const string& to);
+
 // A result in percent of the sales. What has no known cost counts as if it had cost as much as the rest.
 optional<int64_t> result_ppm(int64_t result, int64_t sales, int64_t costed, int64_t cost);
 

@@ -131,6 +131,11 @@ QuoteDetail quote_detail(View& view, const string& uid) {
         " i.net_minor, i.discount_minor, NULL"
         " FROM quote_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.quote_id = ?1 ORDER BY i.line_no",
         quote.id);
+    if (quote.sale_uid && !quote.sale_total_minor)
+        for (auto& [number, kind, uid, label] : made_anew(view, sale_by_uid(view, *quote.sale_uid).ref())) {
+            quote.sale_uid = uid, quote.sale_number = number;
+            quote.sale_total_minor = sale_by_uid(view, *uid).total_minor;
+        }
     return quote;
 }
 

@@ -141,10 +141,12 @@ export function quoteRow({
 
 function quoteDetail(quote: Quote): QuoteDetail {
   const { prospect_name: _, ...kept } = quote;
-  const sale = byUid(selling.sales, quote.sale_uid);
+  const first = byUid(selling.sales, quote.sale_uid);
+  const sale = first?.commercial_state === "anulada" ? (byUid(selling.sales, madeAnew(first)[0]?.uid) ?? first) : first;
   return {
     ...kept,
     ...quoteRow(quote),
+    sale_uid: sale?.uid ?? null,
     lines: namedLines(quote),
     customer_rut: customerRut(quote.customer_uid),
     sale_number: sale?.number ?? null,

@@ -19,7 +19,7 @@ export function PriceField({ value, rate, taxable, label = "Precio de venta", on
       <MoneyField
         label={rate === null ? label : `${label} (exento de IVA)`}
         hint={
-          rate === null && "Si vendes con IVA, anota tu tasa en Mi negocio: ahí dirás si este precio ya lo incluye."
+          rate === null && "Si vendes con IVA, anota antes tu tasa en Mi negocio: así podrás escribirlo con o sin IVA."
         }
         value={net}
         onChange={typeNet}

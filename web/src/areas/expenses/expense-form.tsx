@@ -21,6 +21,7 @@ import {
 } from "../../ui";
 import { SettledNotice } from "../business/reason-to-void";
 import { MissingRate } from "../business/vat";
+import { isOutside } from "../money/accounts";
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { countedHint, WagesNotice } from "../money/wages-notice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
@@ -96,23 +97,22 @@ export function ExpenseForm({ category: wanted, onSaved, onClose, ...known }: Ex
         ? { paid_method: method, paid_account_uid: account, paid_on: paidOn(draft, date) }
         : { due_date: dueOf(draft, isFee(category?.name)) ?? addDays(date!, 30) }),
     };
-    const { uid, number, payment_state } = await call("register_expense", { input });
-    toast(
-      "success",
-      `${number} registrado${payment_state === "pagado" ? " y pagado" : ": queda en Dinero que debes"}.`,
-    );
-    return uid;
+    const saved = await call("register_expense", { input });
+    const state = saved.payment_state === "pagado" ? " y pagado" : ": queda en Dinero que debes";
+    toast("success", `${saved.number} registrado${state}.`);
+    return saved;
   }
   async function saveAndOpen() {
-    const uid = await register();
+    const { uid } = await register();
     onClose();
     navigate(`/gastos/gasto/${uid}`);
   }
   async function saveAndGoOn() {
-    await register();
+    const { payments } = await register();
     onSaved();
-    const same = { category: category!.id, date, taxIncluded, paid, method };
-    setDraft({ ...blank(), ...same, account: account === known.account ? null : account });
+    // A pile of receipts has one day and comes from one till. Its VAT, a debt or money from outside is of one receipt.
+    const ownMoney = payments.some(payment => !isOutside({ name: payment.account }));
+    setDraft({ ...blank(), category: category!.id, date, method, account: ownMoney ? account : null });
     setNoted(noted + 1);
   }
   return (

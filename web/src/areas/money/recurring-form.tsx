@@ -83,6 +83,7 @@ export function RecurringForm({ item, onSaved, onClose }: RecurringFormProps) {
       />
       <div className="columns">
         <MoneyField
+          key={form.direction} // so that its hint has its own lines
           label="Monto"
           hint={out ? undefined : "Se cuenta como por recibir hasta su fecha, también si ya te lo pagaron."}
           {...field(form, set, "amount_minor")}

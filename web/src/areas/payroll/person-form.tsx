@@ -1,4 +1,4 @@
-import { choices, formatRut, todayIso } from "../../base";
+import { choices, currentMonth, formatMoney, formatRut, todayIso } from "../../base";
 import type { Apv, Terms, Worker } from "../../base/api";
 import { LRE_AFPS, LRE_ISAPRES } from "../../base/tables";
 import { call } from "../../core/backend";
@@ -17,6 +17,7 @@ import {
   SuggestionField,
   TextField,
   useFields,
+  useLoad,
   useStoredValue,
   useToast,
   WholeField,
@@ -24,7 +25,7 @@ import {
 import { CAUSES, CONTRACTS } from "./labels";
 import { byPlace, CodeField, ComunaField, FormSection, REGION_CODES } from "./parts";
 import { DeductionRows, EarningRows } from "./rows";
-import { bookCode, noTerms, workingWeek } from "./terms";
+import { bookCode, isPartTime, noTerms, workingWeek } from "./terms";
 
 export type Person = Omit<Worker, "id"> & { id: number | null };
 
@@ -197,19 +198,37 @@ const GRATIFICATIONS = choices<string>({
   ninguna: "No se paga mensualmente",
 });
 
+/** Nothing is forbidden: an apprentice may earn less. */
+function SalaryField({ terms, set }: Omit<SectionProps, "owner">) {
+  const month = useLoad(() => call("payroll_indicators", { period: currentMonth() }), []).data;
+  const least = isPartTime(terms.weekly_hours) ? 0 : (month?.indicators.params.imm ?? 0);
+  return (
+    <MoneyField
+      label="Sueldo base mensual"
+      hint={
+        terms.base_salary > 0 && terms.base_salary < least ? (
+          <span className="text-warning">
+            Menor que el ingreso mínimo ({formatMoney(least)}): vale, por ejemplo, para aprendices.
+          </span>
+        ) : (
+          "Por 30 días. Un cambio a mitad de mes vale para el mes completo."
+        )
+      }
+      {...figure(terms, set, "base_salary")}
+    />
+  );
+}
+
 const Contract = ({ terms, set }: SectionProps) => (
   <FormSection title="Contrato y sueldo">
     <div className="columns">
       <SelectField
         label="Tipo de contrato"
+        hint="Para un aprendiz, elige plazo fijo."
         options={choices(CONTRACTS).filter(({ value }) => value !== "sin_contrato" || value === terms.contract)}
         {...field(terms, set, "contract")}
       />
-      <MoneyField
-        label="Sueldo base mensual"
-        hint="Por 30 días. Un cambio a mitad de mes vale para el mes completo."
-        {...figure(terms, set, "base_salary")}
-      />
+      <SalaryField terms={terms} set={set} />
       <WholeField
         label="Jornada semanal"
         suffix="horas"
@@ -294,7 +313,9 @@ function SocialSecurity({
       <Checkbox
         label="Cotiza seguro de cesantía (AFC)"
         hint={
-          owner ? "Normalmente no: requiere contrato de trabajo" : "Obligatorio para contratos desde octubre de 2002"
+          owner
+            ? "Normalmente no: requiere contrato de trabajo"
+            : "Obligatorio para contratos desde octubre de 2002, salvo los de aprendizaje"
         }
         {...field(terms, set, "afc")}
       />

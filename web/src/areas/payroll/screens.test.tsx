@@ -114,17 +114,25 @@ test("nobody signs to have received less than nothing", async () => {
   expect(marks()).toEqual(["BORRADOR"]);
 });
 
-test("a new worker's pension fund is asked for, and none is a choice", async () => {
-  const fake = fakeBackend({ save_worker: () => worker });
+test("a new worker's pension fund is asked for, and none is a choice; a low wage is told", async () => {
+  const fake = fakeBackend({
+    save_worker: () => worker,
+    payroll_indicators: () => ({ indicators: { params: { imm: 539_000 } } }) as never,
+  });
   await draw(<PersonForm person={newPerson(false)} onSaved={() => {}} onClose={() => {}} />);
+  const told = () => document.body.textContent!.includes("Menor que el ingreso mínimo ($539.000)");
+  expect(told()).toBe(false);
+  await type(labelled("Sueldo base mensual"), "400.000");
+  expect(told()).toBe(true);
   await type(labelled("Jornada semanal"), "30");
+  expect(told()).toBe(false);
   expect(labelled("Tipo de jornada").value).toBe("201");
   await click("Guardar");
   expect(document.body.textContent).toContain("Elige su AFP.");
-  expect(fake.calls).toEqual([]);
+  expect(fake.calls.map(([name]) => name)).toEqual(["payroll_indicators"]);
   await choose("AFP", "ninguna");
   await click("Guardar");
-  expect(fake.calls[0]![1]).toMatchObject({ input: { terms: { afp: null, weekly_hours: 30 } } });
+  expect(fake.calls[1]![1]).toMatchObject({ input: { terms: { afp: null, weekly_hours: 30 } } });
 });
 
 test("wages are proposed as paid on their day, and late ones today", async () => {
@@ -167,5 +175,5 @@ test("an Isapre plan is saved in the chosen unit alone", async () => {
   await act(async () => labelled("Pesos").click());
   await type(labelled("Valor del plan"), "95.000");
   await click("Guardar");
-  expect(fake.calls[0]![1]).toMatchObject({ input: { terms: { isapre_plan_uf_e4: null, isapre_plan_clp: 95_000 } } });
+  expect(fake.calls[1]![1]).toMatchObject({ input: { terms: { isapre_plan_uf_e4: null, isapre_plan_clp: 95_000 } } });
 });

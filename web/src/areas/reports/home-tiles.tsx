@@ -161,11 +161,11 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
 
 /** What the figure leaves out this month, or else how it comes about. */
 function profitHint(home: HomeDashboard, seesPayroll: boolean) {
-  const { payslips_to_emit, month_stock_losses, month_uncosted_sales } = home;
+  const { payslips_to_emit, month_stock_losses_minor: lost, month_uncosted_sales } = home;
   const without = neither(
     !seesPayroll && "remuneraciones",
     payslips_to_emit > 0 && `${counted(payslips_to_emit, "liquidación", "liquidaciones")} por emitir`,
-    month_stock_losses > 0 && "mermas",
+    lost > 0 && `${formatMoney(lost)} de mermas`,
     month_uncosted_sales > 0 && costOf(month_uncosted_sales),
   );
   if (!without) return "Ventas netas − costo − materiales − gastos − remuneraciones";

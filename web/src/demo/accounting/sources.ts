@@ -35,7 +35,7 @@ function placeOf(account_uid: string): Concept {
   return OUTSIDE_CONCEPTS[outsidePlace(account)] ?? (account.kind === "caja" ? "caja" : "bancos");
 }
 const movedBy = (uid: string) => stock.movements.filter(one => one.source_uid === uid);
-const worth = (movements: Pick<Movement, "qty_milli" | "unit_cost_e4">[]) =>
+export const worth = (movements: Pick<Movement, "qty_milli" | "unit_cost_e4">[]) =>
   divRound(
     movements.reduce((sum, one) => sum + BigInt(one.qty_milli) * BigInt(one.unit_cost_e4), 0n),
     10_000_000n,

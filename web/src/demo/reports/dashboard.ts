@@ -6,7 +6,7 @@ import { payables, receivables } from "../dues";
 import { calendar, cash, cashLater, comesIn, dutiesOwed, loans, overdue, pendingOf } from "../money-ahead";
 import { payrollCostIn, stillToEmit } from "../payslips";
 import { clock, part } from "../state";
-import { goodsByName, onHand, stock } from "../stock";
+import { goodsByName, onHand } from "../stock";
 import { can } from "../users";
 import { expenseCredit, expenseNet, purchaseCredit } from "../vat-credit";
 import { alerts } from "./alerts";
@@ -21,6 +21,7 @@ import {
   purchasesIn,
   salesIn,
   serviceCostIn,
+  stockLosses,
   sumSales,
   toDocument,
 } from "./facts";
@@ -59,11 +60,6 @@ const lowStock = () =>
     .slice(0, MOST_LOW_STOCK)
     .map(good => ({ uid: good.uid, name: good.name, on_hand_milli: onHand(good), min_milli: good.min_milli }));
 
-const stockLosses = (from: string) =>
-  stock.movements.filter(
-    one => one.date >= from && one.kind === "ajuste" && one.source_type === "AJU" && one.qty_milli < 0,
-  ).length;
-
 export function dashboard(): HomeDashboard {
   const [seesSales, seesMoney] = [can("ventas.ver"), can("dinero.ver")];
   const seesMargins = seesSales && can("costos.ver");
@@ -89,7 +85,7 @@ export function dashboard(): HomeDashboard {
       ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor - wages
       : 0,
     payslips_to_emit: seesMargins && can("remuneraciones.ver") ? stillToEmit(months[11]!.month).length : 0,
-    month_stock_losses: seesMargins ? stockLosses(start) : 0,
+    month_stock_losses_minor: seesMargins ? stockLosses(start, FOR_EVER) : 0,
     month_uncosted_sales: seesMargins ? month.uncosted : 0,
     today_uncosted_sales: seesMargins ? today.uncosted : 0,
     month_purchases_minor: can("compras.ver")

@@ -1,6 +1,7 @@
 // The sums that reports, insights, alerts and the dashboard share. Periods include both their days.
 import { addMonths, counted, formatMoney, groupBy, lastDayOf, sumOf } from "../../base";
 import type { DocLine } from "../../base/api";
+import { worth } from "../accounting/sources";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
 import { importTaxes } from "../own-documents";
@@ -78,6 +79,13 @@ export function uncostedNotes(from: string, to: string) {
   const sales = `${counted(uncosted, "venta", "ventas")} (${formatMoney(net - costed)} vendidos)`;
   const text = "la ganancia es a lo más la que ves, y en % no cuenta esa parte.";
   return costed < net ? [`Sin el costo de ${sales}: ${text}`] : [];
+}
+
+/** What counts found missing, at its cost. */
+export function stockLosses(from: string, to: string) {
+  const adjusted = stock.movements.filter(one => one.kind === "ajuste" && one.source_type === "AJU");
+  const lost = dated(adjusted, one => one.date, from, to).filter(one => one.qty_milli < 0);
+  return -sumOf([...groupBy(lost, one => one.source_uid).values()], worth);
 }
 
 /** A result in percent of the sales. What has no known cost counts as if it had cost as much as the rest. */

@@ -1,7 +1,7 @@
 // The reports of what was sold, and of what it left.
 
 import { marginAfterMaterials } from "../../areas/expenses/analysis";
-import { addDays, counted, formatMonth, groupBy, joined, mulDiv, sumOf } from "../../base";
+import { addDays, counted, formatMoney, formatMonth, groupBy, joined, mulDiv, sumOf } from "../../base";
 import { productView } from "../catalog";
 import { customerOf } from "../customers";
 import { expenseCategoryOf } from "../expenses";
@@ -21,6 +21,7 @@ import {
   resultPpm,
   salesIn,
   serviceCostIn,
+  stockLosses,
   sumLines,
   sumSales,
   uncostedNotes,
@@ -211,6 +212,8 @@ export const salesReports: Builders = {
     ];
     table.notes.push(...uncostedNotes(request.from, request.to));
     table.notes.push(...unemitted);
+    const lost = stockLosses(request.from, request.to);
+    if (lost > 0) table.notes.push(`Sin ${formatMoney(lost)} de mermas: el estado de resultados sí las descuenta.`);
     const spentOn = expensesIn(request.from, request.to).map(one => expenseCategoryOf(one.category_id).name);
     if (table.sum("rem") > 0 && spentOn.includes("Remuneraciones"))
       table.notes.push(
