@@ -186,12 +186,13 @@ CREATE TEMP VIEW valid_transfers AS SELECT * FROM money_transfers t
  WHERE undoes_id IS NULL AND NOT EXISTS (SELECT 1 FROM money_transfers WHERE undoes_id = t.id);
 
 -- What came into the business's own accounts and what left them, day by day. What was paid outside never touched them.
+-- What was moved from outside or to there, as a loan or what the owner takes, is no payment.
 CREATE TEMP VIEW cash_flow AS WITH outside AS (SELECT id FROM money_accounts WHERE is_outside(name))
- SELECT payment_date AS day, direction, sum(amount_minor) AS amount_minor FROM valid_payments
+ SELECT payment_date AS day, direction, 1 AS is_payment, sum(amount_minor) AS amount_minor FROM valid_payments
   WHERE money_account_id NOT IN outside GROUP BY direction, payment_date
- UNION ALL SELECT transfer_date, 'entrada', amount_minor FROM valid_transfers
+ UNION ALL SELECT transfer_date, 'entrada', 0, amount_minor FROM valid_transfers
   WHERE from_account_id IN outside AND to_account_id NOT IN outside
- UNION ALL SELECT transfer_date, 'salida', amount_minor FROM valid_transfers
+ UNION ALL SELECT transfer_date, 'salida', 0, amount_minor FROM valid_transfers
   WHERE to_account_id IN outside AND from_account_id NOT IN outside;
 
 -- The VAT of imports and of their services, on its day. What can be recovered is a credit once it is no estimate.

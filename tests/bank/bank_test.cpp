@@ -72,12 +72,12 @@ TEST(BankStatement, IsCheckedAndCleaned) {
 
     shop.upload(
         {line("0000-01-01", -10'000'000'000'000), line(" 2025-03-05 ", 1, " ", {{"reference", " "}}),
-         line("9999-12-31", 2, repeated("ñ", 301), {{"reference", repeated("é", 81)}, {"balance_minor", INT64_MIN}})});
+         line("2026-03-14", 2, repeated("ñ", 301), {{"reference", repeated("é", 81)}, {"balance_minor", INT64_MIN}})});
     auto view = shop.view();
     EXPECT_EQ(show(view.at("lines"), {"date", "description", "reference"}),
-              "9999-12-31 " + repeated("ñ", 300) + " " + repeated("é", 80) + " | 2025-03-05 Movimiento null");
+              "2026-03-14 " + repeated("ñ", 300) + " " + repeated("é", 80) + " | 2025-03-05 Movimiento null");
     EXPECT_EQ(show(view.at("statements"), {"file_name", "period_from", "period_to", "lines"}),
-              "marzo.csv 0000-01-01 9999-12-31 3");
+              "marzo.csv 0000-01-01 2026-03-14 3");
 }
 
 TEST(BankStatement, NothingComesTwiceAndEqualMovementsAreAllKept) {

@@ -56,7 +56,7 @@ TEST(ExpenseInsights, AYoungBusinessIsJudgedByItsFirstMonth) {
     Spender shop;
     vector<string> figures = {"months_used", "partial", "avg_expenses_minor", "margin_ppm", "avg_ticket_minor"};
     EXPECT_EQ(show(insights(shop, 100), figures), "24 false 0 null null");
-    shop.spend({{"date", "9999-12-31"}});
+    shop.spend({{"date", "2026-03-14"}});
     EXPECT_EQ(show(insights(shop), figures), "1 true 0 null null");
     shop.spend({{"total_minor", 10'000'000'000'000}});
     sell(shop, "2025-03-01", 1'000'000, 999'999);  // what covers that is more than any number holds

@@ -211,7 +211,7 @@ TEST_F(Inventory, ACountIsComparedWithTheStockOfItsDay) {
     EXPECT_EQ(on("2025-03-11") + " " + on(""), "34000 31000");
     business.call("adjust_stock", adjustment("conteo", line(diary, 30'000), "merma", "2025-03-13"));
     EXPECT_EQ(on(""), "30000");
-    EXPECT_EQ(business.refused("adjust_stock", adjustment("conteo", line(diary, 1'000), "merma", "9999-01-01")),
+    EXPECT_EQ(business.refused("adjust_stock", adjustment("conteo", line(diary, 1'000), "merma", "2025-03-15")),
               "No se puede anotar el inventario de un día que aún no llega");
 }
 

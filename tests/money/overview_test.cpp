@@ -131,7 +131,7 @@ TEST(MoneyOverview, LeavesOutWhatHasLeftTheBusiness) {
     transfer(shop.bank, wages, 400'000, "2025-03-11");
     EXPECT_EQ(show(shop.call("money_overview"), {"cash_minor", "in30_minor"}), "350000 350000");
     auto flow = shop.ask("report", {{"params", {{"id", "flujo_caja"}, {"from", "2025-03-01"}, {"to", "2025-03-14"}}}});
-    EXPECT_EQ(json::serialize(flow.at("rows").at(0)), R"(["2025-03",50000,400000,-350000,350000])");
+    EXPECT_EQ(json::serialize(flow.at("rows").at(0)), R"(["2025-03",0,50000,400000,-350000,350000])");
 
     // What never touched the till or the bank is no flow: paid with a private card, or moved between such places.
     shop.spend({{"paid_method", "Tarjeta de crédito"}, {"paid_account_uid", taken}});
@@ -139,7 +139,7 @@ TEST(MoneyOverview, LeavesOutWhatHasLeftTheBusiness) {
     transfer("Préstamos recibidos", shop.bank, 1000, "2025-03-12");
     transfer(shop.bank, "Préstamos recibidos", 300, "2025-03-12");
     flow = shop.ask("report", {{"params", {{"id", "flujo_caja"}, {"from", "2025-03-01"}, {"to", "2025-03-14"}}}});
-    EXPECT_EQ(json::serialize(flow.at("rows").at(0)), R"(["2025-03",51000,400300,-349300,350700])");
+    EXPECT_EQ(json::serialize(flow.at("rows").at(0)), R"(["2025-03",0,51000,400300,-349300,350700])");
     EXPECT_EQ(show(shop.call("money_overview"), {"cash_minor", "payable_minor", "loans_minor"}), "350700 0 60700");
     EXPECT_EQ(at(shop.call("dashboard"), "/loans_minor"), "60700");
 }

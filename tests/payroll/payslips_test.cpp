@@ -267,7 +267,7 @@ TEST(Severance, TakesTheIndicatorsOfTheMonthBeforeAndTheirUf) {
         EXPECT_EQ(business.refused("severance", args(pay)), "La remuneración no puede ser negativa");
     EXPECT_THAT(at(business.call("severance", args(R"({"deductions":[["Préstamo",90000000,null]]})")), "/result/notes"),
                 HasSubstr("Los descuentos superan lo que corresponde pagar"));
-    for (auto date : {R"({"end_date":"0001-01-01"})", R"({"end_date":"9999-12-31"})"})
+    for (auto date : {R"({"end_date":"0001-01-01"})", R"({"end_date":"2026-03-14"})"})
         EXPECT_THAT(at(business.call("severance", args(date)), "/result/notes/0/text"),
                     StartsWith("Faltan los indicadores del mes anterior"));
 }

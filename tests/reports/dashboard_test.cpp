@@ -5,7 +5,8 @@ namespace {
 
 TEST(Dashboard, TodayAndThisMonth) {
     Trade shop;
-    stop_clock(*parse_time("2025-04-01T01:00:00Z"));  // the evening of 31 March here
+    const Time month_end = *parse_time("2025-04-01T01:00:00Z");  // the evening of 31 March here
+    stop_clock(month_end);
     shop.product("mesa", 1000, 50, 700);
     for (auto customer : {"", "", "u-ana", "u-ana"}) shop.sell("2025-03-31", shop.line("mesa", 1, 1000), customer);
     shop.sell("2025-03-01", shop.free_line("Obra", 2000, false));
@@ -25,10 +26,12 @@ TEST(Dashboard, TodayAndThisMonth) {
     EXPECT_EQ((Lines{series.at(0), series.at(10), series.at(11)}),
               (Lines{"2024-04|0|0", "2025-02|119|-600", "2025-03|6760|3200"}));
 
+    // What is dated on the 31st counts from then on, as in the reports.
     stop_clock(*parse_time("2025-03-27T15:00:00Z"));
     shop.call("update_business", R"({"patch":{"tax_enabled":false}})");
     EXPECT_EQ(cells(shop.call("dashboard"), {"month_sales_minor", "month_prev_same_minor", "tax_estimate_minor"}),
-              "6760|0|-");
+              "2000|0|-");
+    stop_clock(month_end);
 
     // Of a service counts what was bought for it, and not what its card says.
     shop.product("Instalar", 1000, 0, 300);

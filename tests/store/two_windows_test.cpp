@@ -24,7 +24,7 @@ struct TwoWindows : testing::Test {
 TEST_F(TwoWindows, TakeNumbersAndAuditEntriesInTurn) {
     constexpr int rounds = 50;
     auto rate = [](int round, int day) {
-        return fmt::format(R"({{"call":"set_rate","args":{{"currency":"USD","date":"20{:02}-01-{:02}","rateE6":1}}}})",
+        return fmt::format(R"({{"call":"set_rate","args":{{"currency":"USD","date":"19{:02}-01-{:02}","rateE6":1}}}})",
                            round, day);
     };
     for (int round = 0; round < rounds; ++round) first.ask(rate(round, 1)), second.ask(rate(round, 2));

@@ -86,7 +86,8 @@ JournalSums journal_sums(const View& view, const string& from, const string& to)
 }
 
 vector<JournalEntry> journal(View& view, const string& from, const string& to) {
-    string first = require_date("la fecha «desde»", from), last = require_date("la fecha «hasta»", to);
+    string first = require_date("la fecha «desde»", from, any_year),
+           last = require_date("la fecha «hasta»", to, any_year);
     if (first > last) refuse("la fecha «desde» es posterior a «hasta»");
     return load_journal(view, first, last);
 }

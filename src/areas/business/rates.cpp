@@ -39,8 +39,8 @@ void set_rate(Change& change, const string& currency, const string& date, int64_
               const optional<bool>& confirmed) {
     if (currency == "CLP") refuse("el peso chileno es la moneda base: no lleva tipo de cambio");
     if (!is_currency(change, currency)) refuse("moneda no registrada");
-    string day = trim(date);
-    if (!parse_date(day)) refuse("la fecha no es válida");
+    if (!parse_date(trim(date))) refuse("la fecha no es válida");
+    string day = require_date("la fecha", date);
     if (rate_e6 < 1) refuse("el tipo de cambio debe ser mayor que cero");
     auto text = optional_text(note, 500, "la nota");
     if (!confirmed.value_or(false)) require_likely_rate(change, currency, day, rate_e6);

@@ -49,7 +49,7 @@ CheckedExpense check(View& view, const ExpenseInput& input) {
     expense.description = require_text(input.description, 200, "describe el gasto (hasta 200 caracteres)");
     expense.price = checked_price(input);
     expense.date = require_date("la fecha", input.date);
-    expense.due_date = optional_date("el vencimiento", input.due_date).value_or(expense.date);
+    expense.due_date = optional_date("el vencimiento", input.due_date, agreed_years).value_or(expense.date);
     if (expense.due_date < expense.date) refuse("el vencimiento no puede ser anterior al gasto");
     expense.notes = optional_text(input.notes, 1000, "las notas");
     // VAT is only ever taken out: what was typed is what the expense costs.

@@ -104,8 +104,8 @@ ImportDetail add_import_cost(Change& change, const string& uid, const ImportCost
     if (to_money && input.payment != "pagado" && input.payment != "por_pagar")
         refuse("indica si el costo está pagado o por pagar");
     if (to_money) change.require("dinero.registrar");
-    string due =
-        optional_date("el vencimiento", trimmed(input.due_date)).value_or(cost.cost_date.value_or(change.today));
+    string due = optional_date("el vencimiento", trimmed(input.due_date), agreed_years)
+                     .value_or(cost.cost_date.value_or(change.today));
 
     cost.id = write_cost(change, import.id, nullopt, cost);
     const string& label = import_cost_label(cost.kind);

@@ -19,9 +19,10 @@ struct CheckedImport {
 
 void check_dates(ImportInput& input) {
     input.purchase_date = optional_date("la fecha de compra", trimmed(input.purchase_date));
-    input.production_eta = optional_date("la fecha de término de producción", trimmed(input.production_eta));
-    input.shipment_date = optional_date("la fecha de embarque", trimmed(input.shipment_date));
-    input.arrival_date = optional_date("la fecha de arribo", trimmed(input.arrival_date));
+    input.production_eta =
+        optional_date("la fecha de término de producción", trimmed(input.production_eta), agreed_years);
+    input.shipment_date = optional_date("la fecha de embarque", trimmed(input.shipment_date), agreed_years);
+    input.arrival_date = optional_date("la fecha de arribo", trimmed(input.arrival_date), agreed_years);
 }
 
 void check_rate(optional<int64_t> rate_e6) {
@@ -139,7 +140,7 @@ ImportDetail save_import(Change& change, const ImportInput& typed, const optiona
     check_terms(change, checked);
     if (input.items.empty() || input.items.size() > 500) refuse("agrega al menos un producto a la importación");
     for (size_t number = 0; auto& item : input.items) checked.product_ids.push_back(check_item(change, ++number, item));
-    auto eta = optional_date("la fecha estimada de llegada", trimmed(input.eta));
+    auto eta = optional_date("la fecha estimada de llegada", trimmed(input.eta), agreed_years);
     bool same_rate =
         stored && stored->header.rate_e6 == input.rate_e6 && stored->header.currency_code == input.currency_code;
     if (input.rate_e6 && input.currency_code != "CLP" && !same_rate && !input.rate_confirmed)

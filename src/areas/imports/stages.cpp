@@ -87,7 +87,7 @@ ImportDetail change_import_eta(Change& change, const string& uid, const string& 
                                const optional<string>& typed_reason) {
     ImportHeader header = load_import(change, uid).header;
     if (!header.on_its_way()) refuse("la mercadería ya llegó: la ETA no cambia");
-    string eta = require_date("la nueva fecha de llegada", typed_eta);
+    string eta = require_date("la nueva fecha de llegada", typed_eta, agreed_years);
     auto reason = optional_text(typed_reason, 500, "el motivo");
     if (header.eta && !reason) refuse("indica por qué cambió la fecha de llegada (queda en el historial)");
     if (set_eta(change, header.id, eta, reason))

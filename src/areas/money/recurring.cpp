@@ -32,8 +32,8 @@ RecurringInput checked_schedule(const View& view, RecurringInput input) {
     input.description = require_text(input.description, 120, "describe el movimiento (hasta 120 caracteres)");
     require_amount(input.amount_minor);
     if (!within(input.day_of_period, 1, 31)) refuse("el día debe estar entre 1 y 31");
-    input.starts_on = require_date("la fecha de inicio", input.starts_on);
-    input.ends_on = optional_date("la fecha de término", input.ends_on);
+    input.starts_on = require_date("la fecha de inicio", input.starts_on, agreed_years);
+    input.ends_on = optional_date("la fecha de término", input.ends_on, agreed_years);
     if (input.ends_on && *input.ends_on < input.starts_on) refuse("la fecha de término es anterior al inicio");
     if (input.category_id && !view.row<int64_t>("SELECT id FROM expense_categories WHERE id = ?1", input.category_id))
         not_found("la categoría");

@@ -165,7 +165,7 @@ CheckedPurchase check(Change& change, const PurchaseInput& input, const optional
     }
     if (input.paid_method) change.require("dinero.registrar");
     document.due_date = given(input.due_date)
-                            ? require_date("el vencimiento", *input.due_date)
+                            ? require_date("el vencimiento", *input.due_date, agreed_years)
                             : add_days(document.issue_date, int(document.supplier.payment_terms_days));
     if (document.due_date < document.issue_date) refuse("el vencimiento no puede ser anterior al documento");
     document.priced =

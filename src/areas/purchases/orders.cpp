@@ -12,7 +12,7 @@ namespace orvane {
 namespace {
 
 optional<string> expected_date(const PoInput& input, const string& order_date) {
-    auto date = optional_date("la fecha de llegada", input.expected_date);
+    auto date = optional_date("la fecha de llegada", input.expected_date, agreed_years);
     if (date && *date < order_date) refuse("la fecha de llegada no puede ser anterior a la orden");
     return date;
 }

@@ -65,17 +65,17 @@ HomeDashboard dashboard(View& view) {
     Facts facts(view);
     HomeDashboard home{};
 
-    // The month has no last day: what is dated ahead counts already.
-    const SalesDays sales{sees_sales ? daily_sales(view, months.front() + "-01", for_ever) : vector<SalesSum>()};
-    const SalesSum today = sales.between(view.today, view.today), month = sales.between(month_start, for_ever);
+    // What is dated ahead counts from its day on, as in the reports.
+    const SalesDays sales{sees_sales ? daily_sales(view, months.front() + "-01", view.today) : vector<SalesSum>()};
+    const SalesSum today = sales.between(view.today, view.today), month = sales.between(month_start, view.today);
     const auto purchases = view.value<Spent>(
         "SELECT ifnull(sum(total_minor - tax_minor), 0), ifnull(sum(credit_minor), 0)"
-        " FROM counted_purchases WHERE issue_date >= ?1",
-        month_start);
+        " FROM counted_purchases WHERE issue_date BETWEEN ?1 AND ?2",
+        month_start, view.today);
     const auto expenses = view.value<Spent>(
         "SELECT ifnull(sum(total_minor - credit_minor), 0), ifnull(sum(credit_minor), 0)"
-        " FROM counted_expenses WHERE expense_date >= ?1",
-        month_start);
+        " FROM counted_expenses WHERE expense_date BETWEEN ?1 AND ?2",
+        month_start, view.today);
     home.today_sales_minor = today.total_minor;
     home.today_sales_count = today.count;
     home.month_sales_minor = month.total_minor;
@@ -110,23 +110,23 @@ HomeDashboard dashboard(View& view) {
     if (sees_margins) {
         home.today_profit_minor = today.margin_minor();
         home.month_profit_minor = month.margin_minor() - home.month_expenses_minor;
-        for (auto& sold : service_cost_by_month(view, month_start, for_ever))
+        for (auto& sold : service_cost_by_month(view, month_start, view.today))
             home.month_profit_minor += sold.cost_minor;
-        for (auto& bought : materials_by_month(view, month_start, for_ever))
+        for (auto& bought : materials_by_month(view, month_start, view.today))
             home.month_profit_minor -= bought.cost_minor;
         if (view.can("remuneraciones.ver")) {
             for (auto& paid : payroll_cost_by_month(view, month_start, view.today))
                 home.month_profit_minor -= paid.cost_minor;
             home.payslips_to_emit = still_to_emit(view, months.back()).size();
         }
-        home.month_stock_losses_minor = stock_losses(view, month_start, for_ever);
+        home.month_stock_losses_minor = stock_losses(view, month_start, view.today);
         home.month_uncosted_sales = month.uncosted_count;
         home.today_uncosted_sales = today.uncosted_count;
         home.month_margin_ppm = margin_ppm(month.costed_minor(), month.cost_minor, Rounding::down);
     }
     if (sees_sales && sees_money && vat_rate_ppm(view)) {
         home.tax_estimate_minor = month.tax_minor - purchases.credit_minor - expenses.credit_minor;
-        for (auto& [_, credit] : import_credits_by_month(view, month_start, for_ever))
+        for (auto& [_, credit] : import_credits_by_month(view, month_start, view.today))
             *home.tax_estimate_minor -= credit;
     }
     if (view.can("compras.ver")) home.month_purchases_minor = purchases.net_minor;

@@ -27,7 +27,7 @@ public:
             for (int64_t period : {int64_t(30), int64_t(90), settings.idle_days}) sold_[period];
             vector<std::pair<string, SoldByProduct*>> periods;
             for (auto& [period, sold] : sold_) periods.emplace_back(day(1 - period), &sold);
-            each_counted_line(view, periods.back().first, for_ever, [&](const CountedLine& line) {
+            each_counted_line(view, periods.back().first, view.today, [&](const CountedLine& line) {
                 for (auto& [from, sold] : periods)
                     if (line.date >= from) (*sold)[line.product_id].add(line);
             });

@@ -89,32 +89,39 @@ void cash_flow_by_month(const ReportRequest& request, ReportResult& report) {
         " + ifnull(sum(iif(direction = 'entrada', amount_minor, -amount_minor)), 0)"
         " FROM cash_flow WHERE direction IN ('entrada', 'salida') AND day < ?1",
         request.from);
-    auto moved = [&](string_view direction) {
+    auto moved = [&](string_view which) {
         constexpr string_view sql =
-            "SELECT substr(day, 1, 7), amount_minor FROM cash_flow WHERE direction = '{}' AND day BETWEEN ?1 AND ?2";
-        return amounts_by_month(request, fmt::format(sql, direction));
+            "SELECT substr(day, 1, 7), amount_minor FROM cash_flow WHERE {} AND day BETWEEN ?1 AND ?2";
+        return amounts_by_month(request, fmt::format(sql, which));
     };
-    auto in = moved("entrada"), out = moved("salida");
+    auto collected = moved("direction = 'entrada' AND is_payment"),
+         others = moved("direction = 'entrada' AND NOT is_payment"), out = moved("direction = 'salida'");
 
     report.columns = {{"mes", "Mes", month},
                       {"entradas", "Entradas (cobros)", money},
+                      {"otras", "Otras entradas", money},
                       {"salidas", "Salidas (pagos)", money},
                       {"neto", "Flujo del mes", money},
                       {"saldo", "Saldo al cierre", money}};
     int64_t balance = opening;
     for (auto& month : report_months(request.from, request.to)) {
-        balance += in[month] - out[month];
-        report.add({month, in[month], out[month], in[month] - out[month], balance});
+        const int64_t net = collected[month] + others[month] - out[month];
+        balance += net;
+        report.add({month, collected[month], others[month], out[month], net, balance});
     }
-    report.total("Total", {"entradas", "salidas", "neto"});
+    report.total("Total", {"entradas", "otras", "salidas", "neto"});
     report.totals->back() = balance;
     report.kpis = {{"Saldo al inicio", opening},
-                   {"Entradas", report.sum("entradas")},
+                   {"Entradas", report.sum("entradas") + report.sum("otras")},
                    {"Salidas", report.sum("salidas")},
                    {"Saldo al final", balance, money, balance < 0 ? KpiTone::danger : KpiTone::success}};
-    report.chart = {0, {1, 2}};
     report.notes = {
         "Cobros y pagos registrados en cajas y bancos en pesos; los traspasos entre cuentas no cambian el total."};
+    if (report.sum("otras") > 0)
+        report.notes.emplace_back(
+            "Otras entradas: préstamos recibidos, retiros devueltos y otro dinero que no es cobro.");
+    else report.drop("otras");
+    report.chart = {0, {int64_t(report.column("entradas")), int64_t(report.column("salidas"))}};
 }
 
 void vat_by_month(const ReportRequest& request, ReportResult& report) {

@@ -28,9 +28,9 @@ std::unordered_map<int64_t, History> histories(const View& view, const ProductIn
     std::unordered_map<int64_t, History> by_product;
     const string from_before = add_days(window.from, -window.window_days);
     // A year's lines are read sooner than the last sale of each slow product is looked up.
-    each_counted_line(view, std::min(from_before, add_days(window.to, -365)), for_ever, [&](const CountedLine& line) {
+    each_counted_line(view, std::min(from_before, add_days(window.to, -365)), window.to, [&](const CountedLine& line) {
         auto& history = by_product[line.product_id];
-        if (line.date >= window.from && line.date <= window.to) history.now.add(line);
+        if (line.date >= window.from) history.now.add(line);
         if (line.date >= from_before && line.date < window.from) history.net_before_minor += line.net_minor;
         history.last_sale = line.date;
     });

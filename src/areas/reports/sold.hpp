@@ -7,8 +7,6 @@
 
 namespace orvane {
 
-constexpr const char* for_ever = "9999-12-31";  // as the last day: also what is dated after today
-
 vector<string> last_twelve_months(const string& today);
 
 struct CountedLine {

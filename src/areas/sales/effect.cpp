@@ -25,7 +25,7 @@ string due_date_of(const Sale& sale, const EffectInput& input, const SaleTerms& 
     if (!sale.customer_id) refuse("para vender a crédito elige un cliente: necesitamos saber quién te debe");
     auto date = given(input.due_date) ? input.due_date : terms.due_date;
     if (!date) refuse("indica la fecha en que te pagarán");
-    string due = require_date("la fecha de pago", *date);
+    string due = require_date("la fecha de pago", *date, agreed_years);
     if (due < sale.issue_date) refuse("la fecha de pago no puede ser anterior a la venta");
     return due;
 }

@@ -125,8 +125,8 @@ vector<PromotionEntry> save_promotion(Change& change, const optional<string>& ui
     string name = require_text(input.name, 120, "el nombre de la promoción es obligatorio (hasta 120 caracteres)");
     auto kind = require_choice<PromotionKind>(input.kind, "tipo de promoción no válido");
     string rule = to_json(checked(change, kind, input.rule));
-    auto starts_on = optional_date("la fecha de inicio", input.starts_on),
-         ends_on = optional_date("la fecha de término", input.ends_on);
+    auto starts_on = optional_date("la fecha de inicio", input.starts_on, agreed_years),
+         ends_on = optional_date("la fecha de término", input.ends_on, agreed_years);
     if (starts_on && ends_on && *ends_on < *starts_on) refuse("la promoción termina antes de empezar");
     auto notes = optional_text(input.notes, 500, "las notas");
 

@@ -53,7 +53,7 @@ QuoteFields check_fields(const View& view, const QuoteInput& input) {
                        optional_text(input.prospect_name, 200, "el nombre del interesado")};
     if (!fields.customer_id && !fields.prospect_name) refuse("elige un cliente o escribe el nombre del interesado");
     fields.issue_date = require_date("la fecha", input.issue_date);
-    fields.valid_until = optional_date("la validez", input.valid_until);
+    fields.valid_until = optional_date("la validez", input.valid_until, agreed_years);
     if (fields.valid_until && *fields.valid_until < fields.issue_date)
         refuse("la validez no puede ser anterior a la fecha de la cotización");
     fields.notes = optional_text(input.notes, 2000, "las notas");

@@ -15,8 +15,8 @@ void check_credit(SaleTerms& checked, const SaleTerms& terms, const string& issu
     int64_t days = terms.credit_days.value_or(30);
     if (days < 1 || days > 365) refuse("los días de crédito van de 1 a 365");
     checked.credit_days = days;
-    checked.due_date =
-        given(terms.due_date) ? require_date("el vencimiento", *terms.due_date) : add_days(issue_date, int(days));
+    checked.due_date = given(terms.due_date) ? require_date("el vencimiento", *terms.due_date, agreed_years)
+                                             : add_days(issue_date, int(days));
     if (*checked.due_date < issue_date) refuse("el vencimiento no puede ser anterior al documento");
 }
 

@@ -13,6 +13,7 @@ import {
   addDays,
   addMonths,
   currencyDecimals,
+  daysBetween,
   formatDate,
   formatMoney,
   formatMonth,
@@ -31,6 +32,7 @@ import {
   todayIso,
 } from "../base";
 import { isDoubtfulAmount, isFinerThan, parseFactor, parseWhole } from "../base/parse";
+import { AGREED_YEARS } from "../base/tables";
 import { classes, IconButton } from "./controls";
 import { useDropdown } from "./dropdown";
 import { TextField } from "./fields";
@@ -50,6 +52,8 @@ interface Notation<Value> {
   typed(value: Value): string;
   parse(text: string): Value | null;
   complaint: string | ((text: string) => string);
+  /** Of a value that was typed just now and may be right. */
+  doubt?(value: Value): string | undefined;
 }
 
 /**
@@ -61,6 +65,7 @@ function TypedField<Value>({
   onChange,
   onFinish,
   notation,
+  hint,
   error,
   suffix,
   onFocus,
@@ -75,6 +80,7 @@ function TypedField<Value>({
 }) {
   const [text, setText] = useState<string | null>(null); // set while the user types, and as long as it cannot be read
   const [focused, setFocused] = useState(false);
+  const [entered, setEntered] = useState<Value | null>(null);
   const input = useRef<HTMLInputElement | null>(null);
   const seen = useRef(value);
   const typing = useRef(false);
@@ -111,6 +117,7 @@ function TypedField<Value>({
   });
 
   const pick = (next: Value) => {
+    setEntered(next);
     setText(focused ? typed(next) : null);
     onChange?.(next);
     onFinish?.(next);
@@ -143,6 +150,7 @@ function TypedField<Value>({
     typing.current = true;
     setRefused(refused && next.trim() !== "" && notation.parse(next) === null);
     setText(next);
+    setEntered(notation.parse(next));
     onChange?.(notation.parse(next));
   };
 
@@ -167,6 +175,7 @@ function TypedField<Value>({
       onKeyDown={keys}
       suffix={typeof suffix === "function" ? suffix(pick) : suffix}
       onInvalid={() => setRefused(true)}
+      hint={(!focused && value !== null && value === entered && notation.doubt?.(value)) || hint}
       error={((!focused || refused) && complaint) || error}
       {...rest}
     />
@@ -306,12 +315,23 @@ export const RateField = (props: NumberFieldProps) => <NumberField notation={RAT
 interface DateFieldProps extends Omit<TypedFieldProps<string>, "min" | "max"> {
   min?: string | null;
   max?: string | null;
+  /** It was agreed upon, as a due date, or is looked up: it may lie far from today. */
+  far?: boolean;
+}
+
+const yearsFrom = (today: string, years: number) => `${Number(today.slice(0, 4)) + years}${today.slice(4)}`;
+
+/** Who types last year's number in January hears of it; who enters old papers is not held up. */
+function ageText(date: string) {
+  const years = Math.floor((daysBetween(date, todayIso()) + 35) / 365);
+  return years > 0 ? `Es de hace ${years === 1 ? "un año" : `${years} años`}.` : undefined;
 }
 
 /** A date as "2026-03-05"; typed as 5-3-2026, 5/3 or 05032026, or picked from the calendar. */
 export function DateField({
   min,
   max,
+  far = false,
   value = null,
   disabled,
   className,
@@ -322,7 +342,9 @@ export function DateField({
   const [open, setOpen] = useState(false);
   const input = useRef<HTMLInputElement | null>(null);
   const calendar = useRef<HTMLDivElement>(null);
-  const allowed = (date: string) => (!min || date >= min) && (!max || date <= max);
+  const today = todayIso();
+  const likely = (date: string) => date <= yearsFrom(today, far ? AGREED_YEARS : 1);
+  const allowed = (date: string) => (!min || date >= min) && (!max || date <= max) && likely(date);
   const range = joined(" ", min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`);
   const notation: Notation<string> = {
     shown: formatDate,
@@ -331,7 +353,12 @@ export function DateField({
       const date = parseDate(text);
       return date && allowed(date) ? date : null;
     },
-    complaint: range ? `Escribe una fecha ${range}.` : "Anótala así: 26-12-2026",
+    complaint: text => {
+      const date = parseDate(text);
+      if (date && !likely(date)) return `¿${date.slice(0, 4)}? Hoy es ${formatDate(today)}.`;
+      return range ? `Escribe una fecha ${range}.` : "Anótala así: 26-12-2026";
+    },
+    doubt: far ? undefined : ageText,
   };
   useDropdown(open, input, calendar);
 

@@ -256,6 +256,7 @@ const Payment = ({ draft, change, fee }: Fields & { fee: boolean }) => (
       </div>
     ) : (
       <DateField
+        far
         label="Vence"
         hint="Aparece en Dinero que debes y en el calendario de pagos."
         value={dueOf(draft, fee)}

@@ -292,6 +292,7 @@ const InMoney = ({ form, set, replaces }: PartProps & { replaces: boolean }) => 
     </div>
     {form.payment === "por_pagar" && (
       <DateField
+        far
         label="Vence"
         hint={
           replaces && "Los pagos del costo que anulaste se anularon con él: si lo habías pagado, elige «Ya lo pagué»."

@@ -122,6 +122,7 @@ export function EtaDialog(props: DialogProps) {
       onClose={props.onClose}
     >
       <DateField
+        far
         label="Nueva fecha estimada de llegada"
         hint={
           days !== 0 && `${signed(days)} ${Math.abs(days) === 1 ? "día" : "días"} respecto de ${formatDate(before)}`

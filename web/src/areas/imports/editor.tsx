@@ -279,6 +279,7 @@ function Logistics({ form, set, incoterms, stored }: PartProps) {
         {...field(form, set, "destination_port")}
       />
       <DateField
+        far
         label="Llegada estimada (ETA)"
         hint={stored?.eta && !form.eta && `Sin otra fecha, sigue siendo el ${formatDate(stored.eta)}.`}
         {...field(form, set, "eta")}
@@ -372,6 +373,7 @@ const Dates = ({ form, set }: Omit<PartProps, keyof Opened>) => (
     <div className="columns">
       <DateField label="Fecha de compra" optional max={todayIso()} {...field(form, set, "purchase_date")} />
       <DateField
+        far
         label={`Embarque (${TRANSPORTS[form.transport_mode].toLowerCase()})`}
         optional
         {...field(form, set, "shipment_date")}

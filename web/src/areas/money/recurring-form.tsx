@@ -143,8 +143,8 @@ const Schedule = ({ form, set }: PartProps) => (
       )}
     </div>
     <div className="columns">
-      <DateField label="Desde" {...field(form, set, "starts_on")} />
-      <DateField label="Hasta" optional {...field(form, set, "ends_on")} />
+      <DateField far label="Desde" {...field(form, set, "starts_on")} />
+      <DateField far label="Hasta" optional {...field(form, set, "ends_on")} />
     </div>
   </>
 );

@@ -134,12 +134,14 @@ const Identity = ({ person, set }: { person: Person; set(change: Partial<Person>
     <TextField label="RUT" placeholder="12.345.678-5" {...field(person, set, "rut")} />
     <TextField label="Cargo" optional maxLength={80} {...field(person, set, "position")} />
     <DateField
+      far
       label={person.is_owner ? "Desde" : "Fecha de ingreso"}
       value={person.start_date || null}
       onChange={date => set({ start_date: date ?? "" })}
     />
     {!person.is_owner && (
       <DateField
+        far
         label="Fecha de término"
         optional
         hint="Solo si el contrato terminó o es a plazo"

@@ -307,7 +307,7 @@ function Head({ order, replaced, guide, form, set }: HeadProps) {
           )}
           <div className="document-dates">
             <DateField label="Fecha del documento" {...field(form, set, "date")} />
-            <DateField label="Vence" value={due ?? (date && addDays(date, terms))} onChange={due => set({ due })} />
+            <DateField far label="Vence" value={due ?? (date && addDays(date, terms))} onChange={due => set({ due })} />
           </div>
         </div>
         <div className="columns">

@@ -105,7 +105,7 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
           <SupplierPicker supplier={supplier} onChange={setSupplier} autoFocus={!supplier} />
           <div className="document-dates">
             <DateField label="Fecha de la orden" value={date} onChange={setDate} />
-            <DateField label="Llegada estimada" value={expected} onChange={setArrival} />
+            <DateField far label="Llegada estimada" value={expected} onChange={setArrival} />
           </div>
         </div>
       </Card>

@@ -163,6 +163,7 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
         )}
         {onCredit && (
           <DateField
+            far
             label="Fecha en que te pagará"
             min={date ?? undefined}
             hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros."

@@ -403,6 +403,7 @@ function Head({ quote, draft, change, onChoose }: PartProps & { quote: boolean; 
           <DateField label="Fecha" {...field(draft, change, "issue_date")} />
           {quote && (
             <DateField
+              far
               label="Válida hasta"
               value={validUntil(draft)}
               onChange={valid_until => change({ valid_until })}

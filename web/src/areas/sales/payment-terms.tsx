@@ -116,6 +116,7 @@ function CreditTerms({ terms, onChange, issueDate, customerUid, total }: Payment
           onChange={setDays}
         />
         <DateField
+          far
           label="Vence el"
           min={from}
           hint={`${formatDays(terms.credit_days ?? 30)} desde el ${formatDate(from)}`}

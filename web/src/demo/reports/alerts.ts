@@ -54,7 +54,7 @@ const MOST_LINES = 5;
 type Finding = Omit<Alert, "kind" | "count" | "amount_minor"> & Partial<Alert>;
 
 const day = (fromToday: number) => addDays(clock.today, fromToday);
-const soldInLast = (days: number) => soldIn(day(1 - days), FOR_EVER);
+const soldInLast = (days: number) => soldIn(day(1 - days), clock.today);
 
 const paymentLine = ({ party, label, amount_minor, date, link }: CalendarItem): AlertLine => ({
   label: `${party} · ${label}`,
@@ -315,7 +315,7 @@ const RULES: Record<string, () => Finding> = {
     };
   },
   detenidos() {
-    const [sold, days, costs] = [soldIn("", FOR_EVER), watching.settings.idle_days, can("costos.ver")];
+    const [sold, days, costs] = [soldIn("", clock.today), watching.settings.idle_days, can("costos.ver")];
     const idle = goodsByName().filter(good => idleSince(day(-days), good, sold(good).last));
     const value = sumOf(idle, stockValue);
     return {

@@ -13,7 +13,6 @@ import { alerts } from "./alerts";
 import {
   atMinimum,
   expensesIn,
-  FOR_EVER,
   importCreditsIn,
   largestFirst,
   lastTwelveMonths,
@@ -67,10 +66,11 @@ export function dashboard(): HomeDashboard {
   const months = lastTwelveMonths();
   const [before, start] = [months[10]!, months[11]!.from];
   const todays = sales(clock.today, clock.today);
-  const [today, month] = [sumSales(todays), sumSales(sales(start, FOR_EVER))];
-  const [purchases, expenses] = [purchasesIn(start, FOR_EVER), expensesIn(start, FOR_EVER)];
+  const [today, month] = [sumSales(todays), sumSales(sales(start, clock.today))];
+  const [purchases, expenses] = [purchasesIn(start, clock.today), expensesIn(start, clock.today)];
   const month_expenses_minor = seesMoney ? sumOf(expenses, expenseNet) : 0;
-  const vatPaid = sumOf(purchases, purchaseCredit) + sumOf(expenses, expenseCredit) + importCreditsIn(start, FOR_EVER);
+  const vatPaid =
+    sumOf(purchases, purchaseCredit) + sumOf(expenses, expenseCredit) + importCreditsIn(start, clock.today);
   const wages = payrollCostIn(months[11]!.month);
   return {
     today_sales_minor: today.total,
@@ -82,10 +82,14 @@ export function dashboard(): HomeDashboard {
     month_margin_ppm: seesMargins ? truncatedPpm(month.costed - month.cost, month.costed) : null,
     month_expenses_minor,
     month_profit_minor: seesMargins
-      ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor - wages
+      ? month.margin +
+        serviceCostIn(start, clock.today) -
+        materialsIn(start, clock.today) -
+        month_expenses_minor -
+        wages
       : 0,
     payslips_to_emit: seesMargins && can("remuneraciones.ver") ? stillToEmit(months[11]!.month).length : 0,
-    month_stock_losses_minor: seesMargins ? stockLosses(start, FOR_EVER) : 0,
+    month_stock_losses_minor: seesMargins ? stockLosses(start, clock.today) : 0,
     month_uncosted_sales: seesMargins ? month.uncosted : 0,
     today_uncosted_sales: seesMargins ? today.uncosted : 0,
     month_purchases_minor: can("compras.ver")

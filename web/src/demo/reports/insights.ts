@@ -22,6 +22,7 @@ import { clock, part } from "../state";
 import { productOf, stockValue } from "../stock";
 import { can, me } from "../users";
 import {
+  dated,
   FOR_EVER,
   idleSince,
   largestFirst,
@@ -59,7 +60,7 @@ function median(values: number[]) {
 function productFigures(from: string, days: number) {
   const { idle_days, low_margin_pct } = watching.settings;
   const [now, before] = [soldIn(from, clock.today), soldIn(addDays(from, -days), addDays(from, -1))];
-  const [ever, costs] = [soldIn("", FOR_EVER), can("costos.ver")];
+  const [ever, costs] = [soldIn("", clock.today), can("costos.ver")];
   return productsByName().map(product => {
     const { uid, sku, name, category, unit, kind, on_hand_milli } = productView(product);
     const [{ qty_milli, net, cost, costed, count }, previous, last_sale] = [
@@ -142,11 +143,11 @@ function rhythmOf(dates: string[]) {
 
 /** Those who bought most in the last twelve months come first. */
 export function customerRows(): CustomerInsight[] {
-  const [allSales, dues, yearAgo] = [salesIn("", FOR_EVER), receivables(), addDays(clock.today, -365)];
+  const [allSales, dues, yearAgo] = [salesIn("", FOR_EVER), receivables(), addDays(clock.today, -364)];
   const rows = sorted(customers.all, one => one.name).map(({ uid, name, rut }) => {
     const sales = allSales.filter(sale => sale.customer_uid === uid);
     const dates = sales.map(sale => sale.issue_date);
-    const { count, net, costed, margin } = sumSales(sales.filter(sale => sale.issue_date > yearAgo));
+    const { count, net, costed, margin } = sumSales(dated(sales, sale => sale.issue_date, yearAgo, clock.today));
     const owed = dues.filter(due => sales.some(sale => sale.uid === due.source_uid));
     return {
       uid,

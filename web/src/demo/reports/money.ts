@@ -32,17 +32,15 @@ function addByAge(table: Table, label: string, dues: Due[], whose: (due: Due) =>
 
 function flows(from: string, to: string) {
   const owned = (uid: string) => Number(!isOutside(accountOf(uid)));
-  const moved = [
-    ...dated(money.payments, one => one.date, from, to)
-      .filter(one => one.status === "vigente")
-      .map(one => owned(one.account_uid) * (one.kind === "cobro" ? one.amount_minor : -one.amount_minor)),
-    ...dated(validTransfers(), one => one.date, from, to).map(
-      one => (owned(one.to_uid) - owned(one.from_uid)) * one.amount_minor,
-    ),
-  ];
-  const inflow = sumOf(moved, amount => Math.max(amount, 0));
-  const outflow = sumOf(moved, amount => Math.max(-amount, 0));
-  return { inflow, outflow, net: inflow - outflow };
+  const paid = dated(money.payments, one => one.date, from, to)
+    .filter(one => one.status === "vigente")
+    .map(one => owned(one.account_uid) * (one.kind === "cobro" ? one.amount_minor : -one.amount_minor));
+  const moved = dated(validTransfers(), one => one.date, from, to).map(
+    one => (owned(one.to_uid) - owned(one.from_uid)) * one.amount_minor,
+  );
+  const inOf = (amounts: number[]) => sumOf(amounts, amount => Math.max(amount, 0));
+  const [collected, others, outflow] = [inOf(paid), inOf(moved), -sumOf([...paid, ...moved], one => Math.min(one, 0))];
+  return { collected, others, outflow, net: collected + others - outflow };
 }
 
 export const moneyReports: Builders = {
@@ -59,24 +57,27 @@ export const moneyReports: Builders = {
   },
 
   flujo_caja(table, request) {
-    table.head(["mes", "Mes", "month"], ["entradas", "Entradas (cobros)"], ["salidas", "Salidas (pagos)"]);
-    table.head(["neto", "Flujo del mes"], ["saldo", "Saldo al cierre"]);
+    table.head(["mes", "Mes", "month"], ["entradas", "Entradas (cobros)"], ["otras", "Otras entradas"]);
+    table.head(["salidas", "Salidas (pagos)"], ["neto", "Flujo del mes"], ["saldo", "Saldo al cierre"]);
     const balanceOn = (day: string) =>
       sumOf(money.accounts, account => (isOutside(account) ? 0 : account.opening_minor)) + flows("", day).net;
     for (const { month, from, to } of monthsOf(request.from, request.to)) {
-      const { inflow, outflow, net } = flows(from, to);
-      table.add([month, inflow, outflow, net, balanceOn(to)]);
+      const { collected, others, outflow, net } = flows(from, to);
+      table.add([month, collected, others, outflow, net, balanceOn(to)]);
     }
     const closing = balanceOn(request.to);
-    table.total("Total", "entradas", "salidas", "neto")[4] = closing;
+    table.total("Total", "entradas", "otras", "salidas", "neto")[5] = closing;
     table.figure("Saldo al inicio", balanceOn(addDays(request.from, -1)));
-    table.figure("Entradas", table.sum("entradas"));
+    table.figure("Entradas", table.sum("entradas") + table.sum("otras"));
     table.figure("Salidas", table.sum("salidas"));
     table.figure("Saldo al final", closing, "money", closing < 0 ? "danger" : "success");
-    table.plot("entradas", "salidas");
     table.notes = [
       "Cobros y pagos registrados en cajas y bancos en pesos; los traspasos entre cuentas no cambian el total.",
     ];
+    if (table.sum("otras"))
+      table.notes.push("Otras entradas: préstamos recibidos, retiros devueltos y otro dinero que no es cobro.");
+    else table.drop("otras");
+    table.plot("entradas", "salidas");
   },
 
   iva(table, request) {
