@@ -29,6 +29,10 @@ test("money goes from the cash box to the bank, and a parcel to a customer", asy
   await window.click("Caja del local");
   await window.shows("A Cuenta corriente");
   await window.shows("−$35.000");
+  await window.click("Deshacer");
+  await window.click("Deshacer"); // now the dialog's
+  await window.shows("Traspaso deshecho.");
+  await window.shows("Desde Cuenta corriente · Deshace el traspaso");
   await window.picture("dinero");
   await window.press("Escape");
 
