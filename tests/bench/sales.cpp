@@ -31,6 +31,7 @@ const Section sales("sales", [](Bench& bench) {
         for (auto command : {"list_sales", "count_sales"})
             bench.read(command, {{"filter", json::object{{"query", query}}}}, whole_list_ms);
     bench.read("prices_without_vat");
+    bench.read("boletas_to_document");
     bench.read("sale", {{"uid", shop.value("SELECT uid FROM sales WHERE id = 50000")}});
     bench.read("voided_sales_alike",
                {{"customerUid", shop.value("SELECT uid FROM customers WHERE id = 1")},

@@ -68,6 +68,62 @@ TEST(MarkDocumented, AsksBeforeANumberIsUsedTwice) {
     shop.call("mark_documented", reference(sold(), "Boleta", "105"));
 }
 
+TEST(DocumentBoletas, OfEverySaleThatSeemsToHaveHadOne) {
+    Shop shop;
+    shop.product("Silla", 1000, 99, 1);
+    struct {
+        string customer, date;  // the customer's columns, if there is one
+        string document;        // none while it is still to be noted
+    } cases[] = {
+        {"", "2025-03-01", "Boleta"},
+        {"'persona', NULL, NULL", "2025-03-02", "Boleta"},
+        {"'persona', '12345678-5', ''", "2025-03-02", "Boleta"},
+        {"'persona', '12345670-K', 'Peluquería'", "2025-03-02", ""},
+        {"'persona', '76543210-3', NULL", "2025-03-02", ""},
+        {"'empresa', NULL, NULL", "2025-03-02", ""},
+        {"", "2025-03-10", "Boleta exenta"},
+        {"", "2025-03-11", ""},
+    };
+    auto sell = [&](const string& customer, const string& date, bool taxable = true) {
+        auto line = changed(json::parse(Shop::line("Silla", 1, 1000)), {{"taxable", taxable}});
+        return shop.draft(json::serialize(line), customer.empty() ? "" : R"(,"customer_uid":")" + customer + '"', date);
+    };
+    vector<string> sales;
+    for (auto& [customer, date, document] : cases) {
+        string uid = customer.empty() ? "" : fmt::format("u{}", sales.size());
+        if (!uid.empty())
+            shop.program.change([&](Change& change) {
+                change.run(
+                    "INSERT INTO customers (uid, name, created_at, kind, rut, business_activity) VALUES (?1, ?1,"
+                    " ?2, " +
+                        customer + ")",
+                    uid, change.now);
+            });
+        sales.push_back(sell(uid, date, document != "Boleta exenta"));
+        shop.effect(sales.back());
+    }
+    sell("", "2025-03-05");  // a draft
+    shop.annul(at(shop.effect(sell("", "2025-03-05")), "/uid"));
+
+    EXPECT_EQ(
+        json::serialize(shop.call("boletas_to_document")),
+        R"({"first":"2025-03-01","last":"2025-03-11","count":5,"total_minor":5760,"tax_minor":760,"invoices":3})");
+    const string until_the_10th = R"({"first":"2025-03-01","last":"2025-03-10","seenMinor":)";
+    EXPECT_EQ(shop.refused("document_boletas", until_the_10th + "5760}"),
+              "El total de estas ventas cambió mientras tenías esto abierto: era $5.760 y ahora es $4.570. Revisa qué"
+              " se registró y confirma de nuevo");
+    shop.call("document_boletas", until_the_10th + "4570}");
+    for (size_t each = 0; each < std::size(cases); ++each) {
+        auto& [customer, date, document] = cases[each];
+        auto sale = shop.sale(sales[each]);
+        EXPECT_EQ(states(sale), document.empty() ? "efectuada pagada pendiente" : "cerrada pagada documentada") << each;
+        if (document.empty()) continue;
+        EXPECT_EQ(at(sale, "/external_ref/doc_kind"), document) << each;
+        EXPECT_EQ(at(sale, "/external_ref/issue_date"), date) << each;
+        EXPECT_EQ(history(sale).at(4), "Marcada como documentada · " + document) << each;
+    }
+}
+
 TEST(EffectSale, StockPolicies) {
     struct {
         const char* policy;

@@ -28,6 +28,8 @@ vector<Command> sales_commands() {
         command("void_sale_payment", "cobros.registrar", void_sale_payment, "uid", "number", "reason"),
         command("mark_documented", "ventas.documentar", mark_documented, "uid", "reference"),
         command("set_documentation_not_applicable", "ventas.documentar", set_documentation_not_applicable, "uid"),
+        command("boletas_to_document", "ventas.ver", boletas_to_document, "first", "last"),
+        command("document_boletas", "ventas.documentar", document_boletas, "first", "last", "seenMinor"),
         command("void_sale", "ventas.anular", void_sale, "uid", "reason"),
 
         command("pending_dispatches", "inventario.ver", pending_dispatches),

@@ -91,7 +91,7 @@ SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
     auto row = view.row<SaleDetail>(
         "SELECT s.id, " SALE_ROW_COLUMNS
-        ", c.uid, c.rut, s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
+        ", c.uid, c.rut, " WANTS_INVOICE ", s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
         " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END,"
         " s.payment_method, s.notes, q.uid, q.number, q.issue_date, q.total_minor,"
         " s.void_reason" SALE_ROW_TABLES("sales")

@@ -70,6 +70,13 @@ struct ExternalRefInput {
     RECORD(doc_kind, external_number, issue_date, observation, (may_miss, shared))
 };
 
+// The sales without a document that got a boleta, as far as one can tell, and from which day to which they are.
+struct PendingBoletas {
+    optional<string> first, last;
+    int64_t count, total_minor, tax_minor, invoices;  // so many others look as if they had an invoice
+    RECORD(first, last, count, total_minor, tax_minor, invoices)
+};
+
 struct SaleFilter {
     optional<string> query, view;
     RECORD(query, view)
@@ -109,6 +116,7 @@ struct SaleDetail {
     int64_t id;
     SaleListRow head;
     optional<string> customer_uid, customer_rut;
+    bool wants_invoice;
     vector<DocLine> lines;
     DocTotals totals;
     int64_t cost_minor;
@@ -123,9 +131,9 @@ struct SaleDetail {
     optional<SaleTerms> terms;
     vector<DispatchRow> dispatch;
     vector<LinkedDoc> replaced_by;  // a voided one, as it was made anew
-    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, cost_minor, payment_method, notes,
-           quote_uid, quote_number, quote_date, quote_total_minor, paid_before, payments, external_ref, void_reason,
-           chain, timeline, terms, dispatch, replaced_by)
+    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, wants_invoice, lines, totals, cost_minor,
+           payment_method, notes, quote_uid, quote_number, quote_date, quote_total_minor, paid_before, payments,
+           external_ref, void_reason, chain, timeline, terms, dispatch, replaced_by)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)

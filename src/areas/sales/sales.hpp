@@ -64,7 +64,15 @@ int64_t record_sale_collection(Change& change, const string& uid, int64_t amount
 void set_paid(Change& change, const Sale& sale, int64_t paid_minor);
 SaleDetail mark_documented(Change& change, const string& uid, const ExternalRefInput& reference);
 SaleDetail set_documentation_not_applicable(Change& change, const string& uid);
+PendingBoletas boletas_to_document(View& view, const optional<string>& first, const optional<string>& last);
+void document_boletas(Change& change, const string& first, const string& last, int64_t seen_minor);
 void close_when_done(Change& change, int64_t sale_id);  // paid, and nothing left to document
+
+// Whether the sale `s` gets an invoice: its customer `c` is a business. A private person may have a RUT too.
+#define WANTS_INVOICE                                                                                              \
+    "(s.doc_type = 'FV' OR ifnull(c.kind = 'empresa' OR c.business_activity > '' OR c.rut + 0 >= 50000000, false)" \
+    " OR ifnull(s.terms_json ->> '$.receiver.activity' > '', false)"                                               \
+    " OR ifnull(replace(s.terms_json ->> '$.receiver.rut', '.', '') + 0 >= 50000000, false))"
 
 // What the services cost in each sale of the days ?1 to ?2: `sale_id` and `cost_minor`. They are found from the
 // products' side and between the ids that the days' sales have, not sale by sale.

@@ -166,8 +166,9 @@ std::set<string> credited_sales(const View& view) {
 
 void check_undocumented(F29View& month, const Tally& pending, string_view advice) {
     if (pending.count() > 0)
-        check(month, aviso, "{} venta(s) del mes por {} siguen sin documentar: {}.", pending.count(), pending.pesos(),
-              advice);
+        month.checks.push_back({538, aviso,
+                                fmt::format("{} venta(s) del mes por {} siguen sin documentar: {}.", pending.count(),
+                                            pending.pesos(), advice)});
 }
 
 void check_untaxed(F29View& month, const Tally& untaxed, string_view what, string_view advice) {

@@ -109,7 +109,8 @@ const worth = (sales: Sale[]) => formatPesos(sumOf(sales, sale => sale.totals.to
 
 function checkUndocumented(month: Month, advice: string) {
   const pending = salesBeing(month, "pendiente");
-  warnOf(month, pending, `venta(s) del mes por ${worth(pending)} siguen sin documentar: ${advice}.`);
+  const text = `${pending.length} venta(s) del mes por ${worth(pending)} siguen sin documentar: ${advice}.`;
+  if (pending.length > 0) month.checks.push({ ...warning(text), code: 538 });
 }
 
 /** Of a dispatch guide alone it has none. */

@@ -1,10 +1,11 @@
-import { hidesVat } from "../areas/documents/kinds";
+import { hidesVat, saleDocumentKinds } from "../areas/documents/kinds";
 import { addDays, formatDate, formatMoney, formatQty, joined, mulDiv, sumOf } from "../base";
 import type {
   DispatchRow,
   DocLine,
   DocPayment,
   EffectInput,
+  ExternalRef,
   LinkedDoc,
   QuoteDetail,
   QuoteListRow,
@@ -40,6 +41,7 @@ import {
   refuse,
   required,
   saved,
+  sorted,
   stretchOf,
   tell,
   text,
@@ -65,6 +67,7 @@ import {
 type Derived =
   | "customer_name"
   | "customer_rut"
+  | "wants_invoice"
   | "payment_state"
   | "total_minor"
   | "paid_minor"
@@ -238,6 +241,7 @@ function saleDetail(sale: Sale): SaleDetail {
     lines: namedLines(sale),
     cost_minor: sumOf(sale.lines, lineCost),
     customer_rut: customerRut(sale.customer_uid),
+    wants_invoice: wantsInvoice(sale),
     quote_number: quote?.number ?? null,
     quote_date: quote?.issue_date ?? null,
     quote_total_minor: quote?.totals.total_minor ?? null,
@@ -247,6 +251,18 @@ function saleDetail(sale: Sale): SaleDetail {
     paid_before: isDraft(sale) ? paidBefore(uid) : [],
     replaced_by: voided ? madeAnew(sale) : [],
   };
+}
+
+/** Its customer is a business. A private person may have a RUT too. */
+function wantsInvoice({ doc_type, customer_uid, terms }: Sale) {
+  const [customer, receiver] = [customer_uid && customerOf(customer_uid), terms?.receiver];
+  return (
+    doc_type === "FV" ||
+    (!!customer && customer.kind === "empresa") ||
+    !!(customer && customer.business_activity) ||
+    !!receiver?.activity ||
+    [customer && customer.rut, receiver?.rut].some(rut => Number.parseInt(rut?.replaceAll(".", "") ?? "", 10) >= 5e7)
+  );
 }
 
 /** Closes a sale that is paid and has nothing left to document, and answers it. */
@@ -389,6 +405,32 @@ function collect(sale: Sale, { amount_minor, method, date, account_uid }: Receiv
 function saleToDocument(uid: string) {
   const sale = saleOf(uid);
   return isLive(sale) ? sale : refuse("Solo se documentan ventas efectuadas.", "estado");
+}
+
+function document(sale: Sale, ref: Omit<ExternalRef, "marked_at">) {
+  Object.assign(sale, { documentation_state: "documentada", external_ref: { ...ref, marked_at: now() } });
+  tell(sale, joined(" Nº ", joined(" · ", "Marcada como documentada", ref.doc_kind), ref.external_number));
+  return settled(sale);
+}
+
+function boletasToDocument(first?: string | null, last?: string | null) {
+  const pending = liveSales().filter(
+    ({ documentation_state, issue_date }) =>
+      documentation_state === "pendiente" && issue_date >= (first ?? "") && issue_date <= (last ?? "9999"),
+  );
+  const sales = sorted(
+    pending.filter(sale => !wantsInvoice(sale)),
+    sale => sale.issue_date,
+  );
+  const told = {
+    first: sales[0]?.issue_date ?? null,
+    last: sales.at(-1)?.issue_date ?? null,
+    count: sales.length,
+    total_minor: sumOf(sales, sale => sale.totals.total_minor),
+    tax_minor: sumOf(sales, sale => sale.totals.tax_minor),
+    invoices: pending.length - sales.length,
+  };
+  return { sales, told };
 }
 
 /** It bears VAT, and there was no rate when it was written. */
@@ -596,7 +638,7 @@ export const saleOperations = {
     const sale = saleToDocument(uid);
     if (hidesVat(text(reference.doc_kind), sale.totals.tax_minor))
       refuse("Esta venta tiene IVA y un documento exento no lo lleva: elige «Factura» o «Boleta».", "documento");
-    const ref = { ...texts(reference, ["doc_kind", "external_number", "issue_date", "observation"]), marked_at: now() };
+    const ref = texts(reference, ["doc_kind", "external_number", "issue_date", "observation"]);
     const other = [...selling.sales]
       .reverse()
       .find(
@@ -613,15 +655,23 @@ export const saleOperations = {
           `${joined(" · ", other.number, other.customer_uid && customerName(other.customer_uid))}.`,
         "por_confirmar",
       );
-    Object.assign(sale, { documentation_state: "documentada", external_ref: ref });
-    tell(sale, joined(" Nº ", joined(" · ", "Marcada como documentada", ref.doc_kind), ref.external_number));
-    return settled(sale);
+    return document(sale, ref);
   }),
   set_documentation_not_applicable: change("venta.no_aplica", ({ uid }) => {
     const sale = saleToDocument(uid);
     sale.documentation_state = "no_aplica";
     tell(sale, "Documentación tributaria: no aplica");
     return settled(sale);
+  }),
+  boletas_to_document: ({ first, last }) => boletasToDocument(first, last).told,
+  document_boletas: change("venta.documentar", ({ first, last, seenMinor }) => {
+    const { sales, told } = boletasToDocument(first, last);
+    if (told.total_minor !== seenMinor) refuse("Estas ventas cambiaron mientras tenías esto abierto.", "cambiado");
+    for (const sale of sales) {
+      const doc_kind = saleDocumentKinds(sale, business.profile.tax_enabled)[1]!;
+      document(sale, { doc_kind, external_number: null, issue_date: sale.issue_date, observation: null });
+    }
+    return null;
   }),
   void_sale: change("venta.anular", ({ uid, reason }) => {
     const sale = saleOf(uid);

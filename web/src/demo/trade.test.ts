@@ -438,3 +438,29 @@ test("a document's number is asked about before a second sale has it, as in the 
     await call("mark_documented", { uid: other.uid, reference: { ...reference, doc_kind: "Factura" } });
     await call("mark_documented", { uid: other.uid, reference: { ...reference, shared: true } });
   }));
+
+test("the sales with a boleta are documented together, as in the program", () =>
+  expectAlike(async call => {
+    const sold = [];
+    for (const [taxable, day, customer] of [
+      [true, "2026-03-02"],
+      [false, "2026-03-03"],
+      [true, "2026-03-04", { name: "Ana", rut: "12.345.678-5" }],
+      [true, "2026-03-05", { name: "Sur", rut: "76.543.210-3" }],
+      [true, "2026-03-05", { name: "Eva", business_activity: "Peluquería" }],
+      [true, TODAY],
+    ] as const) {
+      const customer_uid = customer && (await call("add_customer", { input: customer })).uid;
+      const lines = [{ description: "Flete", qty_milli: 1000, unit_price_minor: 900, discount_ppm: 0, taxable }];
+      const { uid } = await call("save_sale", { input: { doc_type: "VEN", customer_uid, issue_date: day, lines } });
+      sold.push(uid);
+      await call("effect_sale", { uid, input: { mode: "contado", method: "Efectivo" } });
+    }
+    await call("boletas_to_document", {});
+    const days = { first: "2026-03-01", last: "2026-03-13" };
+    const { total_minor } = await call("boletas_to_document", days);
+    await expect(call("document_boletas", { ...days, seenMinor: total_minor + 1 })).rejects.toThrow();
+    await call("document_boletas", { ...days, seenMinor: total_minor });
+    for (const uid of sold) await call("sale", { uid });
+    await call("f29", { period: "2026-03" });
+  }));

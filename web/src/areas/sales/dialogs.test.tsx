@@ -20,6 +20,7 @@ const BEFORE_A_RATE = { ...EXEMPT, lines: TAXED.lines };
 test.each<[string, SaleDetail, string | null, string[], boolean?]>([
   ["a taxed sale", TAXED, null, ["Boleta", "Factura"]],
   ["a mixed one", { ...TAXED, lines: [...EXEMPT.lines, ...TAXED.lines] }, "Boleta exenta", ["Boleta", "Factura"]],
+  ["a business's", { ...TAXED, wants_invoice: true }, null, ["Factura", "Boleta"]],
   ["an exempt one", EXEMPT, null, ["Boleta exenta", "Factura exenta"]],
   ["an exempt one that was noted otherwise", EXEMPT, "Factura", ["Factura exenta", "Boleta exenta"]],
   ["one from before there was a rate", BEFORE_A_RATE, "Boleta", ["Boleta", "Factura", "Factura exenta"]],

@@ -1,6 +1,16 @@
 import { useState } from "react";
-import { choices, formatDate, formatMoney, formatMonth, joined, localIso, proposedDate, todayIso } from "../../base";
-import type { SaleDetail } from "../../base/api";
+import {
+  choices,
+  counted,
+  formatDate,
+  formatMoney,
+  formatMonth,
+  joined,
+  localIso,
+  proposedDate,
+  todayIso,
+} from "../../base";
+import type { PendingBoletas, SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import {
   Checkbox,
@@ -237,7 +247,7 @@ export function MarkDocumentedDialog({ sale, vatEnabled, onDone, onClose }: Sale
   const [observation, setObservation] = useStoredValue(noted?.observation ?? "", sale);
   const toast = useToast();
   const [invoice, boleta] = kinds;
-  const kind = chosen ?? (sale.terms?.receiver?.rut || sale.customer_rut ? invoice : boleta);
+  const kind = chosen ?? (sale.wants_invoice ? invoice : boleta);
   const sharing = useConfirmation({
     title: "¿El mismo documento?",
     action: "Guardar igual",
@@ -281,6 +291,62 @@ export function MarkDocumentedDialog({ sale, vatEnabled, onDone, onClose }: Sale
       </FormDialog>
       {sharing.dialog}
     </>
+  );
+}
+
+interface BoletasDialogProps {
+  /** Of all days; the user may choose fewer. */
+  pending: PendingBoletas;
+  onDone(): void;
+  onClose(): void;
+}
+
+/** For a shop that gives a boleta with every sale, and notes them by the day or the month. */
+export function DocumentBoletasDialog({ pending, onDone, onClose }: BoletasDialogProps) {
+  const [first, setFirst] = useState(pending.first);
+  const [last, setLast] = useState(pending.last);
+  const { data, answered, error } = useLoad(() => call("boletas_to_document", { first, last }), [first, last]);
+  const { count, total_minor, tax_minor, invoices } = data ?? pending;
+  const toast = useToast();
+  const sales = counted(count, "venta", "ventas");
+
+  async function mark() {
+    await call("document_boletas", { first: first!, last: last!, seenMinor: total_minor });
+    toast("success", count === 1 ? "1 venta quedó documentada." : `${sales} quedaron documentadas.`);
+    onDone();
+  }
+  return (
+    <FormDialog
+      title="Marcar las ventas con boleta"
+      action={`Marcar ${sales}`}
+      disabled={!first || !last || !answered || count === 0}
+      onSave={mark}
+      onClose={onClose}
+    >
+      <p className="muted">
+        Para las que ya llevaron su boleta: cada una queda documentada en su propio día, sin número. Si una llevó otro
+        documento, lo corriges en esa venta.
+      </p>
+      <div className="columns">
+        <DateField label="Desde" max={last} value={first} onChange={setFirst} />
+        <DateField label="Hasta" min={first} value={last} onChange={setLast} />
+      </div>
+      {error && <Notice tone="danger">{error}</Notice>}
+      <div className="box line">
+        <span className="grow">
+          {sales}
+          {tax_minor > 0 && <span className="muted"> · IVA {formatMoney(tax_minor)}</span>}
+        </span>
+        <strong className="sale-amount">{formatMoney(total_minor)}</strong>
+      </div>
+      {invoices > 0 && (
+        <Notice>
+          {invoices === 1
+            ? "Queda fuera una venta que parece llevar factura: ábrela para anotar su número."
+            : `Quedan fuera ${invoices} ventas que parecen llevar factura: ábrelas para anotar su número.`}
+        </Notice>
+      )}
+    </FormDialog>
   );
 }
 

@@ -1,5 +1,6 @@
 import { FileText, Plus, ReceiptText, ShoppingBag } from "lucide-react";
-import { formatDate, formatMoney } from "../../base";
+import { useState } from "react";
+import { counted, formatDate, formatMoney } from "../../base";
 import type { QuoteListRow, SaleListRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -17,11 +18,12 @@ import {
 } from "../../ui";
 import { SaleStatusBadges } from "../customers/sale-badges";
 import { balanceOf, QuoteStatusBadge } from "./badges";
+import { DocumentBoletasDialog } from "./dialogs";
 import "./sales.css";
 
 export default function SalesList() {
   const { can } = useSession();
-  const { data: counts } = useLoad(
+  const { data: counts, reload } = useLoad(
     () =>
       Promise.all(
         ["por_cobrar", "pendientes_doc", "borradores"].map(view => call("count_sales", { filter: { view } })),
@@ -55,7 +57,7 @@ export default function SalesList() {
       tabs={tabs}
       actions={actions}
     >
-      {tab => (tab === "cotizaciones" ? <Quotes /> : <Sales view={tab} drafts={counts?.[2] ?? 0} />)}
+      {tab => (tab === "cotizaciones" ? <Quotes /> : <Sales view={tab} drafts={counts?.[2] ?? 0} onMarked={reload} />)}
     </ListPage>
   );
 }
@@ -82,7 +84,7 @@ const SALE_COLUMNS: Column<SaleListRow>[] = [
   },
 ];
 
-function Sales({ view, drafts }: { view: string; drafts: number }) {
+function Sales({ view, drafts, onMarked }: { view: string; drafts: number; onMarked(): void }) {
   const search = useLongList(
     (query, stretch) => {
       const filter = { query, view: view === "ventas" ? "todas" : view };
@@ -99,13 +101,12 @@ function Sales({ view, drafts }: { view: string; drafts: number }) {
       placeholder="Buscar por número o cliente (VEN-12, Rojas)"
       above={
         toDocument ? (
-          <Notice tone="warning" title="Ventas que todavía no anotas como documentadas">
-            ORVANE no emite documentos tributarios.{" "}
-            {can("ventas.documentar")
-              ? "Cuando emitas la factura o boleta en el sistema oficial, abre la venta y usa " +
-                "“Marcar como documentada” para anotar su número (opcional)."
-              : "Las anota quien puede marcar ventas como documentadas, como el dueño."}
-          </Notice>
+          <ToDocument
+            onMarked={() => {
+              search.reload();
+              onMarked();
+            }}
+          />
         ) : (
           view === "ventas" && drafts > 0 && <Drafts count={drafts} />
         )
@@ -127,6 +128,44 @@ function Sales({ view, drafts }: { view: string; drafts: number }) {
         )
       }
     />
+  );
+}
+
+function ToDocument({ onMarked }: { onMarked(): void }) {
+  const marks = useSession().can("ventas.documentar");
+  const { data: boletas, reload } = useLoad(async () => (marks ? call("boletas_to_document") : null), [marks]);
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Notice
+        tone="warning"
+        title="Ventas que todavía no anotas como documentadas"
+        actions={
+          !!boletas?.count && (
+            <Button size="sm" onClick={() => setOpen(true)}>
+              Marcar {counted(boletas.count, "venta", "ventas")} con boleta
+            </Button>
+          )
+        }
+      >
+        ORVANE no emite documentos tributarios.{" "}
+        {marks
+          ? "Las ventas que llevaron boleta se marcan todas juntas. Si emitiste una factura, abre la venta y usa " +
+            "“Marcar como documentada” para anotar su número (opcional)."
+          : "Las anota quien puede marcar ventas como documentadas, como el dueño."}
+      </Notice>
+      {open && boletas && (
+        <DocumentBoletasDialog
+          pending={boletas}
+          onClose={() => setOpen(false)}
+          onDone={() => {
+            setOpen(false);
+            reload();
+            onMarked();
+          }}
+        />
+      )}
+    </>
   );
 }
 

@@ -2,7 +2,9 @@ import { Fragment, type ReactNode, useRef } from "react";
 import { formatLocalDate, formatMoney, formatMonth, formatPpm, groupDigits, joined, plainDecimal } from "../../base";
 import type { F29Box, F29Source, F29View } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
+import type { Path } from "../../core/paths";
 import { Link, navigate } from "../../core/router";
+import { useSession } from "../../core/session";
 import { Badge, Button, Card, useUnreadable } from "../../ui";
 import { CodeLine, CopyCodes, explanations, type Month, NoteList, useTyped, Warnings } from "./drafts";
 import { F29_BOXES, formCodes, unknownCodes } from "./f29";
@@ -12,6 +14,7 @@ import { RegisterButtons } from "./register-tab";
 
 export function F29Tab(month: Month) {
   const { view } = month;
+  const { can } = useSession();
   const typed = useTyped(view.inputs);
   const fields = useRef<HTMLDivElement>(null);
   const unreadable = useUnreadable(fields);
@@ -21,12 +24,17 @@ export function F29Tab(month: Month) {
   const notes = [...view.result.notes, ...view.checks];
   const ways = [
     notes.some(note => note.code === 62 && note.severity === "falta") && (
-      <GoTo key="rate" to={`tab=configuracion&periodo=${view.period}`}>
+      <GoTo key="rate" to={`/contabilidad?tab=configuracion&periodo=${view.period}`}>
         Ingresar la tasa de PPM
       </GoTo>
     ),
+    can("ventas.documentar") && notes.some(note => note.code === 538) && (
+      <GoTo key="sales" to="/ventas?tab=pendientes_doc">
+        Marcar las ventas
+      </GoTo>
+    ),
     view.remnant_waits_in && (
-      <GoTo key="remnant" to={`tab=f29&periodo=${view.remnant_waits_in}`}>
+      <GoTo key="remnant" to={`/contabilidad?tab=f29&periodo=${view.remnant_waits_in}`}>
         Ver el F29 de {formatMonth(view.remnant_waits_in)}
       </GoTo>
     ),
@@ -79,8 +87,8 @@ export function F29Tab(month: Month) {
   );
 }
 
-const GoTo = ({ to, children }: { to: string; children: ReactNode }) => (
-  <Button size="sm" variant="secondary" onClick={() => navigate(`/contabilidad?${to}`)}>
+const GoTo = ({ to, children }: { to: Path; children: ReactNode }) => (
+  <Button size="sm" variant="secondary" onClick={() => navigate(to)}>
     {children}
   </Button>
 );
