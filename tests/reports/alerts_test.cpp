@@ -95,7 +95,8 @@ TEST(Alerts, AMonthIsLateOnceItsDayHasPassedWithoutADeclaration) {
     stop_clock(*parse_time("2025-03-21T15:00:00Z"));
     EXPECT_EQ(late().front(), "alta|4 F29 siguen sin declarar|4|-");
     shop.call("save_f29_inputs", R"({"period":"2025-02","inputs":{"manual":{"151":500}}})");
-    EXPECT_EQ(shop.alert("pagos_vencidos").back(), "según su borrador de hoy · F29 febrero 2025|$500 · 20-03-2025");
+    EXPECT_EQ(shop.alert("pagos_vencidos").back(),
+              "según su borrador, sin las ventas por documentar · F29 febrero 2025|$500 · 20-03-2025");
     shop.call("mark_f29_declared", R"({"period":"2025-01","declared77":0,"declared91":0})");
     shop.call("reopen_f29", R"({"period":"2025-01","reason":"rectifico"})");
     EXPECT_EQ(late().back(), "febrero 2025|venció el 20-03-2025");

@@ -207,8 +207,13 @@ void add_taxes(const View& view, const vector<string>& periods, const string& fi
     for (auto& period : periods) {
         const string due = f29_due_date(view, period);
         if (declared.contains(period) || period > period_of(view.today)) continue;
-        if (due >= view.today || (due >= first_draft && is_f29_late(view, period)))
-            owe(period, due, "según su borrador de hoy", draft_of(view, period).result.codes[91]).is_draft = true;
+        if (due < view.today && (due < first_draft || !is_f29_late(view, period))) continue;
+        F29View draft = draft_of(view, period);
+        const bool lacks_sales = draft.sources.front().source == TaxOrigin::orvane &&
+                                 std::ranges::count(draft.checks, optional(538u), &Note::code) > 0;
+        owe(period, due, lacks_sales ? "según su borrador, sin las ventas por documentar" : "según su borrador de hoy",
+            draft.result.codes[91])
+            .is_draft = true;
     }
 }
 

@@ -164,8 +164,10 @@ function taxDuties(periods: string[], firstDraft: string): Duty[] {
     const date = f29DueDate(period);
     const waits = date >= today || (date >= firstDraft && isF29Late(period));
     if (declared.has(period) || period > today.slice(0, 7) || !waits) return [];
-    const draft = owe(period, date, "según su borrador de hoy", draftOf(period).result.codes[91] ?? 0);
-    return [{ ...draft, isDraft: true }];
+    const { sources, checks, result } = draftOf(period);
+    const lacksSales = sources[0]!.source === "orvane" && checks.some(({ code }) => code === 538);
+    const party = lacksSales ? "según su borrador, sin las ventas por documentar" : "según su borrador de hoy";
+    return [{ ...owe(period, date, party, result.codes[91] ?? 0), isDraft: true }];
   });
   const filed = [...declared].flatMap(([period, parts]) =>
     parts.map((part, place) => {

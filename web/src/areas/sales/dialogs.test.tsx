@@ -10,7 +10,13 @@ import { fakeBackend } from "../../core/fake";
 import { useLoad } from "../../ui";
 import { click, draw, field, labelled, settle, type } from "../../ui/testing";
 import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
-import { EffectSaleDialog, MarkDocumentedDialog, RegisterPaymentDialog, VoidSaleDialog } from "./dialogs";
+import {
+  DocumentBoletasDialog,
+  EffectSaleDialog,
+  MarkDocumentedDialog,
+  RegisterPaymentDialog,
+  VoidSaleDialog,
+} from "./dialogs";
 import EditorRoute from "./editor";
 
 const TAXED = { lines: [{ taxable: true }], totals: { tax_minor: 190 } } as SaleDetail;
@@ -60,6 +66,20 @@ test("a document's number that another sale has is stored once the user confirms
     false,
     true,
   ]);
+});
+
+test("the sales with a boleta are marked as they are shown for the chosen days", async () => {
+  const pending = { first: "2025-03-01", last: "2025-03-31", count: 43, total_minor: 990, tax_minor: 158, invoices: 2 };
+  const { calls } = fakeBackend({
+    boletas_to_document: ({ last }) => (last === "2025-03-31" ? pending : { ...pending, count: 1, total_minor: 119 }),
+    document_boletas: () => null,
+  });
+  await draw(<DocumentBoletasDialog pending={pending} onDone={() => {}} onClose={() => {}} />);
+  expect(document.body.textContent).toMatch(/43 ventas.*IVA \$158.*\$990.*Quedan fuera 2 ventas/);
+  await type(labelled("Hasta"), "15-03-2025");
+  await click("Marcar 1 venta");
+  const marked = { first: "2025-03-01", last: "2025-03-15", seenMinor: 119 };
+  expect(calls.at(-1)).toEqual(["document_boletas", marked]);
 });
 
 const DRAFT = {

@@ -4,7 +4,7 @@ import { formatDate, formatMoney, formatPpm, formatQty, joined } from "../../bas
 import type { BusinessProfile, DispatchRow, SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
-import { navigate } from "../../core/router";
+import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
   Badge,
@@ -212,6 +212,12 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
         ? "Si corresponde, emite la factura o boleta en el sistema oficial y luego anota aquí su número. "
         : "Su factura o boleta la anota aquí quien puede marcar ventas como documentadas, como el dueño. "}
       ORVANE no emite ni envía documentos.
+      {can("ventas.documentar") && !sale.wants_invoice && (
+        <>
+          {" "}
+          Las ventas con boleta puedes marcarlas <Link to="/ventas?tab=pendientes_doc">todas juntas</Link>.
+        </>
+      )}
     </Notice>
   );
 }
