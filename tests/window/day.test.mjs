@@ -140,6 +140,10 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
     Pagado: "$31.980",
     Saldo: "$0",
   });
+  await window.click("todas juntas");
+  await window.click("Marcar 1 venta con boleta");
+  await window.press("Enter");
+  await window.shows("1 venta quedó documentada.");
   await window.click("Dinero");
   await window.click("Cuentas");
   await window.shows("Total en cuentas activas: $76.653"); // 44.673 + 31.980
