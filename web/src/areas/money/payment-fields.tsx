@@ -91,27 +91,31 @@ function AccountField({ value, onChange, date, incoming }: PaymentFieldsProps) {
   const byCard = !account && !incoming && /tarjeta/i.test(method);
   const cashIntoBank = !account && incoming && automatic.kind !== "caja" && isCash(method);
   const intoTill = !account && automatic.kind === "caja" && !isCash(method);
+  const remark =
+    openingHint(chosen ?? fitting, date, incoming) ||
+    (cashIntoBank && (
+      <span className="text-warning">
+        No tienes una cuenta de tipo Caja: el efectivo quedaría en {automatic.name}. Créala en Dinero → Cuentas.
+      </span>
+    )) ||
+    (intoTill &&
+      !byCard &&
+      "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas.");
   return (
-    <SelectField
-      label={incoming ? "Entra a la cuenta" : "Sale de la cuenta"}
-      hint={
-        openingHint(chosen ?? fitting, date, incoming) ||
-        (byCard && OWN_CARD) ||
-        (cashIntoBank && (
-          <span className="text-warning">
-            No tienes una cuenta de tipo Caja: el efectivo quedaría en {automatic.name}. Créala en Dinero → Cuentas.
-          </span>
-        )) ||
-        (intoTill && "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas.")
-      }
-      value={chosen?.uid ?? ""}
-      onChange={uid => onChange({ ...value, account: uid || null })}
-      options={[
-        { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
-        ...accounts
-          .filter(each => (isOutside(each) ? mayPay(each, incoming) : !only))
-          .map(each => accountOption(each, accountName(each) + (!incoming && isOwners(each) ? " (tu tarjeta)" : ""))),
-      ]}
-    />
+    <>
+      <SelectField
+        label={incoming ? "Entra a la cuenta" : "Sale de la cuenta"}
+        hint={!remark && byCard && OWN_CARD}
+        value={chosen?.uid ?? ""}
+        onChange={uid => onChange({ ...value, account: uid || null })}
+        options={[
+          { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
+          ...accounts
+            .filter(each => (isOutside(each) ? mayPay(each, incoming) : !only))
+            .map(each => accountOption(each, accountName(each) + (!incoming && isOwners(each) ? " (tu tarjeta)" : ""))),
+        ]}
+      />
+      {remark && <small className="wide muted">{remark}</small>}
+    </>
   );
 }

@@ -72,6 +72,7 @@ function Transfer(props: TransferDialogProps) {
   const [notes, setNotes] = useState(duty ? "" : note);
   const byUid = (uid: string) => all.find(account => account.uid === uid)!;
   const paysDuty = isWagesAndTaxes(to);
+  const remarks = [openingHint(from, date), openingHint(to, date, true)].filter(Boolean);
 
   const save = async () => {
     if (paysDuty && !duty) throw new Error("Elige qué pagas.");
@@ -109,7 +110,6 @@ function Transfer(props: TransferDialogProps) {
           label="Desde"
           value={from.uid}
           onChange={uid => setFrom(byUid(uid))}
-          hint={openingHint(from, date)}
           options={all.map(account =>
             accountOption(
               account,
@@ -121,7 +121,6 @@ function Transfer(props: TransferDialogProps) {
           label="Hacia"
           value={to.uid}
           onChange={uid => setTo(byUid(uid))}
-          hint={openingHint(to, date, true)}
           options={others.map(account => accountOption(account))}
         />
         {paysDuty && (
@@ -141,6 +140,11 @@ function Transfer(props: TransferDialogProps) {
           autoFocus={!forDuty || !!note}
         />
         <DateField label="Fecha" value={date} onChange={setDate} />
+        {remarks.map((remark, index) => (
+          <small key={index} className="wide">
+            {remark}
+          </small>
+        ))}
         <TextField
           className="wide"
           label="Nota"
