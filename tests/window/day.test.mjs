@@ -91,9 +91,9 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.click("Venta efectuada");
   await window.click("A crédito");
   await window.shows("con esta venta su deuda llega a $44.673 y su cupo es $30.000");
-  await window.type("Fecha en que te pagará", "31-12-2099");
+  await window.type("Fecha en que te pagará", "31-12-2049");
   await window.click("Confirmar venta");
-  await amounts(window, "Montos", { ...price, Pagado: "$0", Saldo: "$44.673", Vence: "31-12-2099" });
+  await amounts(window, "Montos", { ...price, Pagado: "$0", Saldo: "$44.673", Vence: "31-12-2049" });
   await amounts(window, "Ganancia de la venta", {
     // 3 × 9.200 = 27.600
     "Costo de lo vendido": "$27.600",
@@ -105,7 +105,7 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.type("Monto recibido", "20.000");
   await window.press("Enter");
   await window.shows("Abono de $20.000 registrado.");
-  await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.673", Vence: "31-12-2099" });
+  await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.673", Vence: "31-12-2049" });
   const paper = await printToFile(window, home, "VEN-000001");
   for (const said of ["Cliente: Ana Rojas", "RUT: 12.345.678-5", "Pagado$20.000", "Saldo por pagar$24.673"])
     assert.ok(paper.includes(said), paper);

@@ -36,7 +36,7 @@ test("a held key and a double click do one thing", async t => {
       const input = { customer_uid: customer.uid, issue_date: "2026-03-02", lines };
       quote = await call("save_quote", { input });
       sale = await call("save_sale", { input: { ...input, doc_type: "VEN" } });
-      await call("effect_sale", { uid: sale.uid, input: { mode: "credito", method: "", due_date: "2099-01-01" } });
+      await call("effect_sale", { uid: sale.uid, input: { mode: "credito", method: "", due_date: "2049-01-01" } });
     },
   });
   t.after(() => window.close()); // or it would take the next test's keys
