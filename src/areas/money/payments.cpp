@@ -34,10 +34,10 @@ template <class... Args>
 vector<DocPayment> payments_of(const View& view, bool voided, string_view document, const Args&... args) {
     auto payments =
         view.rows<DocPayment>(fmt::format("SELECT p.id, p.number, p.payment_date, p.amount_minor, p.method, m.name,"
-                                          " m.uid FROM payments p JOIN money_accounts m ON m.id = p.money_account_id"
+                                          " m.uid FROM {} p JOIN money_accounts m ON m.id = p.money_account_id"
                                           " WHERE p.id IN (SELECT payment_id FROM payment_allocations WHERE {})"
-                                          " AND {} ORDER BY p.payment_date, p.id",
-                                          document, voided ? "NOT p.voided_alone" : "p.status = 'vigente'"),
+                                          " AND NOT p.voided_alone ORDER BY p.payment_date, p.id",
+                                          voided ? "payments" : "valid_payments", document),
                               args...);
     for (auto& payment : payments) payment.method = payment_method_label(payment.method);
     return payments;
@@ -201,9 +201,10 @@ VoidedPayment void_payment(Change& change, const vector<DocPayment>& payments, c
     const string kind = incoming ? "receivable" : "payable";
     change.run(fmt::format("UPDATE {}s SET paid_minor = paid_minor - ?2, status = 'abierta' WHERE id = ?1", kind), debt,
                owed);
+    // What others had paid beyond the debt settles it now.
     for (auto& [other, beyond] : change.rows<Beyond>(
              fmt::format("SELECT p.id, p.amount_minor - sum(a.amount_minor) AS beyond_minor FROM payment_allocations a"
-                         " JOIN payments p ON p.id = a.payment_id WHERE a.{}_id = ?1 AND p.status = 'vigente'"
+                         " JOIN valid_payments p ON p.id = a.payment_id WHERE a.{}_id = ?1"
                          " GROUP BY p.id HAVING beyond_minor > 0",
                          kind),
              debt)) {
