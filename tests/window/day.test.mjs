@@ -121,7 +121,7 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.click("Anular pago PAG-000002");
   await window.type("Motivo", "El cheque rebotó");
   await window.click("Anular pago");
-  await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.673", Vence: "31-12-2099" });
+  await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.673", Vence: "31-12-2049" });
   await window.click("Registrar pago");
   await window.press("Enter");
   await amounts(window, "Montos", { ...price, Pagado: "$44.673", Saldo: "$0" });
