@@ -146,6 +146,62 @@ TEST_F(AccountingJournal, WhatHasNoDateBelongsToTheLocalDayOnWhichItWasWritten) 
     EXPECT_EQ(journal("2025-03-31", "2025-03-31").size(), 2);
 }
 
+// Once all is paid, nothing is left of any debt but the VAT of sales, and what no note names counts as wages.
+TEST_F(AccountingJournal, WhatIsPaidToStaffAndTreasuryMeetsItsDebt) {
+    call("save_tax_profile", R"({"profile":{"regime":"14d3","ppm_rate_ppm":10000}})");
+    call("mark_documented", fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Factura","external_number":"1"}}}})",
+                                        sell_on("2025-02-10")));
+    make_up(
+        "INSERT INTO workers (rut, name, start_date, created_at, updated_at)"
+        " VALUES ('1-9', 'Luz', '2025-01-01', '', '');"
+        "INSERT INTO payslips (worker_id, period, status, snapshot_json, pay_date, to_pay_minor,"
+        " employer_cost_minor, emitted_at, created_at, updated_at)"
+        " VALUES (1, '2025-02', 'emitida', '{}', '2025-02-28', 700, 900, '', '', '')");
+    call("save_f29_inputs", R"({"period":"2025-02","inputs":{"manual":{"48":50,"151":15}}})");
+    call("mark_f29_declared", R"({"period":"2025-02","declared77":0,"declared91":265})");  // 190 of VAT and 10 of PPM
+
+    string bank = account("banco", "Banco"), outside = "Sueldos e impuestos";
+    const std::tuple<int64_t, const char*> paid[] = {
+        {265 + 8, "F29 febrero 2025"}, {150 + 3, "Previred febrero 2025 · atrasado"},
+        {600, "Sueldos febrero 2025"}, {100, "Anticipo febrero 2025"},
+        {77, "Previred enero 2025"},   {5, "Luz: Previred y F29"},
+    };
+    for (auto& [amount, notes] : paid) transfer(bank, outside, amount, "2025-03-10", notes);
+    outside = value<string>("SELECT uid FROM money_accounts WHERE name = ?1", outside);
+    transfer(outside, bank, 77, "2025-03-11", "era de otro F29");
+    auto spend = [&](string_view category, string_view description, int64_t total, int64_t of_it) {
+        string uid = give("register_expense",
+                          fmt::format(R"("category_id":{},"date":"2025-02-20","description":"{}","total_minor":{},)"
+                                      R"("tax_included":false)",
+                                      value<int64_t>("SELECT id FROM expense_categories WHERE name = ?1", category),
+                                      description, total));
+        auto pay = [&](int64_t amount, const string& from) {
+            ask("pay_expense", {{"uid", uid},
+                                {"amountMinor", amount},
+                                {"method", "Transferencia"},
+                                {"accountUid", from},
+                                {"date", "2025-03-10"}});
+        };
+        if (of_it < total) pay(total - of_it, bank);
+        pay(of_it, outside);
+    };
+    spend("Honorarios", "Contador, F29 de enero", 100, 15);
+    spend("Otros", "Multa e intereses", 8, 8);
+    spend("Otros", "Multa de Previred", 3, 3);
+
+    map<string, int64_t> balances;
+    for (auto& entry : journal())
+        for (auto& line : entry.at("lines").as_array())
+            balances[at(line, "/account_code")] +=
+                line.at("debit_minor").as_int64() - line.at("credit_minor").as_int64();
+    EXPECT_THAT(entries(), Contains("F29 2025-02 PPM y retenciones que pagas con el IVA: 1.1.07 +10, 2.1.05 +65,"
+                                    " 2.1.03 -75"));
+    EXPECT_EQ(balances["1.1.07"], 10);
+    EXPECT_EQ(balances["2.1.03"], 0);
+    EXPECT_EQ(balances["2.1.04"], 5);
+    EXPECT_EQ(balances["2.1.05"], 0);
+}
+
 // No command makes these; the schema allows them.
 TEST_F(AccountingJournal, ForeignAmountsBecomePesosAndAPaymentIsSplitByWhatItSettles) {
     make_up(
@@ -301,8 +357,20 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
                                              R"("opening_minor":0,"opening_date":"2025-01-01"}}}})",
                                              savings));
     EXPECT_EQ(at(period("2025-02"), "/changed"), "true");
-    db().run("UPDATE app_meta SET key = 'closed_marks.2025-02' WHERE key = 'closed_month_marks.2025-02'");
-    EXPECT_EQ(at(period("2025-02"), "/changed"), "false");
+    auto closed_with = [&](string_view marks) {
+        db().run("UPDATE app_meta SET key = ?1 || '.2025-02' WHERE key LIKE 'closed_%.2025-02'", marks);
+        return at(period("2025-02"), "/changed") == "false";
+    };
+    EXPECT_FALSE(closed_with("closed_month_marks"));
+    EXPECT_TRUE(closed_with("closed_marks"));
+    // So are the forms that were declared in it.
+    make_up(
+        "INSERT INTO f29_declarations (period, declared_at, declared_91, last_transfer_id)"
+        " VALUES ('2025-01', '2025-02-20T15:00:00Z', 9, 0);"
+        "INSERT INTO f29_periods (period, result_json, updated_at)"
+        " VALUES ('2025-01', '{\"codes\":{\"62\":9,\"89\":0,\"595\":9}}', '')");
+    EXPECT_FALSE(closed_with("closed_books_marks"));
+    EXPECT_TRUE(closed_with("closed_marks"));
     sell_on("2025-02-28");
     EXPECT_EQ(at(period("2025-02"), "/changed"), "true");
 }

@@ -106,6 +106,11 @@ struct Check {
             same("the debits of " + code, quick[code].debit, sum.debit);
             same("the credits of " + code, quick[code].credit, sum.credit);
         }
+        // The balance sheet leaves out what the VAT of sales and that of purchases have in common.
+        int64_t &of_sales = balances["2.1.03 IVA débito fiscal"], &of_purchases = balances["1.1.04 IVA crédito fiscal"];
+        const int64_t common = std::max<int64_t>(0, std::min(of_sales, of_purchases));
+        of_sales -= common, of_purchases -= common;
+        std::erase_if(balances, [](auto& account) { return account.second == 0; });
         for (auto sheet = report("balance_general", to, to); auto& row : sheet.at("rows").as_array()) {
             string account = at(row, "/1");
             if (account.starts_with("Resultado acumulado")) same(account, earned, number(row, "/2"));
@@ -125,11 +130,16 @@ struct Check {
             "payables b JOIN import_costs c ON b.source_type = 'IMP' AND c.id = b.source_id"
             " WHERE b.status <> 'anulada' AND c.recoverable_tax"
             " AND ifnull(c.cost_date, date(c.created_at, 'localtime'))";
+        const char* declared =
+            "f29_periods f WHERE"
+            " (SELECT date(min(declared_at), 'localtime') FROM f29_declarations d WHERE d.period = f.period)";
         const char* not_goods =
             "purchase_items i JOIN counted_purchases c ON c.id = i.purchase_id"
             " LEFT JOIN products p ON p.id = i.product_id WHERE p.kind IS NOT 'bien' AND issue_date";
         same("Ventas", -balance("4.1.01"), sum("net_minor + exempt_minor", sales));
-        same("IVA débito", -balance("2.1.03"), sum("tax_minor", sales));
+        same("IVA débito", -balance("2.1.03"),
+             sum("tax_minor", sales) +
+                 sum(R"((result_json ->> '$.codes."91"') - (result_json ->> '$.codes."89"'))", declared));
         same("IVA crédito", balance("1.1.04"),
              sum("credit_minor", purchases) + sum("credit_minor", expenses) + sum("b.amount_minor", import_vat));
         same("the expenses", running_costs,

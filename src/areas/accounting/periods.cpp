@@ -36,11 +36,20 @@ struct Tally {
     uint64_t marks = 0;  // the sum of its entries' marks, in whatever order they come
 };
 
-string marks_key(string_view period) { return fmt::format("closed_month_marks.{}", period); }
+// What each version of the books added, the last one first. Whoever closes a month leaves its marks under the key of
+// his version; the very first left none.
+struct BooksVersion {
+    string_view marks;
+    decltype(&each_automatic_posting) added;
+};
+constexpr BooksVersion versions[] = {{"closed_books_marks.", each_declared_form},
+                                     {"closed_month_marks.", each_transfer_once_unbooked},
+                                     {"closed_marks.", nullptr}};
+string marks_key(size_t version, string_view period) { return fmt::format("{}{}", versions[version].marks, period); }
 
 // What the documents give now, month by month.
 using Tallies = map<string, Tally, std::less<>>;
-Tallies tally(const View& view, const string& from, const string& to, decltype(each_automatic_posting) each) {
+Tallies tally(const View& view, const string& from, const string& to, decltype(BooksVersion::added) each) {
     Tallies months;
     auto month = months.end();  // the next entry's is nearly always the same
     each(view, Chart(view), from, to, [&](string_view date, int64_t document, span<const PostedLine> lines) {
@@ -53,14 +62,18 @@ Tallies tally(const View& view, const string& from, const string& to, decltype(e
 }
 
 struct Comparison {
-    Tallies now, once_unbooked;  // the second is what earlier versions left out
+    Tallies now;
+    vector<Tallies> added;  // by each version
 };
 
 Comparison compare(const View& view, const string& from, const string& to) {
-    return {tally(view, from, to, each_automatic_posting), tally(view, from, to, each_transfer_once_unbooked)};
+    Comparison documents{tally(view, from, to, each_automatic_posting), {}};
+    for (auto& version : versions)
+        if (version.added) documents.added.push_back(tally(view, from, to, version.added));
+    return documents;
 }
 
-vector<AccountChange> changes_since_closing(const View& view, const ClosedMonth& month, bool by_earlier_version) {
+vector<AccountChange> changes_since_closing(const View& view, const ClosedMonth& month, size_t version) {
     Chart chart(view);
     map<string, Wide> changes;
     auto add = [&](int sign) {
@@ -70,7 +83,7 @@ vector<AccountChange> changes_since_closing(const View& view, const ClosedMonth&
     };
     auto [first, last] = period_bounds(month.period);
     each_automatic_posting(view, chart, first, last, add(1));
-    if (by_earlier_version) each_transfer_once_unbooked(view, chart, first, last, add(-1));
+    for (auto& later : span(versions).first(version)) later.added(view, chart, first, last, add(-1));
     for (auto& sum : frozen_sums(view, month)) changes[sum.code] -= sum.debit_minor - sum.credit_minor;
 
     vector<AccountChange> told;
@@ -83,19 +96,17 @@ vector<AccountChange> changes_since_closing(const View& view, const ClosedMonth&
     return told;
 }
 
-// As it was stored, and compared with its documents. One that an earlier version closed is compared without what that
-// version left out of the books.
+// As it was stored, and compared with its documents, without what later versions than the one that closed it added.
 AccountingPeriod closed_period(const View& view, const ClosedMonth& month, Comparison& documents) {
-    auto& db = view.company.db;
     Tally now = documents.now[month.period];
-    auto marks = meta(db, marks_key(month.period));
-    bool by_earlier_version = !marks;
-    if (by_earlier_version) {
-        auto& unbooked = documents.once_unbooked[month.period];
-        now.entries -= unbooked.entries;
-        now.debit_minor -= unbooked.debit_minor;
-        now.marks -= unbooked.marks;
-        marks = meta(db, "closed_marks." + month.period);  // the first ones have none
+    size_t version = 0;
+    optional<string> marks;
+    while (!(marks = meta(view.company.db, marks_key(version, month.period))) && versions[version].added) {
+        auto& added = documents.added[version][month.period];
+        now.entries -= added.entries;
+        now.debit_minor -= added.debit_minor;
+        now.marks -= added.marks;
+        ++version;
     }
     int64_t stored_minor = 0;
     for (auto& sum : frozen_sums(view, month)) stored_minor += sum.debit_minor;
@@ -106,7 +117,7 @@ AccountingPeriod closed_period(const View& view, const ClosedMonth& month, Compa
             .entries = month.entries(),
             .debit_minor = stored_minor,
             .changed = changed,
-            .changes = changed ? changes_since_closing(view, month, by_earlier_version) : vector<AccountChange>(),
+            .changes = changed ? changes_since_closing(view, month, version) : vector<AccountChange>(),
             .closed_at = month.closed_at,
             .closed_by = month.closed_by};
 }
@@ -175,7 +186,7 @@ vector<AccountingPeriod> close_period(Change& change, const string& period, cons
         year, month, change.user().id, change.now);
     keep_sums(change);
     auto marks = tally(change, first, last, each_automatic_posting)[period].marks;
-    set_meta(change.company.db, marks_key(period), std::to_string(marks));
+    set_meta(change.company.db, marks_key(0, period), std::to_string(marks));
     change.note("contabilidad.cierre", "periodo", period,
                 fmt::format("Mes {} cerrado: {} asientos por {}", period, entries.size(), group_digits(total)));
     return accounting_periods(change);

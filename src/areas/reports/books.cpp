@@ -16,9 +16,8 @@ constexpr const char* read_from_transfers =
     "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado, los"
     " préstamos y lo que devuelve un proveedor se toman de los traspasos con «Sueldos e impuestos», «Retiros del"
     " dueño», «Proveedores del exterior», «Préstamos recibidos» y «Pagos de más a proveedores»: no los repitas como"
-    " asientos manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar»: si esa cuenta sale"
-    " negativa, léela junto con «Retenciones y leyes sociales por pagar» e «IVA débito fiscal», que no bajan con esos"
-    " pagos.";
+    " asientos manuales. Cada pago de «Sueldos e impuestos» rebaja la deuda que nombra su nota, como «Previred» o"
+    " «F29»; uno que no nombra ninguna, «Remuneraciones por pagar».";
 
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
 string account_label(const string& code, const string& name) { return code + " " + name; }
@@ -140,6 +139,22 @@ void tell_changed_months(const ReportRequest& request, const string& first_day, 
                         " Cierre de meses y ciérralo de nuevo.",
                         month_name(month.period), join(changes, ", ")));
     }
+}
+
+// No entry closes one VAT account against the other, so both only ever grow. What they have in common is owed to
+// nobody.
+Wide offset_vat(const View& view, vector<AccountSum>& sums) {
+    const Chart chart(view);
+    auto find = [&](Concept key) {
+        return std::ranges::find(sums, &chart.concept_account(key),
+                                 [&](auto& sum) { return chart.find(sum.account.code); });
+    };
+    auto of_sales = find(Concept::iva_debito), of_purchases = find(Concept::iva_credito);
+    if (of_sales == sums.end() || of_purchases == sums.end()) return 0;
+    const Wide common = not_below_zero(std::min(-of_sales->balance_minor(), of_purchases->balance_minor()));
+    of_sales->debit_minor += common;
+    of_purchases->credit_minor += common;
+    return common;
 }
 
 Wide add_account_section(ReportResult& report, const vector<AccountSum>& sums, AccountNature nature, int sign) {
@@ -313,6 +328,7 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
     report.from = day;
     report.columns = {{"seccion", "Sección", text}, {"cuenta", "Cuenta", text}, {"monto", "Monto", money}};
     auto sums = journal_sums(request.view, first_day_ever, day).accounts;
+    const Wide common_vat = offset_vat(request.view, sums);
     Wide assets = add_account_section(report, sums, AccountNature::activo, 1);
     Wide liabilities = add_account_section(report, sums, AccountNature::pasivo, -1);
     Wide equity = add_account_section(report, sums, AccountNature::patrimonio, -1);
@@ -332,6 +348,11 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
                                 " por pagar hasta ese día.",
                                 dmy_date_text(day)),
                     read_from_transfers};
+    if (common_vat > 0)
+        report.notes.push_back(
+            fmt::format("El IVA de tus compras va descontado del IVA de tus ventas. En los libros y en"
+                        " el balance de comprobación van por separado, cada uno con {} más.",
+                        format_pesos(capped(common_vat))));
     tell_changed_months(request, first_day_ever, report);
     tell_missing_costs(request, first_day_ever, report);
 }

@@ -1,18 +1,17 @@
 #include "areas/tax/duties.hpp"
 
 #include "areas/business/profile.hpp"
+#include "areas/money/purpose.hpp"
 #include "areas/payroll/payroll.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
 #include "base/month.hpp"
 #include "base/text.hpp"
-#include "store/page_table.hpp"
 #include "store/words.hpp"
 
 #include <algorithm>
 #include <ranges>
-#include <set>
 #include <utility>
 
 namespace orvane {
@@ -20,8 +19,7 @@ namespace {
 
 constexpr const char *sees_payroll = "remuneraciones.ver", *sees_taxes = "contabilidad.ver";
 
-constexpr string_view wages = "Sueldos", advances = "Anticipo", contributions = "Previred", taxes = "F29";
-constexpr string_view other_thing = "Otra cosa", separator = " · ";
+using namespace duty_kinds;
 
 // What nobody has noted by then was paid outside the records.
 constexpr int most_days_overdue = 60;
@@ -54,66 +52,6 @@ struct Duty {
             if (part <= pending_minor) least = std::min(least, std::abs(part - amount));
         return least;
     }
-};
-
-struct DutyWords {
-    string kind;
-    vector<string> words;  // each begins a word; one that ends in a blank also ends it
-    RECORD(kind, words)
-};
-
-// By which a note tells what was paid.
-const vector<DutyWords>& duty_words() {
-    static const vector<DutyWords> table = {
-        {string(wages), {"sueldo", "remuneracion", "salario", "liquidacion"}},
-        {string(advances), {"anticip", "adelant"}},
-        {string(contributions), {"previred", "cotizacion", "imposicion", "leyes sociales"}},
-        {string(taxes), {"f29", "f 29", "formulario 29", "iva ", "impuesto", "rectific", "sii ", "tgr ", "tesoreria"}},
-        {string(other_thing), {"otra cosa"}},
-    };
-    return table;
-}
-
-const PageTable words_for_page("DUTY_WORDS", duty_words);
-
-// What a note says of its payment, as "Previred nov con recargo" does. What it leaves open may be any.
-class Purpose {
-public:
-    explicit Purpose(string_view notes) {
-        // The page writes the duty's name first, and after it what the user adds: after "Otra cosa" perhaps its name.
-        const string_view first = notes.substr(0, notes.find(separator));
-        if (first == other_thing && first.size() < notes.size()) {
-            read(notes.substr(first.size() + separator.size()));
-            if (names_a_duty()) return;
-            *this = Purpose(first);
-        } else read(first);
-    }
-
-    bool names_a_duty() const { return !kinds_.empty() && !months_.empty(); }
-    bool may_be(const Duty& duty) const {
-        auto leaves = [](auto& named, const auto& is) { return named.empty() || named.contains(is); };
-        return leaves(kinds_, duty.kind) && leaves(years_, duty.period.substr(0, 4)) &&
-               leaves(months_, duty.period.substr(5));
-    }
-
-private:
-    void read(string_view typed) {
-        const string text = normalize_match_text(typed);
-        for (auto& [kind, begins] : duty_words())
-            if (std::ranges::any_of(
-                    begins, [&](auto& begin) { return fmt::format(" {} ", text).contains(fmt::format(" {}", begin)); }))
-                kinds_.insert(kind);
-        if (kinds_.contains(advances)) kinds_.erase(wages);  // "anticipo de sueldo"
-        for (auto& word : words(text)) {
-            if (word.size() == 4 && word.starts_with("20")) years_.insert(word);
-            for (int month = 1; month <= 12 && word.size() >= 3; ++month)
-                if (const string period = fmt::format("2000-{:02}", month); month_name(period).starts_with(word))
-                    months_.insert(period.substr(5));
-        }
-    }
-
-    std::set<string_view> kinds_;
-    std::set<string> years_, months_;
 };
 
 struct Transfer {
@@ -295,7 +233,7 @@ private:
         for (auto& duty : duties_) {
             const int days = days_between(duty.date, payment.date);
             if (duty.pending_minor <= 0 || days > most_late || -days > most_early) continue;
-            if (!payment.purpose.may_be(duty) || !fits(duty) || !may_pay(payment, duty)) continue;
+            if (!payment.purpose.may_be(duty.kind, duty.period) || !fits(duty) || !may_pay(payment, duty)) continue;
             const std::pair away{duty.difference(payment.amount_minor), std::abs(days)};
             if (found && away >= least) continue;
             found = &duty;

@@ -97,6 +97,30 @@ async function trade(call: Call) {
   const { id: workerId } = await call("save_worker", { input: worker });
   await call("save_payroll_indicators", { period: "2026-01", indicators: indicators(2026) });
   await call("emit_payslip", { workerId, period: "2026-01", payDate: "2026-02-02" });
+
+  await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 2500 } });
+  await call("add_tax_document", {
+    period: "2025-12",
+    input: { direction: "venta", sii_type: 33, net_minor: 800_000, tax_minor: 152_000 },
+  });
+  await call("save_f29_inputs", { period: "2025-12", inputs: { manual: { 151: 6000 } } });
+  await call("mark_f29_declared", { period: "2025-12", declared77: 0, declared91: 100_000 });
+  const outside = "Sueldos e impuestos";
+  const pay = (notes: string, amount_minor: number, from_uid = bank!.uid, to_uid = outside) =>
+    call("transfer_money", { input: { ...transfer, from_uid, to_uid, amount_minor, notes } });
+  for (const [place, notes] of ["F29 diciembre 2025", "Previred enero 2026", "Sueldos", "Otra cosa", "Abono"].entries())
+    await pay(notes, 50_000 + place);
+  await pay("", 50_001, outside, bank!.uid);
+  const theirs = (await call("money_accounts", {})).find(account => account.name === outside)!.uid;
+  for (const [category_id, description] of [
+    [8, "Contador, F29 de enero"],
+    [16, "Multa"],
+    [16, "Multa de Previred"],
+  ] as const) {
+    const input = { ...expense, category_id, description, tax_included: false, date: "2026-02-20" };
+    const { uid } = await call("register_expense", { input: { ...input, due_date: "2026-03-20" } });
+    await call("pay_expense", { uid, amountMinor: 1000, method: "Transferencia", date: TODAY, accountUid: theirs });
+  }
   return { drill, last };
 }
 

@@ -1,18 +1,7 @@
 // What is owed to the staff, to their institutions and to the treasury, and what was paid of it.
 import { isWagesAndTaxes } from "../areas/money/accounts";
-import {
-  addDays,
-  addMonths,
-  counted,
-  daysBetween,
-  formatMonth,
-  groupBy,
-  localIso,
-  normalizeText,
-  sumOf,
-} from "../base";
+import { addDays, addMonths, counted, daysBetween, formatMonth, groupBy, localIso, sumOf } from "../base";
 import type { CalendarItem, F29Payment, PendingDuty, PendingPayroll, Right } from "../base/api";
-import { DUTY_WORDS } from "../base/tables";
 import { business } from "./business";
 import { draftOf, taxes } from "./f29-draft";
 import { accountOf, money, validTransfers } from "./money";
@@ -21,6 +10,7 @@ import { emittedPayslips } from "./payslips";
 import { type Declaration, dueDate, f29Months } from "./periods";
 import { previredOperations } from "./previred";
 import { livePurchases } from "./purchases";
+import { ADVANCES, CONTRIBUTIONS, type DutyKind, type Purpose, purposeIn, purposeOf, TAXES, WAGES } from "./purpose";
 import { liveSales } from "./sales";
 import { clock } from "./state";
 import { can } from "./users";
@@ -28,10 +18,8 @@ import { can } from "./users";
 /** What nobody has noted by then was paid outside the records. */
 const MOST_DAYS_OVERDUE = 60;
 
-const [WAGES, ADVANCES, CONTRIBUTIONS, TAXES] = ["Sueldos", "Anticipo", "Previred", "F29"] as const;
-
 interface Duty {
-  kind: typeof WAGES | typeof ADVANCES | typeof CONTRIBUTIONS | typeof TAXES;
+  kind: DutyKind;
   period: string;
   date: string;
   party: string;
@@ -59,32 +47,6 @@ interface Payment {
   date: string;
   amount: number;
   notes: string | null;
-}
-
-/** What a note says of its payment, as "Previred nov con recargo" does. What it leaves open may be any. */
-function purposeOf({ notes }: Payment) {
-  // The page writes the duty's name first, and after it what the user adds: after "Otra cosa" perhaps its name.
-  const [first = "", ...added] = (notes ?? "").split(" · ");
-  const named = first === "Otra cosa" && added.length > 0 && purposeIn(added.join(" · "));
-  return named && named.namesADuty ? named : purposeIn(first);
-}
-
-function purposeIn(typed: string) {
-  const text = normalizeText(typed).replace(/[^\p{L}\p{N}]+/gu, " ");
-  const named = DUTY_WORDS.filter(({ words }) => words.some(begin => ` ${text} `.includes(` ${begin}`)));
-  const ofAdvance = named.some(({ kind }) => kind === ADVANCES); // "anticipo de sueldo"
-  const kinds = named.map(({ kind }) => kind).filter(kind => !ofAdvance || kind !== WAGES);
-  const words = text.split(" ");
-  const years = words.filter(word => /^20..$/.test(word));
-  const months = Array.from({ length: 12 }, (_, month) => String(month + 1).padStart(2, "0")).filter(month =>
-    words.some(word => word.length >= 3 && formatMonth(`2000-${month}`).startsWith(word)),
-  );
-  const leaves = (named: string[], is: string) => named.length === 0 || named.includes(is);
-  return {
-    namesADuty: kinds.length > 0 && months.length > 0,
-    mayBe: ({ kind, period }: Duty) =>
-      leaves(kinds, kind) && leaves(years, period.slice(0, 4)) && leaves(months, period.slice(5)),
-  };
 }
 
 function payrollDuties(periods: string[]): Duty[] {
@@ -199,7 +161,7 @@ const [FINE_PERCENT, MOST_FINE_PERCENT] = [15, 50];
 const percentOf = (amount: number, percent: number) => Math.trunc((amount * percent) / 100);
 
 type Named = Payment &
-  ReturnType<typeof purposeOf> & {
+  Purpose & {
     /** The last one that it paid. */
     paid?: Duty;
     mostFine: number;
@@ -227,7 +189,7 @@ function isAbout({ kind, date, isDraft }: Duty, pending: number, payment: Paymen
 function settle(duties: Duty[], transfers: Payment[]) {
   const payments = transfers
     .filter(one => one.amount > 0)
-    .map((one): Named => ({ ...one, ...purposeOf(one), mostFine: 0 }));
+    .map((one): Named => ({ ...one, ...purposeOf(one.notes), mostFine: 0 }));
 
   /** What is left over from a payment may be its fine, and a correction is seldom paid before it is marked. */
   const mayPay = (payment: Named, duty: Duty) => {

@@ -1,4 +1,4 @@
-import { groupBy, mulDiv, netFromGross, sumOf } from "../base";
+import { groupBy, mulDiv, netFromGross, normalizeText, sumOf } from "../base";
 import type { ExpenseCategoryInput, ExpenseDetail, ExpenseFilterInput, ExpenseSummary } from "../base/api";
 import { FIRST_EXPENSE_CATEGORIES } from "../base/tables";
 import { vatRate } from "./business";
@@ -32,6 +32,8 @@ export const spending = part(() => ({
 export const liveExpenses = () => spending.expenses.filter(expense => expense.status === "registrado");
 export const expenseCategoryOf = (id: number) =>
   spending.categories.find(one => one.id === id) ?? refuse("Elige una categoría.");
+export const isFee = ({ category_id }: Pick<Expense, "category_id">) =>
+  normalizeText(expenseCategoryOf(category_id).name).includes("honorario");
 export const activeExpenseCategories = () =>
   sorted(
     spending.categories.filter(one => !one.archived),

@@ -1,10 +1,10 @@
 import { byCode } from "../areas/tax/codes";
 import { calculateF29 } from "../areas/tax/f29";
-import { addMonths, formatPesos, normalizeText, sumOf } from "../base";
+import { addMonths, formatPesos, sumOf } from "../base";
 import type { F29DocView, F29Inputs, F29Source, F29View, Note, TaxDirection, TaxProfile } from "../base/api";
 import { lacksVatRate } from "./business";
 import { countCorrectedOnce } from "./corrections";
-import { expenseCategoryOf, liveExpenses } from "./expenses";
+import { isFee, liveExpenses } from "./expenses";
 import { sorted, warning } from "./operation";
 import {
   addOwnPurchases,
@@ -105,9 +105,7 @@ function payrollTax(period: string, typed: number | undefined, checks: Note[]) {
 
 /** Fee notes are in no register, and whoever pays one keeps a part of it back for the authority. */
 function checkFees(period: string, withheld: number | undefined, checks: Note[]) {
-  const fees = liveExpenses().filter(
-    one => one.date.startsWith(period) && /honorario/.test(normalizeText(expenseCategoryOf(one.category_id).name)),
-  );
+  const fees = liveExpenses().filter(one => one.date.startsWith(period) && isFee(one));
   if (withheld || fees.length === 0) return;
   const text =
     `Hay ${fees.length} gasto(s) de Honorarios este mes por ${formatPesos(sumOf(fees, one => one.total_minor))} ` +

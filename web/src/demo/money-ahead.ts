@@ -2,7 +2,7 @@
 import { expenseAnalysis } from "../areas/expenses/analysis";
 import { accountOutside, isOutside, ownAccounts } from "../areas/money/accounts";
 import { DAYS_AHEAD, FREQUENCIES } from "../areas/money/schedules";
-import { addDays, addMonths, daysBetween, normalizeText, sumOf } from "../base";
+import { addDays, addMonths, daysBetween, sumOf } from "../base";
 import type {
   AgingBuckets,
   CalendarItem,
@@ -16,7 +16,7 @@ import type {
 import { vatRate } from "./business";
 import { allDues, type Due, dueRow, payables, receivables } from "./dues";
 import { wagesAndTaxes } from "./duties";
-import { expenseCategoryOf, liveExpenses, spending } from "./expenses";
+import { expenseCategoryOf, isFee, liveExpenses, spending } from "./expenses";
 import { accountOf, accountRows, money, validTransfers } from "./money";
 import { byUid, change, found, type Operations, refuse, required, sorted, text } from "./operation";
 import { payrollCosts } from "./payslips";
@@ -134,9 +134,9 @@ function datedLater(last: string): CalendarItem[] {
 /** What is left of a fee note is its retention, always less than a fifth. Code 151 holds those of its month. */
 function paidWithF29({ origin, source_uid, pending_minor, amount_minor }: Due) {
   if (origin !== "gasto" || pending_minor * 5 >= amount_minor) return false;
-  const { category_id, date } = byUid(spending.expenses, source_uid)!;
-  const typed = f29Months.byPeriod[date.slice(0, 7)]?.inputs.manual[151] ?? 0;
-  return normalizeText(expenseCategoryOf(category_id).name).includes("honorario") && typed >= pending_minor;
+  const expense = byUid(spending.expenses, source_uid)!;
+  const typed = f29Months.byPeriod[expense.date.slice(0, 7)]?.inputs.manual[151] ?? 0;
+  return isFee(expense) && typed >= pending_minor;
 }
 
 export const comesIn = ({ kind }: CalendarItem) => kind === "cobro" || kind === "ingreso_recurrente";

@@ -1,17 +1,19 @@
 // The entry that each kind of document gives.
 import { COST_KINDS } from "../../areas/imports/terms";
-import { outsidePlace } from "../../areas/money/accounts";
-import { divRound, groupBy, joined, sumOf } from "../../base";
+import { isOutside, outsidePlace } from "../../areas/money/accounts";
+import { divRound, groupBy, joined, localIso, sumOf } from "../../base";
 import type { ImportCost, JournalEntry, JournalLine, LedgerAccount } from "../../base/api";
 import { OUTSIDE_CONCEPTS } from "../../base/tables";
 import { customerOf, supplierOf } from "../customers";
-import { expenseCategoryOf, liveExpenses } from "../expenses";
+import { expenseCategoryOf, isFee, liveExpenses } from "../expenses";
 import { costSource, importing } from "../imports";
 import { inventory } from "../inventory";
 import { accountOf, money, validTransfers } from "../money";
-import { byUid } from "../operation";
+import { byUid, sorted } from "../operation";
 import { emittedPayslips } from "../payslips";
+import { f29Months } from "../periods";
 import { documentName, livePurchases } from "../purchases";
+import { CONTRIBUTIONS, purposeOf, TAXES } from "../purpose";
 import { customerName, lineCost, liveSales, saleOf } from "../sales";
 import { clock } from "../state";
 import { goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
@@ -34,6 +36,15 @@ function placeOf(account_uid: string): Concept {
   const account = accountOf(account_uid);
   return OUTSIDE_CONCEPTS[outsidePlace(account)] ?? (account.kind === "caja" ? "caja" : "bancos");
 }
+
+/** What «Sueldos e impuestos» paid, by the words of its transfer, or of the expense that was paid with a part of it. */
+function debtNamed(words: string | null, unnamed: Concept): Concept {
+  const { kind } = purposeOf(words);
+  if (kind === TAXES) return "iva_debito";
+  if (kind === CONTRIBUTIONS) return "retenciones";
+  return kind ? "rem_por_pagar" : unnamed;
+}
+
 const movedBy = (uid: string) => stock.movements.filter(one => one.source_uid === uid);
 export const worth = (movements: Pick<Movement, "qty_milli" | "unit_cost_e4">[]) =>
   divRound(
@@ -108,8 +119,15 @@ function collection(sale_uid: string, place: Concept, amount: number) {
   };
 }
 
-function payment(source_uid: string, place: Concept, amount: number) {
+/** What was paid with the F29 is the part of a fee that was kept back, or a fine. */
+const debtOf = (expense: ReturnType<typeof liveExpenses>[number]) =>
+  isFee(expense)
+    ? "retenciones"
+    : debtNamed(expense.description, debtNamed(expenseCategoryOf(expense.category_id).name, "iva_debito"));
+
+function payment(source_uid: string, from: Concept, amount: number) {
   const expense = byUid(liveExpenses(), source_uid);
+  const place = expense && from === "rem_por_pagar" ? debtOf(expense) : from;
   const cost = importing.imports.flatMap(folder => folder.costs).find(one => costSource(one) === source_uid);
   const supplier_uid = (expense ?? cost ?? byUid(livePurchases(), source_uid))?.supplier_uid;
   const paid = expense ? `gasto: ${expense.description}` : cost && `importación: ${costName(cost)}`;
@@ -215,17 +233,32 @@ const imports = () =>
     return [...owed, ...received];
   });
 
-const transfers = () =>
-  validTransfers()
-    .filter(one => conceptAccount(placeOf(one.from_uid)) !== conceptAccount(placeOf(one.to_uid)))
-    .map<Posting>(({ uid, date, from_uid, to_uid, amount_minor, notes }) => ({
+function transfers() {
+  const all = sorted(validTransfers(), one => one.date);
+  return all.flatMap<Posting>((transfer, place) => {
+    const { uid, date, from_uid, to_uid, amount_minor, notes } = transfer;
+    // What comes back is taken for the latest payment of its amount.
+    const before =
+      isOutside(accountOf(from_uid)) &&
+      all
+        .slice(0, place)
+        .filter(one => one.to_uid === from_uid && one.amount_minor === amount_minor)
+        .at(-1);
+    const [from, to] = [from_uid, to_uid].map(account => {
+      const concept = placeOf(account);
+      return concept === "rem_por_pagar" ? debtNamed((before || transfer).notes, concept) : concept;
+    });
+    if (conceptAccount(from!) === conceptAccount(to!)) return [];
+    return {
       key: `TRF:${uid}`,
       date,
       reference: "Traspaso",
       description: joined(" · ", `Traspaso de ${accountOf(from_uid).name} a ${accountOf(to_uid).name}`, notes),
       link: "/dinero?tab=cuentas",
-      lines: move(amount_minor, placeOf(to_uid), placeOf(from_uid)),
-    }));
+      lines: move(amount_minor, to!, from!),
+    };
+  });
+}
 
 /** What the employer had already given, an advance or a loan (column 3188), is owed to nobody else. */
 const payslips = () =>
@@ -246,6 +279,23 @@ const payslips = () =>
     };
   });
 
+/** What is paid with a month's VAT. It is owed once that is declared, and corrections change what was owed then. */
+const declaredForms = () =>
+  Object.entries(f29Months.byPeriod).flatMap<Posting>(([period, { declared, reopened }]) => {
+    const codes = (declared ?? reopened)?.codes;
+    const first = f29Months.declarations.find(one => one.period === period);
+    if (!codes || !first) return [];
+    const [ppm = 0, vat = 0, total = 0] = [codes[62], codes[89], codes[595]];
+    return {
+      key: `F29:${period}`,
+      date: localIso(new Date(first.at)),
+      reference: `F29 ${period}`,
+      description: "PPM y retenciones que pagas con el IVA",
+      link: `/contabilidad?tab=f29&periodo=${period}`,
+      lines: [...debit("ppm", ppm), ...debit("retenciones", total - vat - ppm), ...credit("iva_debito", total - vat)],
+    };
+  });
+
 const SOURCES = [
   openingBalances,
   openingStock,
@@ -257,6 +307,7 @@ const SOURCES = [
   imports,
   transfers,
   payslips,
+  declaredForms,
 ];
 
 /** What all the documents give now. */

@@ -2,7 +2,7 @@
 import { changesText, sideTotal } from "../../areas/accounting/entries";
 import { addDays, formatDate, formatMoney, formatMonth, lastDayOf, sumOf } from "../../base";
 import type { AccountNature, JournalLine } from "../../base/api";
-import { chart } from "../accounting/chart";
+import { chart, conceptAccount } from "../accounting/chart";
 import { changedPeriods, journal } from "../accounting/journal";
 import { emittedPayslips } from "../payslips";
 import { clock } from "../state";
@@ -33,9 +33,24 @@ const READ_FROM_TRANSFERS =
   "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado, los " +
   "préstamos y lo que devuelve un proveedor se toman de los traspasos con «Sueldos e impuestos», «Retiros del " +
   "dueño», «Proveedores del exterior», «Préstamos recibidos» y «Pagos de más a proveedores»: no los repitas como " +
-  "asientos manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar»: si esa cuenta sale " +
-  "negativa, léela junto con «Retenciones y leyes sociales por pagar» e «IVA débito fiscal», que no bajan con esos " +
-  "pagos.";
+  "asientos manuales. Cada pago de «Sueldos e impuestos» rebaja la deuda que nombra su nota, como «Previred» o " +
+  "«F29»; uno que no nombra ninguna, «Remuneraciones por pagar».";
+
+/** No entry closes one VAT account against the other. What they have in common is owed to nobody. */
+function offsetVat(sums: AccountSum[]) {
+  const find = (concept: "iva_debito" | "iva_credito") =>
+    sums.find(({ code }) => code === conceptAccount(concept).code)!;
+  const [ofSales, ofPurchases] = [find("iva_debito"), find("iva_credito")];
+  const common = Math.max(Math.min(-ofSales.balance, ofPurchases.balance), 0);
+  ofSales.balance += common;
+  ofPurchases.balance -= common;
+  return common > 0
+    ? [
+        "El IVA de tus compras va descontado del IVA de tus ventas. En los libros y en el balance de comprobación " +
+          `van por separado, cada uno con ${formatMoney(common)} más.`,
+      ]
+    : [];
+}
 
 /**
  * What the result lacks: goods that had no cost yet when they were sold, payslips, which reach the books on the day on
@@ -189,7 +204,9 @@ export const bookReports: Builders = {
   balance_general(table, request) {
     request.from = request.to;
     table.head(["seccion", "Sección", "text"], ["cuenta", "Cuenta", "text"], ["monto", "Monto"]);
-    const sums = accountSums("", request.to).filter(sum => sum.balance !== 0);
+    const all = accountSums("", request.to);
+    const vatNotes = offsetVat(all);
+    const sums = all.filter(sum => sum.balance !== 0);
     function addSection(section: string, nature: AccountNature, sign: number) {
       const accounts = sums.filter(sum => sum.nature === nature);
       for (const { label, balance } of accounts) table.add([section, label, sign * balance]);
@@ -213,6 +230,7 @@ export const bookReports: Builders = {
         "(por ejemplo, ventas aún no facturadas por el proveedor). " +
         "Lo cobrado o pagado con fecha posterior, como un cheque a fecha, sigue por cobrar o por pagar hasta ese día.",
       READ_FROM_TRANSFERS,
+      ...vatNotes,
       ...changedMonths("", request.to),
       ...missingCosts("", request.to),
     ];
