@@ -159,11 +159,23 @@ CREATE TEMP VIEW costed_movements AS SELECT *,
   AS average_e4
  FROM stock_movements;
 
--- The same without what a voided document moved: its goods never came or left, on no day.
-CREATE TEMP VIEW valid_movements AS SELECT * FROM costed_movements WHERE CASE
+-- What counts found, each on its day. What corrects one later stands in its place.
+CREATE TEMP VIEW count_differences AS SELECT * FROM stock_movements
+ WHERE kind = 'ajuste' AND source_type = 'AJU' AND in_place_of IS NULL
+ AND (SELECT kind FROM stock_adjustments WHERE id = source_id) = 'conteo';
+
+-- The ledger without what a voided document moved: its goods never came or left, on no day. Unless they were counted as
+-- moved, and only went back afterwards.
+CREATE TEMP VIEW valid_movements AS SELECT * FROM costed_movements m WHERE CASE
  WHEN source_type = 'REC' THEN (SELECT status FROM receipts WHERE id = source_id) IS NOT 'anulada'
  WHEN source_type IN ('VEN', 'FV') THEN (SELECT commercial_state FROM sales WHERE id = source_id) IS NOT 'anulada'
- ELSE 1 END;
+ ELSE 1 END OR EXISTS (SELECT 1 FROM stock_movements went CROSS JOIN stock_movements back
+  ON back.source_type = went.source_type AND back.source_id = went.source_id AND back.product_id = went.product_id
+  AND back.warehouse_id = went.warehouse_id AND back.kind = 'ajuste' AND back.in_place_of IS NULL
+  CROSS JOIN count_differences c ON c.product_id = went.product_id AND c.warehouse_id = went.warehouse_id
+  AND (c.movement_date, c.id) > (went.movement_date, went.id) AND c.id < back.id
+  WHERE went.source_type = m.source_type AND went.source_id = m.source_id AND went.product_id = m.product_id
+  AND went.kind IN ('entrada', 'salida'));
 
 -- What was sold and waits for its dispatch.
 CREATE TEMP VIEW open_reservations AS SELECT *, qty_milli - dispatched_milli AS pending_milli

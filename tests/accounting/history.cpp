@@ -176,10 +176,11 @@ private:
         document["paid_method"] = maybe(30, json::string(method()));
         document["paid_account_uid"] = account();
         document["confirmed"] = true;
+        document["count_holds"] = chance(70);
         auto purchase = give("register_purchase", document);
         object names{{"uid", purchase.at("uid")}};
         if (document["receive_stock"].as_bool() && chance(15)) {
-            names["reason"] = "Mal digitada";
+            names.insert({{"reason", "Mal digitada"}, {"countHolds", chance(70)}});
             call("void_purchase", names);
             if (!chance(70)) return;
             document["doc_number"] = fmt::format("B|{}", dice_());
@@ -219,7 +220,7 @@ private:
             for (auto& product : goods_)
                 missing.push_back(
                     object{{"product_uid", product}, {"qty_milli", 2'000'000}, {"unit_cost_minor", cost()}});
-            give("add_stock", {{"warehouse_uid", warehouse}, {"date", date()}, {"lines", missing}});
+            give("add_stock", {{"warehouse_uid", warehouse}, {"date", std::max(counted_, date())}, {"lines", missing}});
         }
         for (auto waiting = call("pending_dispatches", {}); auto& sold : waiting.as_array())
             call("dispatch_items", {{"id", sold.at("id")}, {"qtyMilli", sold.at("pending_milli")}, {"date", date()}});
@@ -354,6 +355,8 @@ private:
         auto debt = debts_.begin() + between(0, debts_.size() - 1);
         if (!debt->annul) return;
         debt->names["reason"] = "Fue un error";
+        if (string_view command = debt->annul; command == "void_sale" || command == "void_purchase")
+            debt->names["countHolds"] = chance(50);
         call(debt->annul, debt->names);
         debts_.erase(debt);
     }

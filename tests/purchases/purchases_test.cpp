@@ -295,38 +295,45 @@ TEST(Purchases, CostsWithVatComeToThePaperAndToTheStockToThePeso) {
     EXPECT_EQ(shop.stock(), "72000 a 11336111");
 }
 
-TEST(Purchases, GoodsCountedBeforeACorrectionAreToBeCountedAgain) {
+TEST(Purchases, ACountHoldsWhateverIsNotedOfTheDaysBefore) {
     Shop shop;
-    auto buy = [&](int64_t qty_milli, const string& replaced = "") {
-        return shop.call("register_purchase",
-                         shop.purchase(shop.line(qty_milli, 1000),
-                                       fmt::format(R"("receive_stock":true,"replaces_uid":"{}")", replaced)));
+    auto buying = [&](int64_t qty_milli, const string& more) {
+        return shop.purchase(shop.line(qty_milli, 1000), R"("receive_stock":true,"confirmed":true,)" + more);
     };
-    auto wrong = buy(100'000);
+    auto buy = [&](int64_t qty_milli, const string& more) {
+        return shop.call("register_purchase", buying(qty_milli, more));
+    };
+    auto annul = [&](const json::value& purchase, bool count_holds) {
+        shop.call("void_purchase",
+                  with_uid(purchase, fmt::format(R"(,"reason":"eran 10","countHolds":{})", count_holds)));
+    };
+    auto wrong = buy(100'000, R"("notes":null)");
     string warehouse = shop.value<string>("SELECT uid FROM warehouses");
-    auto count = [&](int64_t qty_milli) {
-        shop.call("adjust_stock",
-                  fmt::format(R"({{"input":{{"warehouse_uid":"{}","date":"2025-03-14","kind":"conteo",)"
-                              R"("reason":"Conteo","lines":[{{"product_uid":"harina","qty_milli":{}}}]}}}})",
-                              warehouse, qty_milli));
-    };
-    auto counted = [&](const json::value& purchase) {
-        return json::serialize(shop.call("purchase", with_uid(purchase)).at("counted"));
-    };
-    EXPECT_EQ(counted(wrong), "[]");
-    count(6000);
-    EXPECT_EQ(counted(wrong), R"([{"name":"Harina","moved_since_milli":0}])");
-    shop.call("void_purchase", with_uid(wrong, R"(,"reason":"eran 10")"));
-    auto right = buy(10'000, at(wrong, "/uid"));
-    EXPECT_EQ(shop.stock(), "-84000 a 10000000");
-    for (auto& purchase : {wrong, right})
-        EXPECT_EQ(counted(purchase), R"([{"name":"Harina","moved_since_milli":-90000}])");
-    count(6000);
-    EXPECT_EQ(counted(right), R"([{"name":"Harina","moved_since_milli":0}])");
+    shop.call("adjust_stock",
+              fmt::format(R"({{"input":{{"warehouse_uid":"{}","date":"2025-03-14","kind":"conteo",)"
+                          R"("reason":"Conteo","lines":[{{"product_uid":"harina","qty_milli":6000}}]}}}})",
+                          warehouse));
+    EXPECT_EQ(shop.refused("void_purchase", with_uid(wrong, R"(,"reason":"eran 10")")),
+              "Después contaste Harina el 14-03-2025 (hay 6 y saldrían 100)");
+    annul(wrong, true);
+    EXPECT_EQ(shop.stock(), "6000 a 0");
+    auto right = buy(10'000, fmt::format(R"("replaces_uid":"{}")", at(wrong, "/uid")));
+    EXPECT_EQ(shop.stock(), "6000 a 10000000");
     auto kardex = shop.call("product_inventory", R"({"uid":"harina"})").at("kardex");
-    string balances;
-    for (auto& entry : kardex.as_array()) balances += at(entry, "/balance_milli") + " ";
-    EXPECT_EQ(balances, "6000 -84000 10000 ");
+    EXPECT_EQ(at(kardex.as_array().back(), "/balance_milli"), "10000");
+
+    // Its document is older than the count. Its goods need not be.
+    EXPECT_EQ(shop.refused("register_purchase", buying(3000, R"("notes":null)")),
+              "Después contaste Harina el 14-03-2025 (hay 6 y entrarían 3)");
+    buy(3000, R"("count_holds":true)");
+    EXPECT_EQ(shop.stock(), "6000 a 10000000");
+    auto later = buy(3000, R"("count_holds":false)");
+    EXPECT_EQ(shop.stock(), "9000 a 10000000");
+    shop.call("void_purchase", with_uid(later, R"(,"reason":"error")"));
+    buy(2000, fmt::format(R"("replaces_uid":"{}")", at(later, "/uid")));
+    EXPECT_EQ(shop.stock(), "8000 a 10000000");
+    annul(right, false);  // sent back
+    EXPECT_EQ(shop.stock(), "-2000 a 10000000");
 }
 
 TEST(Purchases, WhatIsRefusedLeavesNothing) {

@@ -101,6 +101,70 @@ TEST(VoidSale, ItsGoodsWereThereOnEveryDay) {
     EXPECT_EQ(at(there, "/analysis/sold_milli"), "3000");
 }
 
+// 10 drills at $100, counted on 12 March. In its last column a case has what the count found in the end.
+TEST(VoidSale, ACountIsTheTruthOfItsDay) {
+    auto sell = [](Shop& shop, int64_t units, const string& replaced = "", const char* date = "2025-03-10") {
+        string uid =
+            shop.draft(Shop::line("Taladro", units, 500), fmt::format(R"(,"replaces_uid":"{}")", replaced), date);
+        shop.effect(uid);
+        return uid;
+    };
+    auto annul = [](Shop& shop, const string& uid, bool count_holds) {
+        string how = fmt::format(R"({{"uid":"{}","reason":"error")", uid);
+        shop.call("void_sale", how + fmt::format(R"(,"countHolds":{}}})", count_holds));
+    };
+    struct {
+        const char* what;
+        int64_t sold_before, counted;
+        function<void(Shop&, const string&)> then;
+        int64_t on_hand, that_day, found;
+    } cases[] = {
+        {"it never happened", 5, 10, [&](Shop& shop, auto& uid) { annul(shop, uid, true); }, 10, 10, 0},
+        {"nor did one of more than there was", 50, 9,
+         [&](Shop& shop, auto& uid) { shop.arrives("Taladro", 20, 130), annul(shop, uid, true); }, 29, 9, -1},
+        {"its goods came back", 5, 6, [&](Shop& shop, auto& uid) { annul(shop, uid, false); }, 11, 6, 1},
+        {"other units were sold", 5, 7, [&](Shop& shop, auto& uid) { annul(shop, uid, true), sell(shop, 3, uid); }, 7,
+         7, 0},
+        {"the same units were sold", 5, 4, [&](Shop& shop, auto& uid) { annul(shop, uid, true), sell(shop, 5, uid); },
+         4, 4, -1},
+        {"they were sold on the day of the count", 5, 7,
+         [&](Shop& shop, auto& uid) { annul(shop, uid, true), sell(shop, 3, uid, "2025-03-12"); }, 7, 7, 0},
+        {"one is noted late", 5, 2, [&](Shop& shop, auto&) { sell(shop, 3); }, 2, 2, 0},
+        {"it was, and is voided", 5, 2, [&](Shop& shop, auto&) { annul(shop, sell(shop, 3), true); }, 2, 2, -3},
+        {"one is of the day after", 5, 6, [&](Shop& shop, auto&) { sell(shop, 2, "", "2025-03-13"); }, 4, 6, 1},
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Shop shop;
+        shop.product("Taladro", 500, 0, 0);
+        string warehouse = shop.value<string>("SELECT uid FROM warehouses");
+        json::object document{{"warehouse_uid", warehouse}, {"date", "2025-03-01"}};
+        document["lines"] =
+            json::array{json::object{{"product_uid", "Taladro"}, {"qty_milli", 10'000}, {"unit_cost_minor", 100}}};
+        shop.ask("add_stock", {{"input", document}});
+        string uid = sell(shop, c.sold_before);
+        document.insert({{"kind", "conteo"}, {"reason", "conteo"}});
+        document["date"] = "2025-03-12";
+        document["lines"] = json::array{json::object{{"product_uid", "Taladro"}, {"qty_milli", c.counted * 1000}}};
+        shop.ask("adjust_stock", {{"input", document}});
+        EXPECT_EQ(
+            shop.refused("void_sale", fmt::format(R"({{"uid":"{}","reason":"error"}})", uid)),
+            fmt::format("Después contaste Taladro el 12-03-2025 (hay {} y entrarían {})", c.counted, c.sold_before));
+        c.then(shop, uid);
+        EXPECT_EQ(shop.on_hand("Taladro"), c.on_hand);
+        auto day = shop.ask("warehouse_stock", {{"warehouseUid", warehouse}, {"date", "2025-03-12"}});
+        EXPECT_EQ(at(day, "/0/on_hand_milli") + " " + at(day, "/0/undone_later_milli"),
+                  fmt::format("{} 0", c.that_day * 1000));
+        int64_t found = 0;
+        for (auto books = shop.call("journal", R"({"from":"2025-03-12","to":"2025-03-12"})");
+             auto& entry : books.as_array())
+            for (auto& line : entry.at("lines").as_array())
+                if (at(entry, "/source_type") == "AJU" && at(line, "/account_code") == "1.1.05")
+                    found += line.at("debit_minor").as_int64() - line.at("credit_minor").as_int64();
+        EXPECT_EQ(found, c.found * 100);
+    }
+}
+
 TEST(VoidSale, ADraftHasNothingToReturnAndABankLineWaitsAgain) {
     Shop shop;
     shop.product("Silla", 100, 10, 10);

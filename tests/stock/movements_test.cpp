@@ -27,7 +27,7 @@ struct Stock : testing::Test {
     }
     bool void_sale() {
         return business.program.change(
-            [](Change& change) { return return_stock(change, "VEN", 7, "Anulación de VEN-000007"); });
+            [](Change& change) { return return_stock(change, "VEN", 7, "Anulación de VEN-000007", nullopt); });
     }
     int64_t reserve(int64_t qty_milli) {
         business.program.change([&](Change& change) {

@@ -50,8 +50,9 @@ struct Clerk {
     string date() { return one_in(20) ? add_days(day, -up_to(25)) : day; }  // also into a closed month
     string month(int back) { return add_months(period_of(day), -back); }
 
-    static Task annul(const string& command, const string& uid) {
-        return {command, {{"uid", uid}, {"reason", "por error"}}, uid};
+    static Task annul(const string& command, const string& uid, object args = {}) {
+        args.insert({{"uid", uid}, {"reason", "por error"}});
+        return {command, args, uid};
     }
     static array bought(const string& product, int64_t qty_milli, int64_t cost) {
         return array{object{{"product_uid", product},
@@ -94,7 +95,7 @@ struct Clerk {
     Task sell() {
         if (sales.empty() || one_in(4)) return {"save_sale", document(), "/uid"};
         string sale = recent(sales);
-        if (one_in(10)) return annul("void_sale", sale);
+        if (one_in(10)) return annul("void_sale", sale, {{"countHolds", one_in(2)}});
         if (one_in(5)) return {"mark_documented", {{"uid", sale}, {"reference", object{{"doc_kind", "Boleta"}}}}, sale};
         object how{
             {"mode", one_in(3) ? "contado" : "credito"}, {"method", "Efectivo"}, {"due_date", add_days(day, 30)}};
@@ -126,12 +127,11 @@ struct Clerk {
     }
     Task buy() {
         if (!purchases.empty() && one_in(2))
-            return one_in(4) ? annul("void_purchase", recent(purchases)) : pay("pay_purchase", recent(purchases));
-        object input{{"supplier_uid", supplier},
-                     {"issue_date", date()},
-                     {"receive_stock", true},
-                     {"confirmed", true},
-                     {"lines", bought(products[1], up_to(5000), up_to(9000))},
+            return one_in(4) ? annul("void_purchase", recent(purchases), {{"countHolds", one_in(2)}})
+                             : pay("pay_purchase", recent(purchases));
+        object input{{"supplier_uid", supplier},       {"issue_date", date()},
+                     {"receive_stock", true},          {"confirmed", true},
+                     {"count_holds", one_in(2)},       {"lines", bought(products[1], up_to(5000), up_to(9000))},
                      {"paid_method", sometimes_paid()}};
         return {"register_purchase", {{"input", input}}, "/uid"};
     }

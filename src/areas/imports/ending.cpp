@@ -44,7 +44,7 @@ struct ArrivedGoods {
 // What arrived at another cost takes the one that is stored now.
 void recost_arrived(Change& change, int64_t import_id) {
     auto recosted = change.rows<ArrivedGoods>(
-        "SELECT m.product_id, min(m.id) FROM receipts r"
+        "SELECT m.product_id, min(ifnull(in_place_of, m.id)) FROM receipts r"
         " CROSS JOIN costed_movements m ON m.source_type = 'REC' AND m.source_id = r.id"
         " JOIN import_items i ON i.id = m.source_line_id"
         " WHERE r.import_id = ?1 AND m.cost_e4 <> i.landed_unit_cost_e4 GROUP BY 1",

@@ -60,7 +60,7 @@ struct MovementDay {
 vector<MovementDay> movement_days(const View& view, const optional<int64_t>& product_id, const string& from) {
     static constexpr string_view sql =
         "SELECT product_id, CAST(julianday(movement_date) - julianday(?2) AS INTEGER), sum(qty_milli),"
-        " sum(iif(kind = 'salida' AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0))"
+        " sum(iif(kind IN ('salida', 'ajuste') AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0))"
         " FROM valid_movements WHERE movement_date >= ?2 AND {}"
         " GROUP BY movement_date, product_id ORDER BY movement_date, product_id";
     return view.rows<MovementDay>(for_product(sql, "product_id", product_id), product_id, from);
@@ -133,7 +133,7 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
     analysis.rows.reserve(analysis.products.size());
     for (auto& product : analysis.products) {
         auto& history = histories[product.id];
-        SalesSpeed speed{history.sold_milli, history.days_with_stock};
+        SalesSpeed speed{not_below_zero(history.sold_milli), history.days_with_stock};
         StockRow row{product.id,
                      product.uid,
                      product.sku,

@@ -195,7 +195,7 @@ vector<StockDocument> stock_documents(View& view) {
     return view.rows<StockDocument>(
         "SELECT uid, number, kind, day, description,"
         " (SELECT count(*) FROM stock_movements m WHERE " OF_DOCUMENT
-        "),"
+        "  AND (m.kind <> 'ajuste' OR in_place_of IS NULL)),"
         " (SELECT display_name FROM users WHERE id = d.created_by)"
         " FROM ("
         "  SELECT a.uid AS uid, a.number AS number, a.kind AS kind, a.adjust_date AS day,"
@@ -215,11 +215,13 @@ vector<StockDocument> stock_documents(View& view) {
 
 vector<MovedGoods> stock_document_goods(View& view, const string& uid) {
     return view.rows<MovedGoods>(
-        "SELECT p.name, lower(p.unit_code), m.qty_milli"
+        "SELECT p.name, lower(p.unit_code), sum(m.qty_milli)"
         " FROM (SELECT 'AJU' AS type, id FROM stock_adjustments WHERE uid = ?1"
         "  UNION ALL SELECT 'TRA', id FROM stock_transfers WHERE uid = ?1"
         "  UNION ALL SELECT 'ING', id FROM stock_entries WHERE uid = ?1) d"
-        " CROSS JOIN stock_movements m JOIN products p ON p.id = m.product_id WHERE " OF_DOCUMENT " ORDER BY m.id",
+        " CROSS JOIN stock_movements m JOIN products p ON p.id = m.product_id WHERE " OF_DOCUMENT
+        " GROUP BY iif(m.kind = 'ajuste', ifnull(in_place_of, m.id), m.id) HAVING sum(m.qty_milli) <> 0"
+        " ORDER BY min(m.id)",
         uid);
 }
 

@@ -67,7 +67,7 @@ struct Share {
 };
 
 // What is there now, and back from it each later movement. A sale that is voided and not made anew may have been real:
-// then its goods were away until some day that nobody noted.
+// then its goods were away until some day that nobody noted. Of what was counted the user has told.
 constexpr string_view day_stock_sql =
     "SELECT product_id, on_hand_milli, NULL, 0 FROM stock_balances WHERE warehouse_id = ?1"
     " UNION ALL SELECT product_id, -qty_milli, CASE source_type WHEN 'AJU' THEN"
@@ -78,7 +78,8 @@ constexpr string_view day_stock_sql =
     " AND EXISTS (SELECT 1 FROM stock_movements WHERE source_type = m.source_type AND source_id = m.source_id"
     "  AND +product_id = m.product_id AND kind = 'salida' AND movement_date <= ?2)"
     " AND NOT EXISTS (SELECT 1 FROM document_links WHERE target_type = m.source_type AND target_id = m.source_id"
-    "  AND relation = 'referencia')";
+    "  AND relation = 'referencia')"
+    " AND in_place_of IS NULL AND NOT EXISTS (SELECT 1 FROM valid_movements WHERE id = m.id)";
 
 }  // namespace
 

@@ -29,7 +29,7 @@ vector<Command> purchases_commands() {
         command("pay_purchase", "dinero.registrar", pay_purchase, "uid", "amountMinor", "method", "date", "accountUid",
                 "seenMinor"),
         command("void_purchase_payment", "dinero.registrar", void_purchase_payment, "uid", "number", "reason"),
-        command("void_purchase", "compras.crear", void_purchase, "uid", "reason", "seenMinor"),
+        command("void_purchase", "compras.crear", void_purchase, "uid", "reason", "seenMinor", "countHolds"),
         command("price_history", "compras.ver", price_history, "productUid"),
     };
 }

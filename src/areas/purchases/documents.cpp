@@ -3,6 +3,7 @@
 #include "areas/purchases/purchases.hpp"
 #include "areas/purchases/suppliers.hpp"
 #include "areas/stock/movements.hpp"
+#include "areas/stock/warehouses.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
 #include "base/seen.hpp"
@@ -234,9 +235,26 @@ optional<int64_t> first_movement(const View& view, int64_t purchase_id) {
         purchase_id);
 }
 
+// What was counted since may have come after that, whatever day its document has. What is registered anew came when it
+// did.
+string arrival_day(Change& change, const vector<ReceivedLine>& goods, const string& date,
+                   const optional<int64_t>& replaced, const optional<bool>& count_holds) {
+    if (replaced)
+        if (auto came = change.row<string>("SELECT iif(c.issue_date = ?2, r.receipt_date, ?2) FROM purchases c"
+                                           " JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id"
+                                           " JOIN receipts r ON l.target_type = 'REC' AND r.id = l.target_id"
+                                           " WHERE c.id = ?1",
+                                           replaced, date))
+            return *came;
+    int64_t warehouse = default_warehouse(change);
+    vector<StockMovement> arriving;
+    for (auto& line : goods) arriving.push_back({line.product_id, warehouse, line.qty_milli, date, "entrada"});
+    return counted_as_moved(change, arriving, count_holds).value_or(true) ? date : change.today;
+}
+
 // When none of the goods keeps stock, the receipt stands voided and there is none to tell.
 optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64_t purchase_id,
-                          const optional<int64_t>& replaced, const string& date) {
+                          const optional<int64_t>& replaced, const string& date, const optional<bool>& count_holds) {
     vector<ReceivedLine> goods;
     for (auto& [line, product, amounts] : document.priced.lines)
         if (product && product->track_stock)
@@ -244,7 +262,8 @@ optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64
                 {product->id, line.qty_milli,
                  bought_cost_e4({line.qty_milli, line.unit_price_minor, line.gross_price_minor, amounts.net_minor})});
     auto in_place_of = replaced ? first_movement(change, *replaced) : nullopt;
-    Receipt receipt = receive_goods(change, {document.supplier.id, {}, {}, in_place_of}, date, goods);
+    string day = arrival_day(change, goods, date, replaced, count_holds);
+    Receipt receipt = receive_goods(change, {document.supplier.id, {}, {}, in_place_of}, day, goods);
     if (goods.empty()) {
         void_receipt(change, receipt.id);
         return nullopt;
@@ -261,7 +280,7 @@ void set_paid(Change& change, int64_t purchase_id, int64_t paid_minor, int64_t t
                state);
 }
 
-void take_back_goods(Change& change, const PurchaseDetail& purchase) {
+void take_back_goods(Change& change, const PurchaseDetail& purchase, const optional<bool>& count_holds) {
     auto receipt = change.row<int64_t>(
         "SELECT r.id FROM document_links l JOIN receipts r ON r.id = l.target_id"
         " WHERE l.source_type = 'COM' AND l.source_id = ?1 AND l.target_type = 'REC' AND l.relation = 'origina'"
@@ -269,15 +288,15 @@ void take_back_goods(Change& change, const PurchaseDetail& purchase) {
         purchase.id);
     if (!receipt) return;
     void_receipt(change, *receipt);
-    Sales recosted = take_back_receipt(change, *receipt, "Anulación de " + purchase.summary.number);
+    Sales recosted = take_back_receipt(change, *receipt, "Anulación de " + purchase.summary.number, count_holds);
     change.note("compra.anular", "compra", purchase.summary.uid,
                 "Mercadería retirada del stock" + recosted_text(recosted));
 }
 
 // Answers how many payments were voided with it.
-int64_t annul(Change& change, const PurchaseDetail& purchase, const string& reason) {
+int64_t annul(Change& change, const PurchaseDetail& purchase, const string& reason, const optional<bool>& count_holds) {
     change.note("compra.anular", "compra", purchase.summary.uid, "Anulado: " + reason, reason);
-    take_back_goods(change, purchase);
+    take_back_goods(change, purchase, count_holds);
     int64_t payments = void_payable(change, "COM", purchase.id, "Compra anulada: " + reason);
     // The supplier's document can be registered again, so the voided one gives its number free.
     change.run(
@@ -296,7 +315,8 @@ optional<PurchaseDetail> take_guide(Change& change, PurchaseInput& invoice) {
     if (!is_guide(guide.summary.doc_kind.value_or(""))) refuse("anula el documento antes de registrarlo de nuevo");
     invoice.receive_stock |= guide.received_stock;
     annul(change, guide,
-          "Reemplazada por " + trim(invoice.doc_kind.value_or("su factura") + " " + invoice.doc_number.value_or("")));
+          "Reemplazada por " + trim(invoice.doc_kind.value_or("su factura") + " " + invoice.doc_number.value_or("")),
+          true);
     return guide;
 }
 
@@ -355,8 +375,8 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
         note("Toma el lugar de " + change.value<string>("SELECT number FROM purchases WHERE id = ?1", replaced));
     }
     if (input.receive_stock)
-        if (auto receipt =
-                receive(change, document, id, replaced, guide ? guide->summary.issue_date : document.issue_date))
+        if (auto receipt = receive(change, document, id, replaced,
+                                   guide ? guide->summary.issue_date : document.issue_date, input.count_holds))
             note(fmt::format("Mercadería ingresada a bodega ({}): stock y costo promedio actualizados{}",
                              receipt->number, recosted_text(receipt->recosted)));
     int64_t kept = replaced ? input.keeps_minor : 0;
@@ -430,13 +450,13 @@ PurchaseDetail void_purchase_payment(Change& change, const string& uid, const st
 }
 
 PurchaseDetail void_purchase(Change& change, const string& uid, const string& given_reason,
-                             const optional<int64_t>& seen_minor) {
+                             const optional<int64_t>& seen_minor, const optional<bool>& count_holds) {
     string reason = require_void_reason(given_reason);
     PurchaseDetail purchase = find_purchase(change, uid);
     if (purchase.summary.status == PurchaseStatus::anulada) refuse("el documento ya está anulado");
     require_seen("el saldo", purchase.summary.total_minor - purchase.summary.paid_minor, seen_minor, format_pesos);
 
-    if (annul(change, purchase, reason) > 0)
+    if (annul(change, purchase, reason, count_holds) > 0)
         change.note("compra.anular", "compra", uid, "Pagos anulados: si pagaste, pide la devolución al proveedor");
     return purchase_detail(change, uid);
 }

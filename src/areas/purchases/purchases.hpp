@@ -20,8 +20,9 @@ PurchaseDetail pay_purchase(Change& change, const string& uid, int64_t amount_mi
                             const string& date, const optional<string>& account_uid,
                             const optional<int64_t>& seen_minor);
 PurchaseDetail void_purchase_payment(Change& change, const string& uid, const string& number, const string& reason);
+// Goods that were counted since: whether the count was without them.
 PurchaseDetail void_purchase(Change& change, const string& uid, const string& reason,
-                             const optional<int64_t>& seen_minor);
+                             const optional<int64_t>& seen_minor, const optional<bool>& count_holds);
 vector<PriceHistoryEntry> price_history(View& view, const string& product_uid);
 
 vector<PurchaseOrderSummary> list_purchase_orders(View& view, const optional<string>& query,

@@ -27,20 +27,6 @@ string such_purchases(const PurchaseFilter& filter) {
     return trim(filter.query.value_or("")).empty() ? sql + " AND c.status = 'registrada'" : sql;
 }
 
-// What a purchase and its corrections brought and took back is one delivery.
-constexpr string_view counted_sql = CORRECTED
-    ", moved AS MATERIALIZED (SELECT m.* FROM corrected c"
-    "  CROSS JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'"
-    "  CROSS JOIN stock_movements m ON m.source_type = 'REC' AND m.source_id = l.target_id),"
-    " came AS (SELECT product_id, warehouse_id, min(id) AS id, min(movement_date) AS day FROM moved GROUP BY 1, 2),"
-    " counted AS MATERIALIZED (SELECT c.*, (SELECT max(m.id) FROM stock_movements m WHERE m.product_id = c.product_id"
-    "  AND m.movement_date >= c.day AND m.id > c.id AND m.warehouse_id = c.warehouse_id AND m.source_type = 'AJU'"
-    "  AND EXISTS (SELECT 1 FROM stock_adjustments WHERE id = m.source_id AND kind = 'conteo')) AS count_id"
-    "  FROM came c)"
-    " SELECT (SELECT name FROM products WHERE id = c.product_id), (SELECT ifnull(sum(qty_milli), 0) FROM moved m"
-    "  WHERE m.product_id = c.product_id AND m.warehouse_id = c.warehouse_id AND m.id > count_id)"
-    " FROM counted c WHERE count_id IS NOT NULL ORDER BY c.id";
-
 #define WITH_ORDER_TEXT " WHERE finds(?1, o.number, s.name)"
 
 struct ChargedLine {
@@ -101,7 +87,6 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
                                  " SELECT number, 'COM', uid, 'Documento de compra' FROM counted_purchases"
                                  " WHERE id IN corrected ORDER BY id",
                                  purchase.id, "COM");
-    if (purchase.received_stock) purchase.counted = view.rows<CountedGoods>(counted_sql, purchase.id, "COM");
     purchase.timeline = timeline(view, "compra", uid, "Modificado");
     return purchase;
 }

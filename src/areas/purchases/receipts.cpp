@@ -46,7 +46,7 @@ Receipt receive_goods(Change& change, const ReceiptOrigin& origin, const string&
 
 Sales follow_charged_costs(Change& change, int64_t order_id) {
     auto goods = change.rows<ReceivedProduct>(
-        "SELECT m.product_id, min(m.id) FROM receipts r"
+        "SELECT m.product_id, min(ifnull(in_place_of, m.id)) FROM receipts r"
         " JOIN costed_movements m ON m.source_type = 'REC' AND m.source_id = r.id"
         " WHERE r.purchase_order_id = ?1 AND (m.cost_e4 <> m.unit_cost_e4 OR EXISTS"
         "  (SELECT 1 FROM counted_purchases c JOIN purchase_items i ON i.purchase_id = c.id"

@@ -65,8 +65,10 @@ struct PurchaseInput {
     optional<string> replaces_uid;  // a voided one that this one corrects, or the guide that it is the invoice of
     int64_t keeps_minor = 0;        // how much of what was paid for that one was really paid
     bool confirmed = false;         // the user has answered what was doubted
+    optional<bool> count_holds;     // whether its goods were there already when they were counted
     RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes,
-           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, keeps_minor), (may_miss, confirmed))
+           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, keeps_minor), (may_miss, confirmed),
+           count_holds)
 };
 
 struct PoInput {
@@ -106,14 +108,6 @@ struct PurchaseLine {
            net_minor)
 };
 
-// Counted after they came with a purchase. What the purchase moved since then, voided or corrected, is none of the
-// count.
-struct CountedGoods {
-    string name;
-    int64_t moved_since_milli;
-    RECORD(name, moved_since_milli)
-};
-
 struct PurchaseDetail {
     int64_t id, supplier_id;
     PurchaseSummary summary;
@@ -123,12 +117,11 @@ struct PurchaseDetail {
     optional<string> order_uid, order_number;
     vector<DocPayment> payments;
     bool received_stock;
-    vector<CountedGoods> counted;
     vector<LinkedDoc> replaced_by;  // a voided one, as it was registered anew
     optional<string> notes, void_reason;
     vector<TimelineEntry> timeline;
     RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, order_uid,
-           order_number, payments, received_stock, counted, replaced_by, notes, void_reason, timeline)
+           order_number, payments, received_stock, replaced_by, notes, void_reason, timeline)
 };
 
 struct PurchaseOrderLine {

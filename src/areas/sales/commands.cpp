@@ -30,7 +30,7 @@ vector<Command> sales_commands() {
         command("set_documentation_not_applicable", "ventas.documentar", set_documentation_not_applicable, "uid"),
         command("boletas_to_document", "ventas.ver", boletas_to_document, "first", "last"),
         command("document_boletas", "ventas.documentar", document_boletas, "first", "last", "seenMinor"),
-        command("void_sale", "ventas.anular", void_sale, "uid", "reason"),
+        command("void_sale", "ventas.anular", void_sale, "uid", "reason", "countHolds"),
 
         command("pending_dispatches", "inventario.ver", pending_dispatches),
         command("dispatch_items", "ventas.efectuar", dispatch_items, "id", "qtyMilli", "date", "seenMilli"),

@@ -45,17 +45,19 @@ void take_products(Change& change, int64_t sale_id, const vector<int64_t>& lines
 }
 
 // Every product that is short is named at once, before anything moves.
-void require_stock(const View& view, int64_t sale_id, int64_t warehouse_id) {
+void require_stock(const View& view, const Sale& sale, int64_t warehouse_id) {
     auto short_of = view.rows<string>(
         "SELECT p.name FROM sale_items i JOIN products p ON p.id = i.product_id"
         " WHERE i.sale_id = ?1 AND p.track_stock = 1"
         " AND (p.stock_policy = 'bloquear' OR (p.stock_policy = 'general' AND NOT ?3))"
+        " AND NOT EXISTS (SELECT 1 FROM count_differences"  // without what had left by then
+        "  WHERE product_id = p.id AND warehouse_id = ?2 AND movement_date > ?4)"
         " GROUP BY p.id HAVING sum(i.qty_milli) >"
         "  ifnull((SELECT on_hand_milli FROM stock_balances WHERE product_id = p.id AND warehouse_id = ?2), 0)"
         "  - ifnull((SELECT sum(pending_milli) FROM open_reservations"
         "            WHERE product_id = p.id AND warehouse_id = ?2), 0)"
         " ORDER BY min(i.line_no)",
-        sale_id, warehouse_id, inventory_settings(view).allow_negative);
+        sale.id, warehouse_id, inventory_settings(view).allow_negative, sale.issue_date);
     if (!short_of.empty())
         refuse(
             "no hay stock suficiente en la bodega principal: {}."
@@ -69,6 +71,11 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
         "SELECT i.id, p.id, i.qty_milli, p.track_stock, p.stock_policy = 'reservar'"
         " FROM sale_items i JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id);
+    auto corrected = change.value<optional<int64_t>>(
+        "SELECT min(ifnull(in_place_of, m.id)) FROM document_links l"
+        " JOIN stock_movements m ON m.source_type = l.target_type AND m.source_id = l.target_id"
+        " WHERE l.source_type = ?1 AND l.source_id = ?2 AND relation = 'referencia'",
+        sale.doc_type, sale.id);
     Goods goods;
     for (auto& line : lines) {
         int64_t unit_cost_e4 = stock_balance(change, line.product_id, warehouse_id).avg_cost_e4;
@@ -82,11 +89,23 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
             reserve_stock(change, {line.product_id, warehouse_id, line.qty_milli, sale.doc_type, sale.id, line.id});
             ++goods.reserved;
         } else {
-            move_stock(change, {line.product_id, warehouse_id, -line.qty_milli, sale.issue_date, "salida",
-                                sale.doc_type, sale.id, line.id});
+            move_stock(change, {line.product_id,
+                                warehouse_id,
+                                -line.qty_milli,
+                                sale.issue_date,
+                                "salida",
+                                sale.doc_type,
+                                sale.id,
+                                line.id,
+                                {},
+                                {},
+                                corrected});
             ++goods.moved;
         }
     }
+    // What left before a count costs what it did then.
+    goods.cost_minor =
+        change.value<int64_t>("SELECT ifnull(sum(cost_minor), 0) FROM sale_items WHERE sale_id = ?1", sale.id);
     check_document_amount(goods.cost_minor);
     return goods;
 }
@@ -137,7 +156,7 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
 
     int64_t warehouse_id = default_warehouse(change);
     take_products(change, sale.id, input.goods_lines);
-    require_stock(change, sale.id, warehouse_id);
+    require_stock(change, sale, warehouse_id);
     Goods goods = hand_over(change, sale, warehouse_id);
     note(fmt::format("Venta efectuada: {}se fijaron costo y margen", goods.moved > 0 ? "se descontó stock y " : ""));
     bool to_document = load_business_profile(change).documentation_reminder;

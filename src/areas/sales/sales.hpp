@@ -52,7 +52,8 @@ Sale create_sale(Change& change, const NewSale& sale, const PricedLines& priced)
 SaleDetail save_sale(Change& change, const SaleInput& input, const optional<string>& uid);
 
 SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input);
-SaleDetail void_sale(Change& change, const string& uid, const string& reason);
+// Goods that were counted since: whether they were there all the same.
+SaleDetail void_sale(Change& change, const string& uid, const string& reason, const optional<bool>& count_holds);
 SaleDetail register_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
                             const string& date, const optional<string>& account_uid,
                             const optional<int64_t>& seen_minor);

@@ -100,11 +100,16 @@ struct TypedCost {
 
 FirstCost first_cost(const Ledger& ledger, const optional<TypedCost>& typed) {
     optional<size_t> free_since;
+    bool first_noted = false;
     int64_t on_hand_milli = 0;
     for (size_t i = 0; i < ledger.size(); ++i) {
         auto& one = ledger[i];
         if (typed && typed->movement_id < one.place) return {typed->cost_e4, i};
-        if (i == 0 && !typed && one.is(Origin::average) && one.said_e4 > 0) return {one.said_e4};
+        // What was noted first says what was known then, which is not what a later note of the days before says.
+        if (!first_noted && one.id == one.place) {
+            first_noted = true;
+            if (!typed && one.is(Origin::average) && one.said_e4 > 0) return {one.said_e4};
+        }
         if (one.is(Origin::mistake)) continue;
         if (one.is(Origin::told) && one.said_e4 > 0)
             return free_since ? FirstCost{0, *free_since} : FirstCost{one.said_e4, i};

@@ -1,7 +1,9 @@
 #include "areas/stock/movements.hpp"
 
 #include "areas/stock/warehouses.hpp"
+#include "base/date.hpp"
 #include "base/money.hpp"
+#include "base/text.hpp"
 
 namespace orvane {
 namespace {
@@ -20,10 +22,109 @@ int64_t write_movement(Change& change, const StockMovement& movement, int64_t un
     return id;
 }
 
+struct Count {
+    int64_t movement_id, adjustment_id;
+    optional<int64_t> before;  // the last movement before it
+    string date;
+    RECORD(movement_id, adjustment_id, before, date)
+};
+
+// The first one that saw where these goods were.
+optional<Count> count_after(const View& view, const StockMovement& movement) {
+    return view.row<Count>(
+        "SELECT id, source_id, (SELECT max(id) FROM stock_movements WHERE id < c.id), movement_date"
+        " FROM count_differences c WHERE product_id = ?1 AND warehouse_id = ?2 AND (movement_date, id) > (?3, ?4)"
+        " ORDER BY movement_date, id LIMIT 1",
+        movement.product_id, movement.warehouse_id, movement.date,
+        movement.corrects.value_or(movement.in_place_of.value_or(INT64_MAX)));
+}
+
+// Costs follow the days too. A transfer stays whole.
+StockMovement placed_before(const Count& count, StockMovement movement) {
+    if (!movement.in_place_of && (movement.kind == "entrada" || movement.kind == "salida"))
+        movement.in_place_of = count.before;
+    return movement;
+}
+
+// It found that much less, since the goods had moved already.
+void correct_count(Change& change, const Count& count, const StockMovement& moved) {
+    int64_t average_e4 = stock_balance(change, moved.product_id, moved.warehouse_id).avg_cost_e4;
+    write_movement(change,
+                   {moved.product_id,
+                    moved.warehouse_id,
+                    -moved.qty_milli,
+                    count.date,
+                    "ajuste",
+                    "AJU",
+                    count.adjustment_id,
+                    {},
+                    "Ya estaba en lo contado" + (moved.reason ? " · " + *moved.reason : ""),
+                    count.movement_id},
+                   average_e4, average_e4, true);
+}
+
 struct Goods {
     int64_t id, line_id, product_id, warehouse_id, qty_milli, unit_cost_e4;
     RECORD(id, line_id, product_id, warehouse_id, qty_milli, unit_cost_e4)
 };
+
+struct CountedProduct {
+    string name, date;
+    RECORD(name, date)
+};
+
+struct Moved {
+    int64_t product_id, warehouse_id, qty_milli, place;
+    string date;
+    RECORD(product_id, warehouse_id, qty_milli, place, date)
+};
+
+// As if it had moved everything back at once.
+vector<StockMovement> undone(const View& view, const string& source_type, int64_t source_id, const string& reason) {
+    vector<StockMovement> movements;
+    for (auto& [product, warehouse, qty_milli, place, date] :
+         view.rows<Moved>("SELECT product_id, warehouse_id, -qty_milli, ifnull(in_place_of, id), movement_date"
+                          " FROM stock_movements WHERE source_type = ?1 AND source_id = ?2"
+                          " AND kind IN ('entrada', 'salida') ORDER BY id",
+                          source_type, source_id))
+        movements.push_back({product, warehouse, qty_milli, date, "ajuste", source_type, source_id, {}, reason, place});
+    return movements;
+}
+
+using Starts = map<int64_t, int64_t>;  // by product, from which movement on its costs are to be followed
+
+void start_at(Starts& starts, int64_t product_id, int64_t movement_id) {
+    auto [start, is_new] = starts.try_emplace(product_id, movement_id);
+    start->second = std::min(start->second, movement_id);
+}
+
+Starts correct_counts(Change& change, const vector<StockMovement>& undone) {
+    Starts starts;
+    for (auto& movement : undone)
+        if (auto count = count_after(change, movement)) {
+            correct_count(change, *count, movement);
+            start_at(starts, movement.product_id, count->movement_id);
+        }
+    return starts;
+}
+
+Sales follow_from(Change& change, const Starts& starts) {
+    Sales changed;
+    for (auto& [product, movement] : starts) changed.merge(follow_costs(change, product, movement));
+    return changed;
+}
+
+Sales enter(Change& change, int64_t unit_cost_e4, const StockMovement& movement, const optional<Count>& count) {
+    auto balance = stock_balance(change, movement.product_id, movement.warehouse_id);
+    bool told = is_cost_unknown(change, movement.product_id);
+    auto placed = count ? placed_before(*count, movement) : movement;
+    int64_t id =
+        write_movement(change, placed, unit_cost_e4, average_unit_cost(balance, movement.qty_milli, unit_cost_e4));
+    if (count) correct_count(change, *count, movement);
+    if (!told && !count && !movement.in_place_of && balance.on_hand_milli >= 0) return {};
+    int64_t place = placed.in_place_of.value_or(id);
+    return follow_costs(change, movement.product_id, count ? std::min(place, count->movement_id) : place);
+}
 
 }  // namespace
 
@@ -51,22 +152,47 @@ void type_cost(Change& change, int64_t product_id, int64_t unit_cost_e4) {
 
 int64_t move_stock(Change& change, const StockMovement& movement) {
     auto balance = stock_balance(change, movement.product_id, movement.warehouse_id);
-    int64_t id = write_movement(change, movement, balance.avg_cost_e4, balance.avg_cost_e4, true);
+    auto count = count_after(change, movement);
+    auto placed = count ? placed_before(*count, movement) : movement;
+    int64_t id = write_movement(change, placed, balance.avg_cost_e4, balance.avg_cost_e4, true);
+    if (count) {
+        correct_count(change, *count, movement);
+        follow_costs(change, movement.product_id, std::min(placed.in_place_of.value_or(id), count->movement_id));
+        return change.value<int64_t>("SELECT cost_e4 FROM costed_movements WHERE id = ?1", id);
+    }
     if (movement.qty_milli > 0 && balance.on_hand_milli < 0) follow_costs(change, movement.product_id, id);
     return balance.avg_cost_e4;
 }
 
 Sales move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement) {
-    auto balance = stock_balance(change, movement.product_id, movement.warehouse_id);
-    bool told = is_cost_unknown(change, movement.product_id);
-    int64_t id =
-        write_movement(change, movement, unit_cost_e4, average_unit_cost(balance, movement.qty_milli, unit_cost_e4));
-    if (!told && !movement.in_place_of && balance.on_hand_milli >= 0) return {};
-    return follow_costs(change, movement.product_id, movement.in_place_of.value_or(id));
+    return enter(change, unit_cost_e4, movement, count_after(change, movement));
 }
 
-Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason) {
-    map<int64_t, int64_t> first_of;  // its first movement of each product
+optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& movements,
+                                const optional<bool>& answer) {
+    map<std::pair<int64_t, int64_t>, int64_t> moved;  // by product and warehouse
+    for (auto& movement : movements)
+        if (count_after(view, movement)) moved[{movement.product_id, movement.warehouse_id}] += movement.qty_milli;
+    if (moved.empty()) return nullopt;
+    if (answer) return answer;
+    vector<string> counted;
+    for (auto& [place, qty_milli] : moved) {
+        auto& [product, warehouse] = place;
+        auto [name, date] = view.value<CountedProduct>(
+            "SELECT name, (SELECT max(movement_date) FROM count_differences WHERE product_id = p.id"
+            " AND warehouse_id = ?2) FROM products p WHERE id = ?1",
+            product, warehouse);
+        counted.push_back(fmt::format("{} el {} (hay {} y {} {})", name, dmy_date_text(date),
+                                      qty_text(stock_balance(view, product, warehouse).on_hand_milli),
+                                      qty_milli > 0 ? "entrarían" : "saldrían", qty_text(std::abs(qty_milli))));
+    }
+    throw Error("contado", "después contaste " + join(counted, ", "));
+}
+
+Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason, const optional<bool>& count_holds) {
+    auto movements = undone(change, "REC", receipt_id, reason);
+    bool holds = counted_as_moved(change, movements, count_holds).value_or(false);
+    Starts starts = holds ? correct_counts(change, movements) : Starts();
     for (auto& goods : change.rows<Goods>(
              "SELECT ifnull(in_place_of, id), ifnull(source_line_id, 0), product_id, warehouse_id, qty_milli,"
              " unit_cost_e4"
@@ -81,19 +207,23 @@ Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason
                         "REC",
                         receipt_id,
                         {},
-                        reason},
+                        reason,
+                        holds ? optional(goods.id) : nullopt},
                        goods.unit_cost_e4, stock_balance(change, goods.product_id, goods.warehouse_id).avg_cost_e4);
-        first_of.try_emplace(goods.product_id, goods.id);
+        start_at(starts, goods.product_id, goods.id);
     }
-    Sales changed;
-    for (auto& [product, movement] : first_of) changed.merge(follow_costs(change, product, movement));
-    return changed;
+    return follow_from(change, starts);
 }
 
-bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason) {
+bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason,
+                  const optional<bool>& count_holds) {
+    auto movements = undone(change, source_type, source_id, reason);
+    bool holds = counted_as_moved(change, movements, count_holds).value_or(false);
+    Starts starts = holds ? correct_counts(change, movements) : Starts();
     auto left = change.rows<Goods>(
-        "SELECT id, source_line_id, product_id, warehouse_id, -qty_milli, cost_e4 FROM costed_movements"
-        " WHERE source_type = ?1 AND source_id = ?2 AND kind = 'salida' ORDER BY source_line_id, id",
+        "SELECT ifnull(in_place_of, id), source_line_id, product_id, warehouse_id, -qty_milli, cost_e4"
+        " FROM costed_movements"
+        " WHERE source_type = ?1 AND source_id = ?2 AND kind = 'salida' ORDER BY source_line_id, 1, id",
         source_type, source_id);
     for (size_t i = 0; i < left.size();) {
         const Goods& line = left[i];
@@ -103,10 +233,13 @@ bool return_stock(Change& change, const string& source_type, int64_t source_id, 
             quantity += left[i].qty_milli;
             value += Wide(left[i].qty_milli) * left[i].unit_cost_e4;
         }
-        move_stock_at(change, int64_t(divide(value, quantity, Rounding::even)),
-                      {line.product_id, line.warehouse_id, quantity, change.today, "ajuste", source_type, source_id,
-                       line.line_id, reason});
+        // What was counted all the same had never left.
+        enter(change, int64_t(divide(value, quantity, Rounding::even)),
+              {line.product_id, line.warehouse_id, quantity, change.today, "ajuste", source_type, source_id,
+               line.line_id, reason, holds ? optional(left[i - 1].id) : nullopt},
+              nullopt);
     }
+    follow_from(change, starts);
     return !left.empty();
 }
 

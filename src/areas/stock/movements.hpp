@@ -13,11 +13,15 @@ struct StockMovement {
     int64_t source_id;
     optional<int64_t> source_line_id = {};
     optional<string> reason = {};
-    optional<int64_t> in_place_of = {};  // a movement that was a mistake
+    optional<int64_t> in_place_of = {};  // a movement that was a mistake, or the last before a count that saw it
+    optional<int64_t> corrects = {};     // a mistake too, whose place in the ledger only matters to a count
 };
 
 // Without a balance yet, nothing is on hand and the product's own cost stands.
 StockBalance stock_balance(const View& view, int64_t product_id, int64_t warehouse_id);
+
+// A count is the truth of its day: what is written afterwards of the days before had moved by then, and only changes
+// what the count found. Both functions see to it.
 
 // At the warehouse's average, which stays; it is the answer.
 int64_t move_stock(Change& change, const StockMovement& movement);
@@ -30,11 +34,18 @@ bool is_cost_unknown(const View& view, int64_t product_id);
 // Somebody says what it costs, which holds for all that has moved at no cost so far.
 void type_cost(Change& change, int64_t product_id, int64_t unit_cost_e4);
 
+// Whether a later count saw these goods as if they had moved already. Only the user knows: without his answer he is
+// asked. None when they were not counted since.
+optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& movements, const optional<bool>& answer);
+
+// Both undo what a voided document moved. Where a later count holds without the document, the stock stays.
+
 // Its goods leave again, and everything costs what it would have cost without them. Answers the sales that changed.
-Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason);
+Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason, const optional<bool>& count_holds);
 
 // Brings back, as an adjustment of today, what left with this document, at the cost at which it left. False when
 // nothing had left.
-bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason);
+bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason,
+                  const optional<bool>& count_holds);
 
 }  // namespace orvane

@@ -203,7 +203,8 @@ private:
                                                    {"due_date", add_days(shop.today, 30)}}}});
         if (shop.chance(1))
             return shop.later(int(shop.between(0, 3)), [=, this] {
-                shop.call("void_sale", {{"uid", uid}, {"reason", "El cliente devolvió la compra"}});
+                shop.call("void_sale",
+                          {{"uid", uid}, {"reason", "El cliente devolvió la compra"}, {"countHolds", false}});
             });
         if (credit) collect(uid, sale.at("total_minor").as_int64());
         if (customer && shop.chance(4)) ship(uid);

@@ -71,7 +71,7 @@ function selling(call: Call, pick: Pick, { customer_uid, date, method, soldLines
     const input = { prospect_name: "Luis", issue_date: date(), valid_until: pick([null, date()]), lines: soldLines() };
     quotes.push((await call("save_quote", { input })).uid);
   }
-  const undo = () => call("void_sale", { uid: pick(sales), reason: "Error" });
+  const undo = () => call("void_sale", { uid: pick(sales), reason: "Error", countHolds: pick([true, false, null]) });
   return [
     ...[sell, sell, sell, dispatch, dispatch, dispatch, undo, undo, quote],
     () => call("register_payment", { uid: pick(sales), amountMinor: 500, method: method(), date: TODAY }),
@@ -85,7 +85,12 @@ function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boug
   const [purchases, orders] = [["unknown"], ["unknown"]];
   const document = () => ({ supplier_uid, issue_date: date(), lines: boughtLines() });
   async function buy() {
-    const input = { ...document(), receive_stock: pick([true, true, false]), paid_method: pick([null, method()]) };
+    const input = {
+      ...document(),
+      receive_stock: pick([true, true, false]),
+      count_holds: pick([true, false, null]),
+      paid_method: pick([null, method()]),
+    };
     const doc_kind = pick([null, "Guía de despacho"]);
     purchases.push(
       (await call("register_purchase", { input: { ...input, doc_kind, confirmed: pick([true, false]) } })).uid,
@@ -100,7 +105,8 @@ function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boug
   /** Its costs were mistyped, which is found out after some of its goods were sold. */
   async function correct() {
     const { uid, lines, doc_kind, issue_date } = await call("purchase", { uid: pick(purchases) });
-    if (!doc_kind) await call("void_purchase", { uid, reason: "Costo mal digitado" });
+    if (!doc_kind)
+      await call("void_purchase", { uid, reason: "Costo mal digitado", countHolds: pick([true, true, false]) });
     const right = lines.map(line => ({ ...line, unit_cost_minor: cost() }));
     const replaces_uid = pick([uid, uid, null]);
     const input = {
@@ -131,7 +137,7 @@ function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boug
   return [
     ...[buy, correct, correct, order, order, receive, receive, invoice, invoice],
     () => call("pay_purchase", { uid: pick(purchases), amountMinor: 100, method: method(), date: TODAY }),
-    () => call("void_purchase", { uid: pick(purchases), reason: "Error" }),
+    () => call("void_purchase", { uid: pick(purchases), reason: "Error", countHolds: pick([true, false, null]) }),
     () => call("void_purchase_order", { uid: pick(orders), reason: "Error" }),
   ];
 }

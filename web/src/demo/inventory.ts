@@ -1,7 +1,8 @@
-import { formatDate, formatQty, joined, mulDiv, sumOf } from "../base";
+import { formatDate, formatQty, groupBy, joined, mulDiv, sumOf } from "../base";
 import type { ProductInventory, StockDocument, StockStatus } from "../base/api";
 import { productView } from "./catalog";
 import { isCorrected } from "./corrected";
+import { placeOf } from "./costs";
 import { supplierOf } from "./customers";
 import { byUid, change, finds, found, type Operations, refuse, required, sorted, stretchOf, text } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
@@ -110,6 +111,12 @@ function stockedProduct(uid: string) {
   return product.kind === "producto" ? product : refuse(`${product.name} es un servicio: no lleva stock.`, "servicio");
 }
 
+/** What a count found, with what corrected it later. */
+const differencesOf = (moved: Movement[]) =>
+  [...groupBy(moved, one => (one.kind === "ajuste" ? placeOf(one) : one.id)).values()].map(
+    same => [same[0]!, sumOf(same, one => one.qty_milli)] as const,
+  );
+
 const goodsFound = (query: string | null | undefined) =>
   goodsByName()
     .map(productView)
@@ -121,15 +128,19 @@ const goodsFound = (query: string | null | undefined) =>
  */
 function stockAtEndOf(day: string | null | undefined, product: Product, warehouse: string) {
   const after = (moved: Movement[]) => (day ? moved.filter(one => one.date > day) : []);
-  const later = after(validMovementsOf(product, warehouse)).filter(one => one.kind !== "inicial");
+  const valid = validMovementsOf(product, warehouse);
+  const later = after(valid).filter(one => one.kind !== "inicial");
   const counts = later.filter(one => one.origin.counted);
-  const moved = movementsOf(product, warehouse).filter(one => one.origin.returned && !isCorrected(one.source_uid!));
+  const moved = movementsOf(product, warehouse).filter(
+    one => one.origin.returned && !isCorrected(one.source_uid!) && !valid.includes(one),
+  );
   const leftBefore = ({ source_uid }: Movement) =>
     moved.some(one => one.source_uid === source_uid && one.kind === "salida" && one.date <= day!);
+  const isMaybeAway = (one: Movement) => one.kind === "ajuste" && one.origin.place === undefined && leftBefore(one);
   return {
     on_hand_milli: onHand(product, warehouse) - sumOf(later, one => one.qty_milli),
     counted_later: sorted(counts, one => one.date).at(-1)?.date ?? null,
-    undone_later_milli: sumOf(after(moved), one => (one.kind === "ajuste" && leftBefore(one) ? one.qty_milli : 0)),
+    undone_later_milli: sumOf(after(moved), one => (isMaybeAway(one) ? one.qty_milli : 0)),
   };
 }
 
@@ -169,12 +180,12 @@ export const inventoryOperations = {
 
   stock_documents: () => sorted(inventory.documents, one => one.date).reverse(),
   stock_document_goods: ({ uid }) =>
-    stock.movements
-      .filter(one => one.source_uid === uid && one.kind !== "transferencia_salida")
-      .map(({ product_uid, qty_milli }) => {
+    differencesOf(stock.movements.filter(one => one.source_uid === uid && one.kind !== "transferencia_salida"))
+      .map(([{ product_uid }, qty_milli]) => {
         const { name, unit } = productOf(product_uid);
         return { name, unit, qty_milli };
-      }),
+      })
+      .filter(one => one.qty_milli !== 0),
   add_stock: change("inventario.ingreso", ({ input }) => {
     const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
     const reason = joined(

@@ -14,7 +14,6 @@ import {
 } from "../base";
 import type {
   BuyLineInput,
-  CountedGoods,
   DocPayment,
   PurchaseDetail,
   PurchaseFilterInput,
@@ -57,7 +56,18 @@ import {
   withoutZeros,
 } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
-import { chargeFor, goodOf, goods, movementsOf, moveStock, namedLines, productOf, stock, takeBack } from "./stock";
+import {
+  chargeFor,
+  countedAsMoved,
+  defaultWarehouse,
+  goodOf,
+  goods,
+  moveStock,
+  namedLines,
+  productOf,
+  stock,
+  takeBack,
+} from "./stock";
 import { can } from "./users";
 
 type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases" | "lines"> & {
@@ -290,7 +300,6 @@ const purchaseDetail = (purchase: Purchase): PurchaseDetail => ({
   lines: namedLines(purchase),
   order_number: byUid(buying.orders, purchase.order_uid)?.number ?? null,
   payments: paymentsOf(purchase.uid, purchase.status === "anulada"),
-  counted: countedOf(purchase),
   replaced_by:
     purchase.status === "anulada"
       ? livePurchases()
@@ -298,24 +307,6 @@ const purchaseDetail = (purchase: Purchase): PurchaseDetail => ({
           .map(linked)
       : [],
 });
-
-/** The goods that were counted after they came with it. */
-function countedOf({ uid, received_stock }: Purchase): CountedGoods[] {
-  if (!received_stock) return [];
-  const documents = corrected(uid);
-  const moved = stock.movements.filter(one => one.source_uid && documents.includes(one.source_uid));
-  return [...groupBy(moved, one => `${one.product_uid} ${one.warehouse_uid}`).values()].flatMap(same => {
-    const { id, product_uid, warehouse_uid } = same[0]!;
-    const day = same.map(one => one.date).sort()[0]!;
-    const product = productOf(product_uid);
-    const count = movementsOf(product, warehouse_uid)
-      .filter(one => one.origin.counted && one.id > id && one.date >= day)
-      .at(-1);
-    if (!count) return [];
-    const later = same.filter(one => one.id > count.id);
-    return [{ name: product.name, moved_since_milli: sumOf(later, one => one.qty_milli) }];
-  });
-}
 
 type Paid = Pick<DocPayment, "amount_minor" | "method" | "date"> & { account_uid?: string | null };
 
@@ -365,12 +356,12 @@ function checkPurchase(input: PurchaseInput, guide: Purchase | null) {
 }
 
 /** Answers whether payments were voided with it. */
-function annul(purchase: Purchase, reason: string) {
+function annul(purchase: Purchase, reason: string, countHolds: boolean | null | undefined) {
   purchase.void_reason = reason;
   purchase.status = "anulada";
   purchase.doc_number &&= `${purchase.doc_number} (anulado ${purchase.number})`;
   tell(purchase, `Anulado: ${reason}`);
-  if (takeBack({ type: "COM", uid: purchase.uid, number: purchase.number, date: clock.today }))
+  if (takeBack({ type: "COM", uid: purchase.uid, number: purchase.number, date: clock.today }, countHolds))
     tell(purchase, "Mercadería retirada del stock");
   if (purchase.order_uid) followCharged(orderOf(purchase.order_uid));
   return voidPayments(purchase.uid);
@@ -381,7 +372,7 @@ function takeGuide({ replaces_uid, doc_kind, doc_number }: PurchaseInput) {
   const guide = replaces_uid ? purchaseOf(replaces_uid) : null;
   if (!guide || guide.status === "anulada") return null;
   if (!isGuide(guide.doc_kind)) refuse("Anula el documento antes de registrarlo de nuevo.", "estado");
-  annul(guide, `Reemplazada por ${joined(" ", doc_kind ?? "su factura", doc_number)}`);
+  annul(guide, `Reemplazada por ${joined(" ", doc_kind ?? "su factura", doc_number)}`, true);
   return guide;
 }
 
@@ -395,9 +386,21 @@ function replacedBy(purchase: Purchase, uid: string | null | undefined) {
   return byUid(voided, uid) ?? voided.filter(one => purchase.doc_kind && purchase.doc_number && isSame(one)).at(-1);
 }
 
-function receivePurchase(purchase: Purchase, replaced: Purchase | undefined, date: string) {
+function receivePurchase(
+  purchase: Purchase,
+  replaced: Purchase | undefined,
+  day: string,
+  countHolds: boolean | null | undefined,
+) {
   const mistaken = stock.movements.find(one => replaced && one.source_uid === replaced.uid);
   const place = mistaken && placeOf(mistaken);
+  const arriving = purchase.lines.flatMap(({ product_uid, qty_milli }) => {
+    const product = goodOf(product_uid);
+    return product ? [{ product, qty_milli, date: day, warehouse_uid: defaultWarehouse() }] : [];
+  });
+  // What was counted since may have come after that. What is registered anew came when it did.
+  const arrival = () => ((countedAsMoved(arriving, countHolds) ?? true) ? day : clock.today);
+  const date = mistaken ? (replaced!.issue_date === day ? mistaken.date : day) : arrival();
   const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), date, place };
   for (const line of purchase.lines) {
     const good = goodOf(line.product_uid);
@@ -559,7 +562,7 @@ export const purchaseOperations = {
       takePlace(purchase.uid, replaced.uid);
       tell(purchase, `Toma el lugar de ${replaced.number}`);
     }
-    if (input.receive_stock) receivePurchase(purchase, replaced, (guide ?? purchase).issue_date);
+    if (input.receive_stock) receivePurchase(purchase, replaced, (guide ?? purchase).issue_date, input.count_holds);
     const { total_minor } = purchase.totals;
     const kept = (replaced && input.keeps_minor) || 0;
     if (replaced && kept > 0) {
@@ -591,10 +594,10 @@ export const purchaseOperations = {
     tell(purchase, voidPayment(uid, number, reason));
     return purchaseDetail(purchase);
   }),
-  void_purchase: change("compra.anular", ({ uid, reason }) => {
+  void_purchase: change("compra.anular", ({ uid, reason, countHolds }) => {
     const [purchase, why] = [purchaseOf(uid), voidReason(reason)];
     if (purchase.status === "anulada") refuse("El documento ya está anulado.", "estado");
-    if (annul(purchase, why)) tell(purchase, "Pagos anulados: si pagaste, pide la devolución al proveedor");
+    if (annul(purchase, why, countHolds)) tell(purchase, "Pagos anulados: si pagaste, pide la devolución al proveedor");
     return purchaseDetail(purchase);
   }),
   price_history({ productUid }) {

@@ -17,7 +17,8 @@ import type {
 } from "../base/api";
 import { business } from "./business";
 import { catalogOperations, referenceKinds } from "./catalog";
-import { corrected, isCorrected, takePlace } from "./corrected";
+import { corrected, correctedBy, isCorrected, takePlace } from "./corrected";
+import { placeOf } from "./costs";
 import { customerOf } from "./customers";
 import { goodsNamed, priceLines } from "./lines";
 import {
@@ -56,6 +57,7 @@ import {
   defaultWarehouse,
   goodOf,
   isCostUnknown,
+  isCountedAfter,
   moveStock,
   namedLines,
   onHand,
@@ -356,7 +358,8 @@ function requireStock(sale: Sale) {
     const good = goodOf(product_uid);
     const guarded = good?.stock_policy === "bloquear" || (good?.stock_policy === "general" && !stock.allow_negative);
     const wanted = sumOf(sale.lines, line => (line.product_uid === product_uid ? line.qty_milli : 0));
-    return guarded && onHand(good, warehouse) - reserved(good, warehouse) < wanted;
+    const enough = () => onHand(good!, warehouse) - reserved(good!, warehouse) >= wanted;
+    return guarded && !isCountedAfter(good, warehouse, sale.issue_date) && !enough();
   });
   if (short.length > 0)
     refuse(
@@ -370,12 +373,14 @@ function requireStock(sale: Sale) {
 function handOver(sale: Sale) {
   const warehouse_uid = defaultWarehouse();
   const before = stock.reservations.length;
+  const mistaken = stock.movements.filter(one => one.source_uid && one.source_uid === correctedBy(sale.uid));
+  const corrects = mistaken.length > 0 ? Math.min(...mistaken.map(placeOf)) : undefined;
   for (const line of sale.lines.filter(one => one.product_uid)) {
     const product = productOf(line.product_uid);
     line.unit_cost_e4 = isCostUnknown(product) ? null : averageCost(product, warehouse_uid);
     if (product.kind === "servicio") continue;
     if (product.stock_policy !== "reservar")
-      moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, sale.issue_date), sold: line });
+      moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, sale.issue_date), sold: line, corrects });
     else
       stock.reservations.push({
         id: stock.reservations.length + 1,
@@ -673,14 +678,14 @@ export const saleOperations = {
     }
     return null;
   }),
-  void_sale: change("venta.anular", ({ uid, reason }) => {
+  void_sale: change("venta.anular", ({ uid, reason, countHolds }) => {
     const sale = saleOf(uid);
     sale.void_reason = required(reason, "Escribe el motivo de la anulación: queda en la auditoría.", "motivo");
     if (sale.commercial_state === "anulada") refuse("La venta ya está anulada.", "estado");
     const waiting = activeReservations().filter(one => one.sale_uid === uid);
     for (const reservation of waiting) reservation.status = "liberada";
     if (waiting.length > 0) tell(sale, "Reservas por despachar liberadas");
-    const returned = bringBack(sourceOf(sale, clock.today), sale.lines);
+    const returned = bringBack(sourceOf(sale, clock.today), sale.lines, countHolds);
     voidPayments(uid);
     sale.commercial_state = "anulada";
     tell(sale, `Anulada: ${sale.void_reason}${returned ? " (stock devuelto)" : ""}`);

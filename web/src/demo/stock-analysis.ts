@@ -52,12 +52,12 @@ function salesSpeed(movements: Movement[]) {
   let held = sumOf(before, one => one.qty_milli);
   let [sold_milli, days_with_stock] = [0, 0];
   for (const day of days) {
-    const sold = day.filter(one => one.kind === "salida");
-    if (held > 0 || sold.length > 0) days_with_stock++;
-    sold_milli -= sumOf(sold, one => one.qty_milli);
+    const sold = -sumOf(day, one => (one.kind === "salida" || one.origin.sold ? one.qty_milli : 0));
+    if (held > 0 || sold > 0) days_with_stock++;
+    sold_milli += sold;
     held += sumOf(day, one => one.qty_milli);
   }
-  return { sold_milli, days_with_stock };
+  return { sold_milli: Math.max(sold_milli, 0), days_with_stock };
 }
 
 /** With a decimal point, as the program writes them: the screen puts them into its own form. */

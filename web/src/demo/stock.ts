@@ -1,8 +1,8 @@
 // The ledger of stock. What is on hand is always the sum of its movements.
-import { sumOf } from "../base";
+import { formatDate, formatQty, groupBy, joined, sumOf } from "../base";
 import type { DocLine, KardexEntry, ProductSummary } from "../base/api";
 import { divideEven, firstCost, followCosts, placeOf, type TypedCost } from "./costs";
-import { byUid, found, sorted } from "./operation";
+import { byUid, found, refuse, sorted } from "./operation";
 import { part } from "./state";
 
 export type Product = Omit<
@@ -16,8 +16,10 @@ interface Origin {
   told_e4?: number;
   /** What was charged in the end for what came with an order or an import. */
   charged_e4?: number;
-  /** The first movement of a voided purchase that this one corrects. */
+  /** The movement in whose place it stands: a mistake, what it corrects, or the last before a count that saw it. */
   place?: number;
+  /** A mistake too, whose place in the ledger only matters to a count. */
+  corrects?: number;
   /** The sale's line with which they leave or come back. */
   sold?: DocLine;
   /** The import's line with which they come. */
@@ -77,9 +79,24 @@ export const goodOf = (uid: string | null | undefined) => byUid(goods(), uid);
 export const movementsOf = (product: Product, warehouse?: string | null) =>
   stock.movements.filter(one => one.product_uid === product.uid && (!warehouse || one.warehouse_uid === warehouse));
 
-/** Without what a voided document moved: its goods never came or left, on no day. */
+const isCount = ({ origin }: Movement) => !!origin.counted && origin.place === undefined;
+
+/** The goods of a voided document were counted as moved, and only went back afterwards. */
+function wentBackLater({ source_uid }: Movement, all: Movement[]) {
+  const own = all.filter(one => one.source_uid === source_uid);
+  const went = own.filter(one => one.kind !== "ajuste");
+  const back = own.filter(one => one.kind === "ajuste" && one.origin.place === undefined);
+  const saw = (count: Movement, { date, id }: Movement) => count.date > date || (count.date === date && count.id > id);
+  return all.some(
+    one => isCount(one) && went.some(moved => saw(one, moved)) && back.some(returned => returned.id > one.id),
+  );
+}
+
+/** Without what a voided document moved: its goods never came or left, on no day. Unless they were counted so. */
 export const validMovementsOf = (product: Product, warehouse?: string | null) =>
-  movementsOf(product, warehouse).filter(({ origin }) => !origin.undone && !origin.returned);
+  movementsOf(product, warehouse).filter(
+    one => (!one.origin.undone && !one.origin.returned) || wentBackLater(one, movementsOf(product, one.warehouse_uid)),
+  );
 
 /** As its costs are followed: what corrects a mistake stands in its place. */
 const ledgerOf = (product: Product) =>
@@ -155,11 +172,23 @@ interface Source extends Origin {
   reason?: string | null;
 }
 
-export function moveStock(
+/** The first count that saw where goods of this day were. What corrects a mistake counts as noted in its place. */
+const countAfter = (product: Product, warehouse: string, date: string, place = Number.POSITIVE_INFINITY) =>
+  sorted(
+    movementsOf(product, warehouse).filter(
+      one => isCount(one) && (one.date > date || (one.date === date && one.id > place)),
+    ),
+    one => one.date,
+  )[0];
+
+export const isCountedAfter = (product: Product, warehouse: string, date: string) =>
+  countAfter(product, warehouse, date) !== undefined;
+
+function write(
   product: Product,
   kind: Movement["kind"],
   qty_milli: number,
-  { type, uid, number, date, warehouse_uid = defaultWarehouse(), reason = null, ...origin }: Source,
+  { type, uid, number, date, warehouse_uid = defaultWarehouse(), reason = null, corrects: _, ...origin }: Source,
 ) {
   warehouseOf(warehouse_uid).archived = false;
   stock.movements.push({
@@ -177,29 +206,104 @@ export function moveStock(
     reason,
     origin,
   });
+}
+
+/** It found that much less, since the goods had moved already. */
+const correctCount = (count: Movement, product: Product, moved_milli: number, reason?: string | null) =>
+  write(product, "ajuste", -moved_milli, {
+    type: "AJU",
+    uid: count.source_uid,
+    number: count.document,
+    date: count.date,
+    warehouse_uid: count.warehouse_uid,
+    reason: joined(" · ", "Ya estaba en lo contado", reason),
+    place: count.id,
+    counted: true,
+  });
+
+/** A count is the truth of its day: what is noted later of the days before only changes what it found. */
+export function moveStock(product: Product, kind: Movement["kind"], qty_milli: number, source: Source) {
+  const { date, warehouse_uid = defaultWarehouse(), place, corrects, reason } = source;
+  const count = countAfter(product, warehouse_uid, date, corrects ?? place);
+  const before = count && count.id > 1 && (kind === "entrada" || kind === "salida") ? count.id - 1 : undefined;
+  write(product, kind, qty_milli, { ...source, place: place ?? before });
+  if (count) correctCount(count, product, qty_milli, reason);
   follow(product);
 }
 
+interface Moving {
+  product: Product;
+  warehouse_uid: string;
+  date: string;
+  qty_milli: number;
+  place?: number;
+}
+
+const countOf = ({ product, warehouse_uid, date, place }: Moving) => countAfter(product, warehouse_uid, date, place);
+
+/** Whether a later count saw these goods as if they had moved already: only the user knows. None when there is none. */
+export function countedAsMoved(moving: Moving[], answer: boolean | null | undefined) {
+  const counted = groupBy(moving.filter(countOf), one => `${one.product.uid} ${one.warehouse_uid}`);
+  if (counted.size === 0) return null;
+  if (answer !== null && answer !== undefined) return answer;
+  const told = [...counted.values()].map(same => {
+    const { product, warehouse_uid } = same[0]!;
+    const days = movementsOf(product, warehouse_uid).filter(isCount);
+    const qty_milli = sumOf(same, one => one.qty_milli);
+    return (
+      `${product.name} el ${formatDate(sorted(days, one => one.date).at(-1)!.date)} ` +
+      `(hay ${formatQty(onHand(product, warehouse_uid))} y ${qty_milli > 0 ? "entrarían" : "saldrían"} ` +
+      `${formatQty(Math.abs(qty_milli))})`
+    );
+  });
+  return refuse(`Después contaste ${told.join(", ")}.`, "contado");
+}
+
+/** As if what these moved went back at once. Answers whether a later count holds without it, and corrects it then. */
+function undoInCounts(moved: Movement[], answer: boolean | null | undefined, reason: string) {
+  const moving = moved.map(one => ({
+    product: productOf(one.product_uid),
+    warehouse_uid: one.warehouse_uid,
+    date: one.date,
+    qty_milli: -one.qty_milli,
+    place: placeOf(one),
+  }));
+  const holds = !!countedAsMoved(moving, answer);
+  for (const one of holds ? moving : []) {
+    const count = countOf(one);
+    if (count) correctCount(count, one.product, one.qty_milli, reason);
+  }
+  return holds;
+}
+
 /** The goods of a voided purchase never were there. False when it had brought none. */
-export function takeBack(source: Source) {
+export function takeBack(source: Source, countHolds?: boolean | null) {
   const came = stock.movements.filter(one => one.source_uid === source.uid);
-  for (const { product_uid, warehouse_uid, document: number, qty_milli, origin } of came) {
-    origin.undone = true;
-    const reason = `Anulación de ${source.number}`;
-    const back = { ...source, ...origin, place: undefined, warehouse_uid, number, reason };
-    moveStock(productOf(product_uid), "ajuste", -qty_milli, back);
+  const reason = `Anulación de ${source.number}`;
+  const holds = undoInCounts(came, countHolds, reason);
+  for (const one of came) {
+    one.origin.undone = true;
+    const { product_uid, warehouse_uid, document: number, qty_milli, origin } = one;
+    const back = { ...source, ...origin, place: holds ? placeOf(one) : undefined, warehouse_uid, number, reason };
+    write(productOf(product_uid), "ajuste", -qty_milli, back);
+    follow(productOf(product_uid));
   }
   return came.length > 0;
 }
 
 /** What left with the lines of a voided sale comes back. False when nothing had left. */
-export function bringBack(source: Source, lines: DocLine[]) {
+export function bringBack(source: Source, lines: DocLine[], countHolds?: boolean | null) {
   const left = lines.map(line => stock.movements.filter(one => one.origin.sold === line)).filter(one => one.length > 0);
+  const reason = `Anulación de ${source.number}`;
+  const holds = undoInCounts(left.flat(), countHolds, reason);
   for (const parts of left) {
     for (const { origin } of parts) origin.returned = true;
     const { product_uid, warehouse_uid, origin } = parts[0]!;
-    const [qty_milli, reason] = [-sumOf(parts, one => one.qty_milli), `Anulación de ${source.number}`];
-    moveStock(productOf(product_uid), "ajuste", qty_milli, { ...source, ...origin, warehouse_uid, reason });
+    // What was counted all the same had never left.
+    const place = holds ? Math.max(...parts.map(placeOf)) : undefined;
+    const qty_milli = -sumOf(parts, one => one.qty_milli);
+    write(productOf(product_uid), "ajuste", qty_milli, { ...source, ...origin, warehouse_uid, reason, place });
+    follow(productOf(product_uid));
   }
   return left.length > 0;
 }

@@ -50,7 +50,7 @@ export default function StockCountPage() {
         title="Realizar inventario"
         subtitle={
           "Anota lo que hay en bodega. Lo que cambie queda en el kárdex y en la auditoría. Nada se borra. " +
-          "Registra antes las compras y ventas que falten: las que anotes después moverán el stock otra vez."
+          "Si después anotas compras o ventas de días anteriores, vale lo que contaste aquí."
         }
       />
       <div className="count-head">

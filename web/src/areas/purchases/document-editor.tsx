@@ -26,6 +26,7 @@ import { useVat } from "../business/vat";
 import { useCorrection } from "../documents/correction";
 import { useFreeLines } from "../documents/free-lines";
 import { costHeader, givesCredit, isBoleta, isGuide, TAX_DOCUMENT_KINDS } from "../documents/kinds";
+import { useCounted } from "../inventory/counted";
 import { KeepPayments, sumPaid, useReallyPaid } from "../money/kept-payments";
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
@@ -144,6 +145,12 @@ function DocumentEditor(opened: Opened) {
     declined: "Corrige el documento antes de registrarlo.",
   });
 
+  const counted = useCounted({
+    question: "¿Lo de esta compra ya estaba ahí cuando contaste?",
+    holds: "Ya estaba: el stock queda igual",
+    moves: "No, llegó después",
+  });
+
   const mayReceive = !order && !guide?.received_stock && can("compras.recibir");
   const stocks = mayReceive && atOnce.receives;
   const paymentDay = paidOn(atOnce.paid, form.date && form.date < todayIso() ? form.date : todayIso());
@@ -214,7 +221,9 @@ function DocumentEditor(opened: Opened) {
       paid_on: atOnce.pays ? paymentDay : null,
       ...(await place(supplier_uid, bought)),
     };
-    const saved = await doubted.run(confirmed => call("register_purchase", { input: { ...input, confirmed } }, guide));
+    const saved = await doubted.run(confirmed =>
+      counted.run(count_holds => call("register_purchase", { input: { ...input, confirmed, count_holds } }, guide)),
+    );
     const kept = !!input.keeps_minor && `Conserva los ${formatMoney(input.keeps_minor)} que ya habías pagado.`;
     const stocked = saved.received_stock && "La mercadería ya está en bodega.";
     toast("success", joined(" ", `${saved.number} registrado.`, stocked, kept));
@@ -272,6 +281,7 @@ function DocumentEditor(opened: Opened) {
       {correction.dialog}
       {paidDialog}
       {doubted.dialog}
+      {counted.dialog}
     </EditorPage>
   );
 }

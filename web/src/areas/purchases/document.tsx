@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { formatDate, formatMoney, formatQty } from "../../base";
-import type { CountedGoods, PurchaseDetail, PurchaseLine } from "../../base/api";
+import type { PurchaseDetail, PurchaseLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -24,6 +24,7 @@ import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
 import { costHeader, givesCredit, isBoleta, isGuide } from "../documents/kinds";
 import { VoidedNotice } from "../documents/voided";
+import { useCounted } from "../inventory/counted";
 import { PaidBeyond, sumPaid } from "../money/kept-payments";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { PaymentsMade } from "../money/payments-made";
@@ -111,7 +112,6 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
                 ya la registraste aparte, anúlala antes: con las dos, la deuda se cuenta dos veces.
               </Notice>
             )}
-            <CountAgain goods={purchase.counted} />
           </>
         }
         side={
@@ -173,57 +173,38 @@ function PaymentCard({ purchase, balance, onChange }: PurchaseProps & { balance:
   );
 }
 
-const namesOf = (goods: CountedGoods[]) => goods.map(one => one.name).join(", ");
-
-function CountAgain({ goods }: { goods: CountedGoods[] }) {
-  const { can } = useSession();
-  const wrong = goods.filter(one => one.moved_since_milli !== 0);
-  if (wrong.length === 0) return null;
-  return (
-    <Notice
-      tone="warning"
-      title={`Cuenta de nuevo: ${namesOf(wrong)}`}
-      actions={
-        can("inventario.ajustar") && (
-          <Button size="sm" onClick={() => navigate("/inventario/ajuste")}>
-            Hacer inventario
-          </Button>
-        )
-      }
-    >
-      Lo contaste antes de corregir esta compra, y al corregirla cambió su stock.
-    </Notice>
-  );
-}
-
 function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { onClose(): void }) {
+  const counted = useCounted({
+    question: "¿Lo que sale estaba ahí cuando contaste?",
+    holds: "No estaba: el stock queda igual",
+    moves: "Sí estaba, y ahora sale",
+    hint: "Si la anulas para corregirla, el stock queda igual.",
+  });
+  const { uid } = purchase;
   const annul = async (reason: string) => {
-    onChange(await call("void_purchase", { uid: purchase.uid, reason, seenMinor: balanceOf(purchase) }, purchase));
+    const seenMinor = balanceOf(purchase);
+    onChange(await counted.run(countHolds => call("void_purchase", { uid, reason, seenMinor, countHolds }, purchase)));
     onClose();
   };
   return (
-    <ReasonToVoid
-      booked={[purchase.issue_date, ...purchase.payments.map(payment => payment.date)]}
-      taxed={givesCredit(purchase.doc_kind) ? [purchase.issue_date] : []}
-      notedAt={purchase.timeline[0]?.at}
-      title={`Anular ${purchase.number}`}
-      action="Anular documento"
-      busyAction="Anulando…"
-      placeholder="Ej. monto mal digitado"
-      onSave={annul}
-      onClose={onClose}
-    >
-      {purchase.payments.length > 0 && "¿Solo un pago está mal? Anúlalo en «Pago». "}
-      Aquí se anulan la deuda y los pagos registrados
-      {purchase.received_stock && ", y la mercadería que ingresó con este documento sale del stock"}. Nada se borra.
-      Después puedes registrarlo de nuevo corregido, sin volver a escribir sus líneas.
-      {purchase.counted.length > 0 && (
-        <strong className="text-warning">
-          {" "}
-          Ya contaste {namesOf(purchase.counted)} después de esta compra: cuando termines de corregirla, cuéntalo de
-          nuevo.
-        </strong>
-      )}
-    </ReasonToVoid>
+    <>
+      <ReasonToVoid
+        booked={[purchase.issue_date, ...purchase.payments.map(payment => payment.date)]}
+        taxed={givesCredit(purchase.doc_kind) ? [purchase.issue_date] : []}
+        notedAt={purchase.timeline[0]?.at}
+        title={`Anular ${purchase.number}`}
+        action="Anular documento"
+        busyAction="Anulando…"
+        placeholder="Ej. monto mal digitado"
+        onSave={annul}
+        onClose={onClose}
+      >
+        {purchase.payments.length > 0 && "¿Solo un pago está mal? Anúlalo en «Pago». "}
+        Aquí se anulan la deuda y los pagos registrados
+        {purchase.received_stock && ", y la mercadería que ingresó con este documento sale del stock"}. Nada se borra.
+        Después puedes registrarlo de nuevo corregido, sin volver a escribir sus líneas.
+      </ReasonToVoid>
+      {counted.dialog}
+    </>
   );
 }

@@ -304,6 +304,27 @@ test("whoever voids something of a settled month learns what follows", async () 
   expect(document.body.textContent).not.toContain("tipo 61");
 });
 
+test("whoever voids a sale says whether its goods were there when he counted them", async () => {
+  const sale = { uid: "v1", number: "VEN-000001", payments: [] } as unknown as SaleDetail;
+  for (const [answer, countHolds] of [
+    ["Ya estaba: el stock queda igual", true],
+    ["No estaba, y ahora vuelve", false],
+  ] as const) {
+    const { calls } = fakeBackend({
+      void_sale: args => {
+        if (args.countHolds === null) throw new BackendError("contado", "Después contaste Taladro.");
+        return sale;
+      },
+    });
+    await draw(<VoidSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
+    await type(document.querySelector("textarea")!, "Nunca ocurrió");
+    await click("Anular venta");
+    expect(document.body.textContent).toContain("Después contaste Taladro.");
+    await click(answer);
+    expect(calls.at(-1)).toEqual(["void_sale", { uid: "v1", reason: "Nunca ocurrió", countHolds }]);
+  }
+});
+
 test("whoever writes something for a settled month learns it before saving", async () => {
   const { calls } = fakeBackend({
     settled_months: ({ taxed }) => ({ closed: ["2025-03"], declared: taxed, late: [], imported: [] }),

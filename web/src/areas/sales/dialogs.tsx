@@ -29,6 +29,7 @@ import {
 import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
 import { goodsNamed, isBelowCost, nameBehind, productsOf } from "../catalog/document-lines";
 import { saleDocumentKinds } from "../documents/kinds";
+import { useCounted } from "../inventory/counted";
 import { byAccount, KeepPayments, sumPaid, useReallyPaid } from "../money/kept-payments";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields, paidOn } from "../money/payment-fields";
@@ -352,30 +353,39 @@ export function DocumentBoletasDialog({ pending, onDone, onClose }: BoletasDialo
 
 export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const toast = useToast();
+  const counted = useCounted({
+    question: "¿Lo que vuelve ya estaba ahí cuando contaste?",
+    holds: "Ya estaba: el stock queda igual",
+    moves: "No estaba, y ahora vuelve",
+    hint: "Si la anulas para corregirla, el stock queda igual.",
+  });
   async function annul(reason: string) {
-    const voided = await call("void_sale", { uid: sale.uid, reason }, sale);
+    const voided = await counted.run(countHolds => call("void_sale", { uid: sale.uid, reason, countHolds }, sale));
     toast("info", `${sale.number} anulada.`);
     onDone(voided);
   }
   const documented = sale.documentation_state === "documentada";
   return (
-    <ReasonToVoid
-      booked={isEffected(sale) ? [sale.issue_date, ...sale.payments.map(payment => payment.date)] : []}
-      taxed={[documented && (sale.external_ref?.issue_date ?? sale.issue_date)]}
-      direction="venta"
-      title={`Anular ${sale.number}`}
-      action="Anular venta"
-      busyAction="Anulando…"
-      placeholder="Ej. el cliente desistió de la compra"
-      onSave={annul}
-      onClose={onClose}
-    >
-      {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
-      {sale.payments.length > 0 &&
-        `También se anula lo que te pagaron: ${byAccount(sale.payments, "de")}. ` +
-          "¿Solo un pago está mal, como un cheque que rebotó? Anúlalo en «Pagos recibidos». "}
-      La venta no se borra: queda anulada, con su motivo, en la auditoría.
-      {documented && " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
-    </ReasonToVoid>
+    <>
+      <ReasonToVoid
+        booked={isEffected(sale) ? [sale.issue_date, ...sale.payments.map(payment => payment.date)] : []}
+        taxed={[documented && (sale.external_ref?.issue_date ?? sale.issue_date)]}
+        direction="venta"
+        title={`Anular ${sale.number}`}
+        action="Anular venta"
+        busyAction="Anulando…"
+        placeholder="Ej. el cliente desistió de la compra"
+        onSave={annul}
+        onClose={onClose}
+      >
+        {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
+        {sale.payments.length > 0 &&
+          `También se anula lo que te pagaron: ${byAccount(sale.payments, "de")}. ` +
+            "¿Solo un pago está mal, como un cheque que rebotó? Anúlalo en «Pagos recibidos». "}
+        La venta no se borra: queda anulada, con su motivo, en la auditoría.
+        {documented && " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
+      </ReasonToVoid>
+      {counted.dialog}
+    </>
   );
 }

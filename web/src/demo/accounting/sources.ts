@@ -193,7 +193,10 @@ const stockDocuments = () =>
     .filter(one => one.kind !== "transferencia")
     .map<Posting>(({ uid, kind, number, date }) => {
       const moved = movedBy(uid);
-      const [gained, lost] = [1, -1].map(sign => sign * worth(moved.filter(one => sign * one.qty_milli > 0)));
+      // What corrects a difference makes that one smaller.
+      const found = (one: Movement) =>
+        (one.kind === "ajuste" && moved.find(({ id }) => id === one.origin.place)?.qty_milli) || one.qty_milli;
+      const [gained, lost] = [1, -1].map(sign => sign * worth(moved.filter(one => sign * found(one) > 0)));
       const source_type = kind === "ingreso" ? "ING" : "AJU";
       return {
         key: `${source_type}:${uid}`,
