@@ -47,13 +47,13 @@ struct Taxpayer : Shop {
                      supplier, date, kind, folio, net, replaced)),
             "/uid");
     }
-    string spend(int64_t total, bool with_vat, string_view category = "Otros") {
+    string spend(int64_t total, bool with_vat, string_view category = "Otros", string_view description = "Luz") {
         return at(
             call("register_expense",
-                 fmt::format(R"({{"input":{{"category_id":{},"date":"2025-03-06","description":"Luz","total_minor":{},)"
+                 fmt::format(R"({{"input":{{"category_id":{},"date":"2025-03-06","description":"{}","total_minor":{},)"
                              R"("tax_included":{}}}}})",
-                             value<int64_t>("SELECT id FROM expense_categories WHERE name = ?1", category), total,
-                             with_vat)),
+                             value<int64_t>("SELECT id FROM expense_categories WHERE name = ?1", category), description,
+                             total, with_vat)),
             "/uid");
     }
     void rewrite_sales(const string& sql) { make_up("DROP TRIGGER sales_lock_amounts; " + sql); }

@@ -165,6 +165,9 @@ TEST(F22, SaysWhatTheRecordsCountWronglyOrNotAtAll) {
     Taxpayer shop;
     for (int64_t f29 : {150'000, 81'000})
         pay(shop, "pay_expense", shop.spend(f29, false, "Impuestos y contribuciones"), f29);
+    for (auto [category, fine] : {std::pair{"Impuestos y contribuciones", 45'887}, {"Otros", 1'000}})
+        pay(shop, "pay_expense", shop.spend(fine, false, category, "Multa e intereses del F29"), fine);
+    pay(shop, "pay_expense", shop.spend(500, false, "Otros", "Traducción simultánea"), 500);
     string folder = at(
         shop.call("save_import",
                   fmt::format(R"({{"input":{{"supplier_uid":"{}","currency_code":"USD","rate_e6":1000000000,)"
@@ -183,6 +186,7 @@ TEST(F22, SaysWhatTheRecordsCountWronglyOrNotAtAll) {
     EXPECT_THAT(checks(shop.f22()),
                 testing::IsSupersetOf(
                     {StartsWith("aviso El código 1424 incluye $231.000 pagados en impuestos"),
+                     StartsWith("aviso El código 1424 incluye $46.887 de multas e intereses"),
                      StartsWith("aviso El precio de la mercadería importada no está en ninguna partida"),
                      StartsWith("aviso El reajuste del remanente de IVA de tus F29 ($10.000) también es un ingreso")}));
     EXPECT_THAT(checks(shop.f22(2024)), testing::Not(Contains(HasSubstr("remanente"))));

@@ -110,15 +110,24 @@ struct LreLine {
         return employer.mutual.value_or(0);
     }
 
+    // Where the person works: in the business's, unless that is in another region.
+    optional<uint32_t> comuna() const {
+        if (terms.comuna || !employer.comuna) return terms.comuna;
+        const uint32_t region = region_of(*employer.comuna);
+        return terms.region.value_or(region) == region ? employer.comuna : nullopt;
+    }
+    optional<uint32_t> region() const {
+        if (auto code = comuna()) return region_of(*code);
+        return terms.region ? terms.region : employer.region;
+    }
+
     // The columns about the person; those that are not here stay empty.
     Cells person(const string& period) {
         const std::pair<uint32_t, int64_t> numbers[] = {
             {1141, afp()},
             {1143, health()},
-            {1105,
-             or_warn(terms.region ? terms.region : employer.region, 0, "falta la región donde presta servicios.")},
-            {1106, or_warn(terms.comuna ? terms.comuna : employer.comuna, 0,
-                           "falta la comuna (código territorial) donde presta servicios.")},
+            {1105, or_warn(region(), 0, "falta la región donde presta servicios.")},
+            {1106, or_warn(comuna(), 0, "falta la comuna (código territorial) donde presta servicios.")},
             {1152, mutual()},
             {1110, employer.ccaf},
             {1107, terms.jornada.value_or(is_part_time(terms.weekly_hours) ? part_time : ordinary_hours)},

@@ -28,8 +28,12 @@ struct Settled {
 struct PaidPayable {
     string source_type;
     Settled settled;
-    optional<string> expense_number, category;
-    RECORD(source_type, settled, expense_number, category)
+    optional<string> expense_number, category, description;
+    RECORD(source_type, settled, expense_number, category, description)
+
+    bool names(string_view beginning) const {
+        return fmt::format(" {}", normalize_match_text(description.value_or(""))).contains(beginning);
+    }
 };
 
 struct DeclaredPpm {
@@ -91,7 +95,7 @@ struct Year {
             "SELECT paid.source_type, coalesce(c.issue_date < ?1, 0),"
             " coalesce(c.total_minor - c.credit_minor, e.total_minor - e.credit_minor, paid.amount_minor),"
             " coalesce(c.total_minor, e.total_minor, paid.amount_minor), paid.amount_minor,"
-            " coalesce(c.currency_code, e.currency_code, 'CLP'), c.rate_e6, e.number, g.name FROM ("
+            " coalesce(c.currency_code, e.currency_code, 'CLP'), c.rate_e6, e.number, g.name, e.description FROM ("
             "  SELECT b.source_type, b.source_id, sum(a.amount_minor) AS amount_minor FROM valid_payments p"
             "  JOIN payment_allocations a ON a.payment_id = p.id JOIN payables b ON b.id = a.payable_id"
             "  WHERE p.direction = 'salida' AND p.payment_date BETWEEN ?1 AND ?2"
@@ -106,15 +110,17 @@ struct Year {
     }
 
     void add_payments() {
-        Wide taxes = 0;
-        for (auto& [source_type, settled, expense_number, category] : paid_payables()) {
+        Wide taxes = 0, fines = 0;
+        for (auto& payable : paid_payables()) {
+            auto& [source_type, settled, expense_number, category, description] = payable;
             if (source_type == "COM") record(settled.earlier ? 1818 : 1409, settled.without_vat(), "pagos de compras");
             if (source_type == "IMP") record(1409, settled.paid_minor, "costos de importación pagados");
             if (source_type != "GAS") continue;
             uint32_t code = expense_code(category.value_or(""));
             auto pesos = settled.without_vat();
             if (!record(code, pesos, "pagos de gastos")) continue;
-            if (code == 1424 && fold(category.value_or("")).contains("impuesto")) taxes += *pesos;
+            if (code == 1424 && (payable.names(" multa") || payable.names(" interes"))) fines += *pesos;
+            else if (code == 1424 && fold(category.value_or("")).contains("impuesto")) taxes += *pesos;
             if (code == 1411)
                 check(aviso, fmt::format("El gasto {} está en la categoría Remuneraciones:"
                                          " si esa persona tiene liquidación en ORVANE, se estaría contando dos veces."
@@ -126,6 +132,11 @@ struct Year {
                   fmt::format("El código 1424 incluye {} pagados en impuestos: el IVA y los PPM de tus F29 no son"
                               " gasto. Descuéntalos del monto usado.",
                               format_pesos(capped(taxes))));
+        if (fines != 0)
+            check(aviso,
+                  fmt::format("El código 1424 incluye {} de multas e intereses. Si son del fisco, descuéntalos del"
+                              " monto usado y anótalos en el código 1422.",
+                              format_pesos(capped(fines))));
         if (unconverted > 0)
             check(aviso, fmt::format("{} cobro(s) o pago(s) en moneda extranjera sin tipo de cambio no se incluyeron.",
                                      unconverted));

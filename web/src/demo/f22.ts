@@ -61,7 +61,7 @@ function addPayments(facts: F22Facts) {
     const amount = cost.recoverable_tax ? null : settled(facts, costSource(cost));
     if (amount !== null) record(facts, 1409, amount, "costos de importación pagados");
   }
-  let taxes = 0;
+  let [taxes, fines] = [0, 0];
   for (const expense of sorted(liveExpenses(), one => one.date)) {
     const amount = settled(facts, expense.uid, { ...expense, tax_minor: expenseCredit(expense) });
     if (amount === null) continue;
@@ -72,13 +72,21 @@ function addPayments(facts: F22Facts) {
       "si esa persona tiene liquidación en ORVANE, se estaría contando dos veces. Un finiquito no es ese caso.";
     if (code === WAGES)
       facts.checks.push(warning(`El gasto ${expense.number} está en la categoría Remuneraciones: ${twice}`));
-    if (code === OTHERS && category.includes("impuesto")) taxes += amount;
+    if (code === OTHERS && /\b(multa|interes)/.test(normalizeText(expense.description))) fines += amount;
+    else if (code === OTHERS && category.includes("impuesto")) taxes += amount;
   }
   if (taxes !== 0)
     facts.checks.push(
       warning(
         `El código 1424 incluye ${formatPesos(taxes)} pagados en impuestos: ` +
           "el IVA y los PPM de tus F29 no son gasto. Descuéntalos del monto usado.",
+      ),
+    );
+  if (fines !== 0)
+    facts.checks.push(
+      warning(
+        `El código 1424 incluye ${formatPesos(fines)} de multas e intereses. ` +
+          "Si son del fisco, descuéntalos del monto usado y anótalos en el código 1422.",
       ),
     );
 }

@@ -58,7 +58,8 @@ test("a payslip goes from the worker to the book as in the program, and stays as
     await call("emit_payslip", { workerId: passing, period, payDate: "2026-01-31" });
     await refused(call("save_payslip", { workerId, period, month }));
     await call("save_worker", { id: workerId, input: { ...worker, terms: { ...worker.terms, base_salary: 5e6 } } });
-    for (const settings of [{}, { ccaf: 2, mutual: 0, region: 5, comuna: 5101 }]) {
+    await refused(call("save_payroll_settings", { settings: { region: 5, comuna: 13101 } }));
+    for (const settings of [{}, { ccaf: 2, mutual: 0, region: 5, comuna: 5101 }, { comuna: 8101 }]) {
       await call("save_payroll_settings", { settings });
       await call("previred", { period });
       await call("lre", { period });

@@ -30,6 +30,9 @@ async function buy(call: Call) {
   const spent = { date: "2026-01-05", description: "Gasto", total_minor: 119_000, paid_method: "Efectivo" };
   for (const category_id of [1, 7, 8, 13, 15])
     await call("register_expense", { input: { ...spent, category_id, tax_included: category_id === 15 } });
+  await call("register_expense", {
+    input: { ...spent, category_id: 13, description: "Multa del F29", tax_included: false },
+  });
 
   const product = { name: "Focos", sku: "FOCO", kind: "producto", price_minor: 9000 };
   const { uid: product_uid } = await call("add_product", { input: product });
@@ -142,7 +145,12 @@ test("a month is drafted from own records and from a register, declared, and car
       year: 2026,
       inputs: { ...inputs, extra: [{ code: 1424, amount: 5 }] },
     });
-    for (const told of ["pagados en impuestos", "mercadería importada", "reajuste del remanente"])
+    for (const told of [
+      "pagados en impuestos",
+      "de multas e intereses",
+      "mercadería importada",
+      "reajuste del remanente",
+    ])
       expect(
         year.checks.some(({ text }) => text.includes(told)),
         told,

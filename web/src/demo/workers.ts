@@ -66,6 +66,14 @@ export function checkedItems(given: { items?: EarningItemInput[]; deductions?: D
   return { items, deductions };
 }
 
+/** A comuna's code begins with that of its region. */
+export const regionOf = (comuna: number) => Math.trunc(comuna / 1000);
+
+function checkPlace({ region, comuna }: Pick<PayrollSettings, "region" | "comuna">) {
+  if (comuna !== null && (!within(regionOf(comuna), 1, 16) || (region ?? regionOf(comuna)) !== regionOf(comuna)))
+    refuse(`La comuna ${comuna} no es de esa región: revisa su código.`);
+}
+
 function checkedTerms(given: TermsInput, is_owner: boolean): Terms {
   const terms: Terms = {
     ...noTerms(),
@@ -85,6 +93,7 @@ function checkedTerms(given: TermsInput, is_owner: boolean): Terms {
   if (terms.family_loads + terms.invalid_loads > 30) refuse("Revisa el número de cargas familiares.");
   if (terms.apv && !anyAmount(terms.apv.amount_clp, terms.apv.amount_uf_e4))
     refuse("Ingresa el monto del APV (en pesos o en UF).");
+  checkPlace(terms);
   checkFigures(terms);
   return terms;
 }
@@ -194,6 +203,7 @@ export const workerOperations = {
     const { ccaf = 0, mutual = null, region = null, comuna = null } = settings;
     if (!CCAF_NAMES[ccaf] || !MUTUAL_NAMES[mutual ?? 0] || !within(region, 1, 16))
       refuse("Revisa la caja de compensación, la mutual y la región.");
+    checkPlace({ region, comuna });
     staff.employer = { ccaf, mutual, region, comuna };
     return staff.employer;
   }),

@@ -13,7 +13,8 @@ test("the next expense keeps the day, the method and the till of the last one, a
   );
   const sent: ExpenseInput[] = [];
   fakeBackend({
-    expense_categories: () => [{ id: 1, name: "Otros" } as ExpenseCategory],
+    expense_categories: () =>
+      ["Otros", "Impuestos y contribuciones"].map((name, id) => ({ id, name }) as ExpenseCategory),
     recurring: () => [],
     money_accounts: () => accounts,
     register_expense: ({ input }) => {
@@ -22,7 +23,9 @@ test("the next expense keeps the day, the method and the till of the last one, a
       return { uid: "g", number: "GAS-000001", payments } as ExpenseDetail;
     },
   });
-  await draw(<ExpenseForm category={1} onSaved={() => {}} onClose={() => {}} />, ["dinero.ver"]);
+  await draw(<ExpenseForm category="Impuestos y contribuciones" onSaved={() => {}} onClose={() => {}} />, [
+    "dinero.ver",
+  ]);
   const choose = (label: string, value: string) =>
     act(async () => {
       const select = labelled(label) as unknown as HTMLSelectElement;
@@ -43,15 +46,16 @@ test("the next expense keeps the day, the method and the till of the last one, a
   await note();
   await note();
   expect(
-    sent.map(({ date, tax_included, paid_method, paid_account_uid }) => [
+    sent.map(({ category_id, date, tax_included, paid_method, paid_account_uid }) => [
+      category_id,
       date,
       tax_included,
       paid_method,
       paid_account_uid,
     ]),
   ).toEqual([
-    ["2026-11-05", true, "Cheque", "Caja chica"],
-    ["2026-11-05", false, "Cheque", "Sueldos e impuestos"],
-    ["2026-11-05", false, "Cheque", null],
+    [1, "2026-11-05", true, "Cheque", "Caja chica"],
+    [1, "2026-11-05", false, "Cheque", "Sueldos e impuestos"],
+    [1, "2026-11-05", false, "Cheque", null],
   ]);
 });

@@ -51,8 +51,8 @@ interface Fields {
 }
 
 interface ExpenseFormProps {
-  /** The one to begin with, if it is an active one. */
-  category: number;
+  /** The id or name of the one to begin with, if it is an active one. */
+  category?: string | null;
   /** What it is, and the account that paid it, where another page knows them. */
   description?: string | null;
   account?: string | null;
@@ -75,7 +75,8 @@ export function ExpenseForm({ category: wanted, onSaved, onClose, ...known }: Ex
   const categories = useLoad(() => call("expense_categories"), []);
   const active = categories.data ?? [];
   const withId = (id: number | null) => active.find(each => each.id === id);
-  const category = withId(draft.category) ?? withId(wanted) ?? active.find(each => each.name === "Otros") ?? active[0];
+  const begun = active.find(each => wanted === String(each.id) || wanted === each.name);
+  const category = withId(draft.category) ?? begun ?? active.find(each => each.name === "Otros") ?? active[0];
   const { date, unit, quantity, taxIncluded, paid, method, account } = draft;
   const due = useRecurringDue(draft.recurring?.id ?? null, date);
   const total = unit && quantity ? mulDiv(unit, quantity, 1000) : 0;

@@ -129,7 +129,7 @@ export function Register({ changed }: { changed(): void }) {
       />
       {address.nuevo && can("dinero.registrar") && (
         <ExpenseForm
-          category={Number(address.cat)}
+          category={address.cat}
           description={address.detalle}
           account={address.desde}
           onSaved={saved}

@@ -90,7 +90,12 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   const { payment, unpaid_minor: unpaid } = declared;
   const fine = (payment?.amount_minor ?? 0) + unpaid - declared.declared_91;
   const differences = [
-    { of: "Difiere", amount: declared.declared_91 - (view.result.codes[91] ?? 0), why: <NoteFine /> },
+    {
+      of: "Difiere",
+      amount: declared.declared_91 - (view.result.codes[91] ?? 0),
+      // What changed since it was declared is no fine.
+      why: declared.declared_91 > (declared.codes[91] ?? 0) && <NoteFine />,
+    },
     { of: "El remanente difiere", amount: declared.declared_77 - (view.result.codes[77] ?? 0) },
   ];
   return (
@@ -152,7 +157,11 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   );
 }
 
-const FINE = new URLSearchParams({ detalle: "Multa e intereses del F29", desde: "Sueldos e impuestos" });
+const FINE = new URLSearchParams({
+  cat: "Impuestos y contribuciones",
+  detalle: "Multa e intereses del F29",
+  desde: "Sueldos e impuestos",
+});
 const NoteFine = () => (
   <>
     {" "}

@@ -73,7 +73,8 @@ test("a declared month is only read and copied, and reopened by who may", async 
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual([]);
   expect(labelled("UTM de abril 2025").matches(":disabled")).toBe(true);
   expect(shown(".tax-result")).toBe("$5");
-  expect(document.body.textContent).toContain("Difiere del borrador en $5. Si es por multa o intereses");
+  expect(document.body.textContent).toContain("Difiere del borrador en $5.");
+  expect(document.body.textContent).not.toContain("multa"); // what was voided since makes the difference
   await click("Copiar códigos");
   expect(copy).toHaveBeenCalledWith(
     "F29 2025-03\n89\tIVA determinado\t0\n91\tTotal a pagar dentro del plazo\t5\n115\tTasa del PPM\t0,25",
@@ -91,6 +92,9 @@ test("a declared month is only read and copied, and reopened by who may", async 
   await open("periodo=2025-04", payer);
   expect(document.body.textContent).toContain("Pagado el 20-04-2025: $5");
   expect(payLink()).toBeUndefined();
+  Object.assign(paid, { codes: { 91: 3 } }); // declared with its fine
+  await open("periodo=2025-06");
+  expect(document.body.textContent).toContain("Difiere del borrador en $5. Si es por multa o intereses");
   Object.assign(paid, { unpaid_minor: 3, payment: { ...payment, amount_minor: 4 } }); // rectified, it costs more
   await open("periodo=2025-05", payer);
   expect(payLink()).toContain("&monto=3&");
