@@ -314,7 +314,7 @@ TEST(Purchases, ACountHoldsWhateverIsNotedOfTheDaysBefore) {
                           R"("reason":"Conteo","lines":[{{"product_uid":"harina","qty_milli":6000}}]}}}})",
                           warehouse));
     EXPECT_EQ(shop.refused("void_purchase", with_uid(wrong, R"(,"reason":"eran 10")")),
-              "Después contaste Harina el 14-03-2025 (hay 6 y saldrían 100)");
+              "Después contaste Harina el 14-03-2025: hay 6 y con esto serían −94");
     annul(wrong, true);
     EXPECT_EQ(shop.stock(), "6000 a 0");
     auto right = buy(10'000, fmt::format(R"("replaces_uid":"{}")", at(wrong, "/uid")));
@@ -324,7 +324,7 @@ TEST(Purchases, ACountHoldsWhateverIsNotedOfTheDaysBefore) {
 
     // Its document is older than the count. Its goods need not be.
     EXPECT_EQ(shop.refused("register_purchase", buying(3000, R"("notes":null)")),
-              "Después contaste Harina el 14-03-2025 (hay 6 y entrarían 3)");
+              "Después contaste Harina el 14-03-2025: hay 6 y con esto serían 9");
     buy(3000, R"("count_holds":true)");
     EXPECT_EQ(shop.stock(), "6000 a 10000000");
     auto later = buy(3000, R"("count_holds":false)");

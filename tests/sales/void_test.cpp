@@ -147,9 +147,9 @@ TEST(VoidSale, ACountIsTheTruthOfItsDay) {
         document["date"] = "2025-03-12";
         document["lines"] = json::array{json::object{{"product_uid", "Taladro"}, {"qty_milli", c.counted * 1000}}};
         shop.ask("adjust_stock", {{"input", document}});
-        EXPECT_EQ(
-            shop.refused("void_sale", fmt::format(R"({{"uid":"{}","reason":"error"}})", uid)),
-            fmt::format("Después contaste Taladro el 12-03-2025 (hay {} y entrarían {})", c.counted, c.sold_before));
+        EXPECT_EQ(shop.refused("void_sale", fmt::format(R"({{"uid":"{}","reason":"error"}})", uid)),
+                  fmt::format("Después contaste Taladro el 12-03-2025: hay {} y con esto serían {}", c.counted,
+                              c.counted + c.sold_before));
         c.then(shop, uid);
         EXPECT_EQ(shop.on_hand("Taladro"), c.on_hand);
         auto day = shop.ask("warehouse_stock", {{"warehouseUid", warehouse}, {"date", "2025-03-12"}});

@@ -19,6 +19,7 @@ struct SoldLine {
 
 struct Goods {
     int64_t cost_minor = 0, moved = 0, reserved = 0;
+    int64_t counted = 0;  // after they had left: the stock knows already
 };
 
 string due_date_of(const Sale& sale, const EffectInput& input, const SaleTerms& terms) {
@@ -89,18 +90,11 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
             reserve_stock(change, {line.product_id, warehouse_id, line.qty_milli, sale.doc_type, sale.id, line.id});
             ++goods.reserved;
         } else {
-            move_stock(change, {line.product_id,
-                                warehouse_id,
-                                -line.qty_milli,
-                                sale.issue_date,
-                                "salida",
-                                sale.doc_type,
-                                sale.id,
-                                line.id,
-                                {},
-                                {},
-                                corrected});
-            ++goods.moved;
+            StockMovement left{line.product_id, warehouse_id,  -line.qty_milli, sale.issue_date,
+                               "salida",        sale.doc_type, sale.id,         line.id};
+            left.corrects = corrected;
+            ++(counted_as_moved(change, {left}, true) ? goods.counted : goods.moved);
+            move_stock(change, left);
         }
     }
     // What left before a count costs what it did then.
@@ -159,6 +153,7 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
     require_stock(change, sale, warehouse_id);
     Goods goods = hand_over(change, sale, warehouse_id);
     note(fmt::format("Venta efectuada: {}se fijaron costo y margen", goods.moved > 0 ? "se descontó stock y " : ""));
+    if (goods.counted > 0) note("Lo que contaste después de esta venta queda como lo contaste");
     bool to_document = load_business_profile(change).documentation_reminder;
     if (sale.commercial_state == CommercialState::cotizada)  // the states know no direct way from here
         change.run("UPDATE sales SET commercial_state = 'aceptada' WHERE id = ?1", sale.id);

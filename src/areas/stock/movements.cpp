@@ -182,11 +182,11 @@ optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& m
             "SELECT name, (SELECT max(movement_date) FROM count_differences WHERE product_id = p.id"
             " AND warehouse_id = ?2) FROM products p WHERE id = ?1",
             product, warehouse);
-        counted.push_back(fmt::format("{} el {} (hay {} y {} {})", name, dmy_date_text(date),
-                                      qty_text(stock_balance(view, product, warehouse).on_hand_milli),
-                                      qty_milli > 0 ? "entrarían" : "saldrían", qty_text(std::abs(qty_milli))));
+        int64_t there = stock_balance(view, product, warehouse).on_hand_milli;
+        counted.push_back(fmt::format("{} el {}: hay {} y con esto serían {}", name, dmy_date_text(date),
+                                      qty_text(there), qty_text(there + qty_milli)));
     }
-    throw Error("contado", "después contaste " + join(counted, ", "));
+    throw Error("contado", "después contaste " + join(counted, "; "));
 }
 
 Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason, const optional<bool>& count_holds) {
@@ -240,7 +240,7 @@ bool return_stock(Change& change, const string& source_type, int64_t source_id, 
               nullopt);
     }
     follow_from(change, starts);
-    return !left.empty();
+    return !left.empty() && !holds;
 }
 
 }  // namespace orvane

@@ -44,7 +44,7 @@ optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& m
 Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason, const optional<bool>& count_holds);
 
 // Brings back, as an adjustment of today, what left with this document, at the cost at which it left. False when
-// nothing had left.
+// nothing had left, or it was there all the same.
 bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason,
                   const optional<bool>& count_holds);
 

@@ -592,12 +592,17 @@ export const saleOperations = {
     for (const line of sale.lines.filter(one => input.goods_lines?.includes(one.line_no)))
       line.product_uid = found(goodsNamed(line.description), `el producto de la línea ${line.line_no}`).uid;
     requireStock(sale);
+    const counted = sale.lines.filter(line => {
+      const good = goodOf(line.product_uid);
+      return good && good.stock_policy !== "reservar" && isCountedAfter(good, defaultWarehouse(), sale.issue_date);
+    }).length;
     const waiting = handOver(sale);
     sale.commercial_state = "efectuada";
     sale.payment_method = onCredit ? "Crédito" : input.method;
     sale.documentation_state = business.profile.documentation_reminder ? "pendiente" : "no_aplica";
-    const moved = sale.lines.filter(line => goodOf(line.product_uid)).length > waiting;
+    const moved = sale.lines.filter(line => goodOf(line.product_uid)).length > waiting + counted;
     tell(sale, `Venta efectuada: ${moved ? "se descontó stock y " : ""}se fijaron costo y margen`);
+    if (counted > 0) tell(sale, "Lo que contaste después de esta venta queda como lo contaste");
     if (waiting > 0)
       tell(
         sale,

@@ -249,14 +249,12 @@ export function countedAsMoved(moving: Moving[], answer: boolean | null | undefi
   const told = [...counted.values()].map(same => {
     const { product, warehouse_uid } = same[0]!;
     const days = movementsOf(product, warehouse_uid).filter(isCount);
-    const qty_milli = sumOf(same, one => one.qty_milli);
-    return (
-      `${product.name} el ${formatDate(sorted(days, one => one.date).at(-1)!.date)} ` +
-      `(hay ${formatQty(onHand(product, warehouse_uid))} y ${qty_milli > 0 ? "entrarían" : "saldrían"} ` +
-      `${formatQty(Math.abs(qty_milli))})`
-    );
+    const there = onHand(product, warehouse_uid);
+    const then = there + sumOf(same, one => one.qty_milli);
+    const day = formatDate(sorted(days, one => one.date).at(-1)!.date);
+    return `${product.name} el ${day}: hay ${formatQty(there)} y con esto serían ${formatQty(then)}`;
   });
-  return refuse(`Después contaste ${told.join(", ")}.`, "contado");
+  return refuse(`Después contaste ${told.join("; ")}.`, "contado");
 }
 
 /** As if what these moved went back at once. Answers whether a later count holds without it, and corrects it then. */
@@ -291,7 +289,7 @@ export function takeBack(source: Source, countHolds?: boolean | null) {
   return came.length > 0;
 }
 
-/** What left with the lines of a voided sale comes back. False when nothing had left. */
+/** What left with the lines of a voided sale comes back. False when nothing had left, or it was there all the same. */
 export function bringBack(source: Source, lines: DocLine[], countHolds?: boolean | null) {
   const left = lines.map(line => stock.movements.filter(one => one.origin.sold === line)).filter(one => one.length > 0);
   const reason = `Anulación de ${source.number}`;
@@ -305,5 +303,5 @@ export function bringBack(source: Source, lines: DocLine[], countHolds?: boolean
     write(productOf(product_uid), "ajuste", qty_milli, { ...source, ...origin, warehouse_uid, reason, place });
     follow(productOf(product_uid));
   }
-  return left.length > 0;
+  return left.length > 0 && !holds;
 }

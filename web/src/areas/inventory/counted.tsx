@@ -4,10 +4,10 @@ import { useQuestion } from "../../ui";
 interface Counted {
   /** Of the goods that the document moves. */
   question: string;
-  /** The count holds, and the stock stays as it is. */
+  /** The answer with which the stock stays as it was counted. */
   holds: string;
   moves: string;
-  hint?: string;
+  hint: string;
 }
 
 /** Goods that were counted after the day of a document may have been counted with what it changes, or without it. */
@@ -24,7 +24,7 @@ export function useCounted({ question, holds, moves, hint }: Counted) {
           <p>
             <strong>{question}</strong>
           </p>
-          {hint && <p className="muted">{hint}</p>}
+          <p className="muted">{hint}</p>
         </>
       );
       const clicked = await ask({ title: "Ya contaste esto", action: holds, further: moves, text });

@@ -85,7 +85,8 @@ export default function ProductStockPage({ uid }: { uid: string }) {
             className="kardex"
             title="Kárdex"
             subtitle={
-              limitText(kardex, 300) || "Del más reciente al más antiguo. Lo que movió un documento anulado no aparece."
+              limitText(kardex, 300) ||
+              "Del más reciente al más antiguo. Un documento anulado aparece solo si contaste antes de que volviera."
             }
             actions={
               by_warehouse.length > 1 && (

@@ -147,8 +147,9 @@ function DocumentEditor(opened: Opened) {
 
   const counted = useCounted({
     question: "¿Lo de esta compra ya estaba ahí cuando contaste?",
-    holds: "Ya estaba: el stock queda igual",
-    moves: "No, llegó después",
+    holds: "Ya estaba",
+    moves: "Llegó después",
+    hint: "Si ya estaba, el stock queda como lo contaste. Si llegó después, se suma ahora.",
   });
 
   const mayReceive = !order && !guide?.received_stock && can("compras.recibir");

@@ -175,10 +175,10 @@ function PaymentCard({ purchase, balance, onChange }: PurchaseProps & { balance:
 
 function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { onClose(): void }) {
   const counted = useCounted({
-    question: "¿Lo que sale estaba ahí cuando contaste?",
-    holds: "No estaba: el stock queda igual",
-    moves: "Sí estaba, y ahora sale",
-    hint: "Si la anulas para corregirla, el stock queda igual.",
+    question: "¿Lo de esta compra estaba ahí cuando contaste?",
+    holds: "No estaba",
+    moves: "Sí estaba",
+    hint: "Si no estaba, o si la anulas para corregirla, el stock queda como lo contaste. Si estaba, se resta ahora.",
   });
   const { uid } = purchase;
   const annul = async (reason: string) => {

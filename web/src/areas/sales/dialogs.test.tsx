@@ -307,8 +307,8 @@ test("whoever voids something of a settled month learns what follows", async () 
 test("whoever voids a sale says whether its goods were there when he counted them", async () => {
   const sale = { uid: "v1", number: "VEN-000001", payments: [] } as unknown as SaleDetail;
   for (const [answer, countHolds] of [
-    ["Ya estaba: el stock queda igual", true],
-    ["No estaba, y ahora vuelve", false],
+    ["Ya estaba", true],
+    ["No estaba", false],
   ] as const) {
     const { calls } = fakeBackend({
       void_sale: args => {

@@ -355,9 +355,9 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const toast = useToast();
   const counted = useCounted({
     question: "¿Lo que vuelve ya estaba ahí cuando contaste?",
-    holds: "Ya estaba: el stock queda igual",
-    moves: "No estaba, y ahora vuelve",
-    hint: "Si la anulas para corregirla, el stock queda igual.",
+    holds: "Ya estaba",
+    moves: "No estaba",
+    hint: "Si ya estaba, o si la anulas para corregirla, el stock queda como lo contaste. Si no estaba, se suma ahora.",
   });
   async function annul(reason: string) {
     const voided = await counted.run(countHolds => call("void_sale", { uid: sale.uid, reason, countHolds }, sale));
