@@ -164,6 +164,13 @@ CREATE TEMP VIEW count_differences AS SELECT * FROM stock_movements
  WHERE kind = 'ajuste' AND source_type = 'AJU' AND in_place_of IS NULL
  AND (SELECT kind FROM stock_adjustments WHERE id = source_id) = 'conteo';
 
+-- The ledger's adjustments and counts, each with all of the difference that it belongs to.
+CREATE TEMP VIEW stock_differences AS SELECT *,
+ (SELECT sum(qty_milli) FROM stock_movements WHERE product_id = m.product_id AND warehouse_id = m.warehouse_id
+  AND movement_date = m.movement_date AND kind = 'ajuste' AND source_type = 'AJU'
+  AND ifnull(in_place_of, id) = ifnull(m.in_place_of, m.id)) AS found_milli
+ FROM costed_movements m WHERE kind = 'ajuste' AND +source_type = 'AJU';
+
 -- The ledger without what a voided document moved: its goods never came or left, on no day. Unless they were counted as
 -- moved, and only went back afterwards.
 CREATE TEMP VIEW valid_movements AS SELECT * FROM costed_movements m WHERE CASE

@@ -162,6 +162,7 @@ TEST(VoidSale, ACountIsTheTruthOfItsDay) {
                 if (at(entry, "/source_type") == "AJU" && at(line, "/account_code") == "1.1.05")
                     found += line.at("debit_minor").as_int64() - line.at("credit_minor").as_int64();
         EXPECT_EQ(found, c.found * 100);
+        EXPECT_EQ(shop.call("dashboard").at("month_stock_losses_minor"), not_below_zero(-c.found * 100));
     }
 }
 

@@ -246,15 +246,12 @@ const Source expenses{
     .link = "'/gastos/gasto/' || d.uid",
 };
 
-// What corrects a difference makes that one smaller.
-#define FOUND "ifnull((SELECT qty_milli FROM stock_movements WHERE id = m.in_place_of), m.qty_milli)"
-
 // Opening stock has the source AJU too, with its product's id: only the movement's kind tells them apart.
 const Source stock_adjustments{
-    .rows = "stock_adjustments d CROSS JOIN costed_movements m ON m.source_type = 'AJU' AND m.source_id = d.id"
-            " WHERE m.kind = 'ajuste' AND d.adjust_date BETWEEN ?1 AND ?2 GROUP BY d.id",
+    .rows = "stock_adjustments d CROSS JOIN stock_differences m ON m.source_type = 'AJU' AND m.source_id = d.id"
+            " WHERE d.adjust_date BETWEEN ?1 AND ?2 GROUP BY d.id",
     .date = "d.adjust_date",
-    .figures = STOCK_VALUE("m.qty_milli * (" FOUND " > 0)") ", " STOCK_VALUE("-m.qty_milli * (" FOUND " < 0)"),
+    .figures = STOCK_VALUE("m.qty_milli * (m.found_milli > 0)") ", " STOCK_VALUE("-m.qty_milli * (m.found_milli <= 0)"),
     .post = [](Row& row, Posting& entry) {
         entry.move(row.integer(), mercaderias, sobrantes);
         entry.move(row.integer(), mermas, mercaderias);

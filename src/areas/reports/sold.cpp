@@ -34,8 +34,7 @@ void each_counted_line(const View& view, const string& from, const string& to,
 int64_t stock_losses(const View& view, const string& from, const string& to) {
     return view.value<int64_t>(
         "SELECT ifnull(sum(lost), 0) FROM (SELECT sum_of_products(-qty_milli, cost_e4, 10000000) AS lost"
-        " FROM costed_movements WHERE kind = 'ajuste' AND +source_type = 'AJU' AND qty_milli < 0"
-        " AND movement_date BETWEEN ?1 AND ?2 GROUP BY source_id)",
+        " FROM stock_differences WHERE movement_date BETWEEN ?1 AND ?2 AND found_milli < 0 GROUP BY source_id)",
         from, to);
 }
 

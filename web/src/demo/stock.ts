@@ -79,6 +79,12 @@ export const goodOf = (uid: string | null | undefined) => byUid(goods(), uid);
 export const movementsOf = (product: Product, warehouse?: string | null) =>
   stock.movements.filter(one => one.product_uid === product.uid && (!warehouse || one.warehouse_uid === warehouse));
 
+/** All of the difference that an adjustment or a count belongs to, with what corrected it. */
+export const foundWith = ({ source_uid, id, origin: { place = id } }: Movement) =>
+  sumOf(stock.movements, one =>
+    one.source_uid === source_uid && one.kind === "ajuste" && placeOf(one) === place ? one.qty_milli : 0,
+  );
+
 const isCount = ({ origin }: Movement) => !!origin.counted && origin.place === undefined;
 
 /** The goods of a voided document were counted as moved, and only went back afterwards. */

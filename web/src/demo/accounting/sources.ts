@@ -16,7 +16,7 @@ import { documentName, livePurchases } from "../purchases";
 import { CONTRIBUTIONS, purposeOf, TAXES } from "../purpose";
 import { customerName, lineCost, liveSales, saleOf } from "../sales";
 import { clock } from "../state";
-import { goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
+import { foundWith, goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
 import { expenseCredit, expenseNet, materialsOf, purchaseCredit } from "../vat-credit";
 import { type Concept, conceptAccount, groupAccount } from "./chart";
 
@@ -193,10 +193,8 @@ const stockDocuments = () =>
     .filter(one => one.kind !== "transferencia")
     .map<Posting>(({ uid, kind, number, date }) => {
       const moved = movedBy(uid);
-      // What corrects a difference makes that one smaller.
-      const found = (one: Movement) =>
-        (one.kind === "ajuste" && moved.find(({ id }) => id === one.origin.place)?.qty_milli) || one.qty_milli;
-      const [gained, lost] = [1, -1].map(sign => sign * worth(moved.filter(one => sign * found(one) > 0)));
+      const isGain = (one: Movement) => kind === "ingreso" || foundWith(one) > 0;
+      const [gained, lost] = [worth(moved.filter(isGain)), -worth(moved.filter(one => !isGain(one)))];
       const source_type = kind === "ingreso" ? "ING" : "AJU";
       return {
         key: `${source_type}:${uid}`,
@@ -206,8 +204,8 @@ const stockDocuments = () =>
         source_type,
         link: "/inventario?tab=movimientos",
         lines: [
-          ...move(gained!, "mercaderias", kind === "ingreso" ? "aportes" : "sobrantes"),
-          ...move(lost!, "mermas", "mercaderias"),
+          ...move(gained, "mercaderias", kind === "ingreso" ? "aportes" : "sobrantes"),
+          ...move(lost, "mermas", "mercaderias"),
         ],
       };
     });

@@ -8,7 +8,7 @@ import { importTaxes } from "../own-documents";
 import { livePurchases } from "../purchases";
 import { lineCost, liveSales, type Sale } from "../sales";
 import { clock } from "../state";
-import { goodOf, movementsOf, onHand, type Product, stock } from "../stock";
+import { foundWith, goodOf, movementsOf, onHand, type Product, stock } from "../stock";
 import { materialsOf } from "../vat-credit";
 import { ratioPpm } from "./table";
 
@@ -84,7 +84,7 @@ export function uncostedNotes(from: string, to: string) {
 /** What counts found missing, at its cost. */
 export function stockLosses(from: string, to: string) {
   const adjusted = stock.movements.filter(one => one.kind === "ajuste" && one.source_type === "AJU");
-  const lost = dated(adjusted, one => one.date, from, to).filter(one => one.qty_milli < 0);
+  const lost = dated(adjusted, one => one.date, from, to).filter(one => foundWith(one) < 0);
   return -sumOf([...groupBy(lost, one => one.source_uid).values()], worth);
 }
 
