@@ -166,6 +166,22 @@ TEST(VoidSale, ACountIsTheTruthOfItsDay) {
     }
 }
 
+TEST(Counts, WhatLeftBeforeThemIsDispatchedAfterwards) {
+    Shop shop;
+    shop.product("Silla", 100, 5, 10, "reservar");
+    shop.effect(shop.draft(Shop::line("Silla", 4, 100)));
+    json::object counted{{"warehouse_uid", shop.value<string>("SELECT uid FROM warehouses")},
+                         {"date", "2025-03-14"},
+                         {"kind", "conteo"},
+                         {"reason", "conteo"},
+                         {"lines", json::array{json::object{{"product_uid", "Silla"}, {"qty_milli", 1000}}}}};
+    shop.ask("adjust_stock", {{"input", counted}});
+    EXPECT_EQ(shop.refused("dispatch_items", R"({"id":1,"qtyMilli":4000,"date":"2025-03-14"})"),
+              "No hay stock suficiente de Silla para despachar: registra la compra o la recepción primero");
+    shop.call("dispatch_items", R"({"id":1,"qtyMilli":4000,"date":"2025-03-13"})");
+    EXPECT_EQ(shop.on_hand("Silla"), 1);
+}
+
 TEST(VoidSale, ADraftHasNothingToReturnAndABankLineWaitsAgain) {
     Shop shop;
     shop.product("Silla", 100, 10, 10);

@@ -58,7 +58,10 @@ Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_mill
     if (qty_milli < 1 || qty_milli > open.pending_milli)
         refuse("la cantidad a despachar debe ser mayor que cero y no superar lo pendiente");
     string day = optional_date("la fecha", date).value_or(change.today);
-    if (stock_balance(change, open.product_id, open.warehouse_id).on_hand_milli < qty_milli)
+    StockMovement left{open.product_id,  open.warehouse_id, -qty_milli,          day,       "salida",
+                       open.source_type, open.source_id,    open.source_line_id, "Despacho"};
+    if (stock_balance(change, open.product_id, open.warehouse_id).on_hand_milli < qty_milli &&
+        !counted_as_moved(change, {left}, true))
         refuse("no hay stock suficiente de {} para despachar: registra la compra o la recepción primero",
                open.product_name);
     int64_t remaining = open.pending_milli - qty_milli;
@@ -66,8 +69,7 @@ Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_mill
         "UPDATE stock_reservations SET dispatched_milli = dispatched_milli + ?2,"
         " status = iif(?3 = 0, 'consumida', status), closed_at = iif(?3 = 0, ?4, closed_at) WHERE id = ?1",
         reservation_id, qty_milli, remaining, change.now);
-    move_stock(change, {open.product_id, open.warehouse_id, -qty_milli, day, "salida", open.source_type, open.source_id,
-                        open.source_line_id, "Despacho"});
+    move_stock(change, left);
     if (remaining == 0 && open.source_line_id) cost_dispatched_line(change, open);
     return {open.source_type, open.source_id, open.product_name, open.unit, remaining};
 }

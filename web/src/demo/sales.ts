@@ -707,7 +707,7 @@ export const saleOperations = {
     const [sale, product] = [saleOf(reservation.sale_uid), productOf(reservation.product_uid)];
     const rest = reservation.qty_milli - reservation.dispatched_milli - qtyMilli;
     if (qtyMilli <= 0 || rest < 0) refuse("La cantidad a despachar debe ser mayor que cero y no superar lo pendiente.");
-    if (onHand(product, warehouse_uid) < qtyMilli)
+    if (onHand(product, warehouse_uid) < qtyMilli && !isCountedAfter(product, warehouse_uid, date || clock.today))
       refuse(
         `No hay stock suficiente de ${product.name} para despachar: registra la compra o la recepción primero.`,
         "sin_stock",
