@@ -118,12 +118,12 @@ TEST(Payslips, ADeclaredF29HoldsThosePaidInItsMonth) {
     business.call("emit_payslip", business.slip_args(beto, R"("payDate":"2025-04-30")"));
 
     View view(business.program.company());
-    auto found = [&](string first, string last) { return payslips_of_or_paid_in(view, first, last).readable; };
+    auto found = [&](string first, string last) { return costs_of_or_paid_in(view, first, last); };
     EXPECT_EQ(found("2025-03", "2025-04").size(), 2u);
     EXPECT_EQ(found("2024-01", "2025-02").size(), 0u);
     ASSERT_EQ(found("2025-04", "2025-04").size(), 1u);
-    EXPECT_EQ(found("2025-04", "2025-04")[0].net_paid(), 490'920);
-    EXPECT_EQ(found("2025-04", "2025-04")[0].contributions(), 109'080 + 36'660);
+    EXPECT_EQ(found("2025-04", "2025-04")[0].net_paid_minor, 490'920);
+    EXPECT_EQ(found("2025-04", "2025-04")[0].contributions_minor, 109'080 + 36'660);
 }
 
 // What the payslips leave owed to others is one figure on every screen. The allowance is set off against it.

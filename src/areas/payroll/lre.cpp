@@ -183,7 +183,7 @@ LreFile write_lre(const string& business_rut, const string& period, const Payrol
                  .rows = std::ssize(payslips.readable),
                  .format = "DT-LRE-2022"};
     file.content = csv_line([](auto& column) { return fmt::format("{}({})", column.name, column.code); });
-    if (auto text = payslips.left_out("del libro")) file.warnings.push_back(*text);
+    if (auto text = unreadable_left_out(payslips.unreadable, "del libro")) file.warnings.push_back(*text);
 
     vector<string> unbalanced;
     for (auto& payslip : payslips.readable) {

@@ -87,7 +87,7 @@ PreviredSummary previred_sums(const View& view, const string& period) {
     for (auto& row : summary.rows) summary.total += row.total;
     summary.due_date = day_of_next_month(load_indicators(view, period).indicators.previred_due_day, period);
     summary.payslips = payslips.readable.size();
-    if (auto text = payslips.left_out("del resumen"))
+    if (auto text = unreadable_left_out(payslips.unreadable, "del resumen"))
         summary.notes.push_back({nullopt, NoteSeverity::aviso, std::move(*text)});
     return summary;
 }

@@ -154,13 +154,17 @@ struct Year {
     // A month's contributions and tax are paid in the month after it.
     void add_payroll() {
         string december = fmt::format("{}-12", facts.year);
-        auto payslips = payslips_of_or_paid_in(view, add_months(december, -12), december);
-        for (auto& payslip : payslips.readable) {
-            if (holds(payslip.pay_date)) record(1411, payslip.net_paid(), "liquidaciones pagadas");
+        int64_t unreadable = 0;
+        for (auto& payslip : costs_of_or_paid_in(view, add_months(december, -12), december)) {
+            if (!payslip.net_paid_minor) {
+                ++unreadable;
+                continue;
+            }
+            if (holds(payslip.pay_date)) record(1411, *payslip.net_paid_minor, "liquidaciones pagadas");
             if (holds(add_months(payslip.period, 1)))
-                record(1411, payslip.contributions(), "cotizaciones e impuesto enterados");
+                record(1411, *payslip.contributions_minor, "cotizaciones e impuesto enterados");
         }
-        if (auto left_out = payslips.left_out("del F22")) check(aviso, *left_out);
+        if (auto left_out = unreadable_left_out(unreadable, "del F22")) check(aviso, *left_out);
         if (view.value<bool>("SELECT EXISTS (SELECT 1 FROM payslips WHERE status = 'emitida')"))
             check(info,
                   "Remuneraciones (1411):"
