@@ -101,7 +101,7 @@ TEST(Outlook, WhatIsPaidLateIsTakenForWhatItsNoteSaysAndNeverOffTheWages) {
     EXPECT_EQ(shop.due(), all);
     EXPECT_EQ(show(shop.call("pending_duties"), {"label", "amount_minor"}),
               "F29 marzo 2025 458867 | Previred marzo 2025 364350 | Sueldos marzo 2025 1127300 | Anticipo marzo 2025"
-              " 100000");
+              " 100000 | Anticipo abril 2025 0");
     struct Case {
         string notes;
         int64_t amount;
@@ -132,6 +132,63 @@ TEST(Outlook, WhatIsPaidLateIsTakenForWhatItsNoteSaysAndNeverOffTheWages) {
         EXPECT_EQ(shop.due(), left) << notes << ' ' << amount;
         shop.transfer("2025-04-27", amount, "Sueldos e impuestos", shop.bank);
     }
+}
+
+TEST(Outlook, AWageThatCameBackIsOwedAgainAndStaysSoWhereWagesAreNoted) {
+    Payer shop;
+    auto pay_of = [&](int64_t worker) {
+        return shop.value<int64_t>("SELECT to_pay_minor FROM payslips WHERE worker_id = ?1", worker);
+    };
+    const int64_t first = pay_of(1), second = pay_of(2);
+    shop.indicators("2025-02");
+    shop.call("save_payslip", R"({"workerId":1,"period":"2025-02","month":{"advance":50000}})");
+    shop.call("emit_payslip", R"({"workerId":1,"period":"2025-02","payDate":"2025-02-28"})");
+    stop_clock(*parse_time("2025-04-10T15:00:00Z"));
+    auto wages = [&] {
+        string owed;
+        const json::value duties = shop.call("pending_duties");
+        for (auto& duty : duties.as_array())
+            if (at(duty, "/label").starts_with("Sueldos")) owed += at(duty, "/label") + " " + at(duty, "/amount_minor");
+        return owed;
+    };
+    shop.transfer("2025-02-28", first, {}, "Sueldos e impuestos", "Sueldos febrero 2025");
+    shop.transfer("2025-03-13", 142'000, {}, "Sueldos e impuestos", "Previred febrero 2025");
+    shop.transfer("2025-03-31", first + second, {}, "Sueldos e impuestos", "Sueldos marzo 2025");
+    shop.transfer("2025-03-31", 900'000, {}, "Sueldos e impuestos", "Otra cosa · renta");
+    EXPECT_EQ(wages(), "");
+    for (auto [worker, notes, month] :
+         {std::tuple{2, "", "marzo"}, {1, "Sueldo de febrero", "febrero"}, {1, "", "marzo"}}) {
+        const string uid = shop.value<string>("SELECT uid FROM money_accounts WHERE name = 'Sueldos e impuestos'");
+        shop.transfer("2025-04-02", pay_of(worker), uid, shop.bank, notes);
+        EXPECT_EQ(wages(), fmt::format("Sueldos {} 2025 {}", month, pay_of(worker))) << notes;
+        shop.transfer("2025-04-03", pay_of(worker), {}, "Sueldos e impuestos", fmt::format("Sueldos {} 2025", month));
+        EXPECT_EQ(wages(), "") << notes;
+    }
+    shop.transfer("2025-04-04", first, "Sueldos e impuestos", shop.bank);
+
+    // Within a year.
+    const string owed = fmt::format("2025-03-31 Sueldos marzo 2025 {} | 2025-04-13 Previred marzo 2025 364350", first);
+    for (auto [day, left] : {std::pair{"2025-06-20", owed}, {"2026-02-28", owed}, {"2026-04-01", string()}}) {
+        stop_clock(*parse_time(fmt::format("{}T15:00:00Z", day)));
+        EXPECT_EQ(shop.ahead(), left) << day;
+    }
+}
+
+TEST(Outlook, AnAdvanceIsPaidBeforeItsPayslipExists) {
+    Payer shop;
+    auto duties = [&] { return show(shop.call("pending_duties"), {"label", "amount_minor"}); };
+    const string others = "Previred marzo 2025 364350 | Sueldos marzo 2025 1127300";
+    const string advance = " | Anticipo marzo 2025 ";
+    EXPECT_EQ(duties(), others + advance + "100000");
+    for (auto [day, amount, left] : {std::tuple{"2025-04-02", 50'000, advance + "100000"},
+                                     {"2025-03-14", 49'000, advance + "100000"},
+                                     {"2025-03-14", 50'000, advance + "50000"},
+                                     {"2025-03-05", 50'000, string()}}) {
+        shop.transfer(day, amount, {}, "Sueldos e impuestos", "Otra cosa · Ana");
+        EXPECT_EQ(duties(), others + left) << day;
+    }
+    shop.hire();
+    EXPECT_EQ(duties(), others + advance + "0");
 }
 
 TEST(Outlook, WhatACorrectionAddsToAnOldF29FallsDueAsItIsMarked) {

@@ -12,7 +12,7 @@ namespace {
 
 using namespace duty_kinds;
 
-constexpr string_view other_thing = "Otra cosa", separator = " · ";
+constexpr string_view separator = " · ";
 
 struct DutyWords {
     string kind;
@@ -48,6 +48,14 @@ Purpose::Purpose(string_view notes) {
 bool Purpose::may_be(string_view kind, const string& period) const {
     auto leaves = [](auto& named, const auto& is) { return named.empty() || named.contains(is); };
     return leaves(kinds_, kind) && leaves(years_, period.substr(0, 4)) && leaves(months_, period.substr(5));
+}
+
+bool Purpose::agrees_with(const Purpose& other) const {
+    auto meet = [](auto& one, auto& another) {
+        return one.empty() || another.empty() ||
+               std::ranges::any_of(one, [&](auto& is) { return another.contains(is); });
+    };
+    return meet(kinds_, other.kinds_) && meet(years_, other.years_) && meet(months_, other.months_);
 }
 
 void Purpose::read(string_view typed) {

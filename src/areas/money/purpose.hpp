@@ -8,7 +8,8 @@
 namespace orvane {
 
 namespace duty_kinds {
-inline constexpr string_view wages = "Sueldos", advances = "Anticipo", contributions = "Previred", taxes = "F29";
+inline constexpr string_view wages = "Sueldos", advances = "Anticipo", contributions = "Previred", taxes = "F29",
+                             other_thing = "Otra cosa";
 }
 
 // "Previred nov con recargo" names both its kind and its month. What it leaves open may be any.
@@ -18,6 +19,7 @@ public:
 
     bool names_a_duty() const { return !kinds_.empty() && !months_.empty(); }
     bool may_be(string_view kind, const string& period) const;
+    bool agrees_with(const Purpose& other) const;                                   // both may be of one duty
     string_view kind() const { return kinds_.size() == 1 ? *kinds_.begin() : ""; }  // none if it leaves a doubt
 
 private:

@@ -21,7 +21,7 @@ constexpr const char *sees_payroll = "remuneraciones.ver", *sees_taxes = "contab
 
 using namespace duty_kinds;
 
-// What nobody has noted by then was paid outside the records.
+// What nobody has noted by then was paid outside the records, unless others of its kind are noted there.
 constexpr int most_days_overdue = 60;
 
 // One of a month's F29, with what it added to the one before it.
@@ -61,6 +61,23 @@ struct Transfer {
     RECORD(id, date, notes, amount_minor)
 };
 
+struct Payment : Transfer {
+    Purpose purpose;
+    int64_t returned_minor = 0;  // of it, to the business
+    Duty* paid = nullptr;        // the last one that it paid
+    int64_t most_fine = 0;
+
+    bool is_before(const Duty& duty) const {
+        return duty.correction && (id <= duty.correction->last_transfer_id || date < duty.correction->day);
+    }
+    bool may_be_for(const Duty& duty) const {
+        if (purpose.may_be(duty.kind, duty.period)) return true;
+        // An advance may have been noted as another thing, before its payslip existed.
+        return duty.kind == advances && purpose.kind() == other_thing && duty.difference(amount_minor) == 0 &&
+               date <= add_days(duty.date, 15);
+    }
+};
+
 struct NamedTransfer {
     string from, to;
     Transfer transfer;
@@ -73,15 +90,16 @@ struct PaidPayslip {
     RECORD(pay_date, period, to_pay_minor, advance_minor)
 };
 
-void add_payroll(const View& view, const vector<string>& periods, vector<Duty>& duties) {
-    auto link = [](string_view tab, const string& period) {
-        return fmt::format("/remuneraciones?tab={}&periodo={}", tab, period);
-    };
+string payroll_link(string_view tab, const string& period) {
+    return fmt::format("/remuneraciones?tab={}&periodo={}", tab, period);
+}
+
+void add_wages(const View& view, const string& first, vector<Duty>& duties) {
     map<std::pair<string, string>, vector<PaidPayslip>> paid_together;
     for (auto& payslip : view.rows<PaidPayslip>(
              "SELECT pay_date, period, to_pay_minor, ifnull(inputs_json ->> '$.advance', 0) FROM payslips"
              " WHERE status = 'emitida' AND pay_date >= ?1 || '-01'",
-             periods.front()))
+             first))
         paid_together[{payslip.pay_date, payslip.period}].push_back(payslip);
     for (auto& [when, payslips] : paid_together) {
         auto owe = [&](string_view kind, const string& date, int64_t PaidPayslip::*amount) {
@@ -89,7 +107,7 @@ void add_payroll(const View& view, const vector<string>& periods, vector<Duty>& 
                       when.second,
                       date,
                       counted(payslips.size(), "liquidación", "liquidaciones"),
-                      link("liquidaciones", when.second),
+                      payroll_link("liquidaciones", when.second),
                       sees_payroll};
             for (auto& payslip : payslips) {
                 duty.pending_minor += payslip.*amount;
@@ -101,12 +119,17 @@ void add_payroll(const View& view, const vector<string>& periods, vector<Duty>& 
         // Given in the middle of the month, it had a transfer of its own.
         owe(advances, add_days(when.first, -15), &PaidPayslip::advance_minor);
     }
-    for (auto& period : periods) {
-        auto owed = previred_sums(view, period);
-        duties.push_back({contributions, period, owed.due_date.value_or(*day_of_next_month(13, period)),
-                          counted(owed.payslips, "liquidación", "liquidaciones"), link("previred", period),
-                          sees_payroll, owed.total});
-    }
+}
+
+Duty contributions_of(const View& view, const string& period) {
+    auto owed = previred_sums(view, period);
+    return {contributions,
+            period,
+            owed.due_date.value_or(*day_of_next_month(13, period)),
+            counted(owed.payslips, "liquidación", "liquidaciones"),
+            payroll_link("previred", period),
+            sees_payroll,
+            owed.total};
 }
 
 // What was declared first, and what each correction added, by month. Lately corrected months are among them.
@@ -129,62 +152,79 @@ map<string, vector<Declaration>> declarations_of(const View& view, const vector<
     return declared;
 }
 
-// Drafts count from this day on: those that were to be declared earlier are left out.
-void add_taxes(const View& view, const vector<string>& periods, const string& first_draft, vector<Duty>& duties) {
-    const auto declared = declarations_of(view, periods);
-    const auto owe = [&](const string& period, const string& due, string_view party, int64_t amount) -> Duty& {
-        return duties.emplace_back(
-            Duty{taxes, period, due, string(party), "/contabilidad?tab=f29&periodo=" + period, sees_taxes, amount});
-    };
-    for (auto& [period, parts] : declared) {
+Duty form_duty(const string& period, const string& due, string_view party, int64_t amount) {
+    return {taxes, period, due, string(party), "/contabilidad?tab=f29&periodo=" + period, sees_taxes, amount};
+}
+
+void add_declared(const View& view, const vector<string>& periods, vector<Duty>& duties) {
+    for (auto& [period, parts] : declarations_of(view, periods)) {
         const string due = f29_due_date(view, period);
-        owe(period, due, "declarado", parts.front().amount_minor);
-        for (auto& part : parts | std::views::drop(1))
-            owe(period, std::max(due, part.day), "rectificado", part.amount_minor).correction = part;
-    }
-    for (auto& period : periods) {
-        const string due = f29_due_date(view, period);
-        if (declared.contains(period) || period > period_of(view.today)) continue;
-        if (due < view.today && (due < first_draft || !is_f29_late(view, period))) continue;
-        F29View draft = draft_of(view, period);
-        const bool lacks_sales = draft.sources.front().source == TaxOrigin::orvane &&
-                                 std::ranges::count(draft.checks, optional(538u), &Note::code) > 0;
-        owe(period, due, lacks_sales ? "según su borrador, sin las ventas por documentar" : "según su borrador de hoy",
-            draft.result.codes[91])
-            .is_draft = true;
+        duties.push_back(form_duty(period, due, "declarado", parts.front().amount_minor));
+        for (auto& part : parts | std::views::drop(1)) {
+            duties.push_back(form_duty(period, std::max(due, part.day), "rectificado", part.amount_minor));
+            duties.back().correction = part;
+        }
     }
 }
 
-// What went to «Sueldos e impuestos». A transfer back undoes the latest one of its amount.
-vector<Transfer> transfers_since(const View& view, const string& day) {
+Duty drafted(const View& view, const string& period, const string& due) {
+    F29View draft = draft_of(view, period);
+    const bool lacks_sales = draft.sources.front().source == TaxOrigin::orvane &&
+                             std::ranges::count(draft.checks, optional(538u), &Note::code) > 0;
+    Duty duty = form_duty(period, due,
+                          lacks_sales ? "según su borrador, sin las ventas por documentar" : "según su borrador de hoy",
+                          draft.result.codes[91]);
+    duty.is_draft = true;
+    return duty;
+}
+
+// What came back is part of the nearest transfer before it that its note leaves open. Within a week the one with that
+// amount, or with a person who is paid it, goes first.
+void take_back(vector<Payment>& payments, const Payment& back, const vector<Duty>& duties) {
+    Payment* origin = nullptr;
+    std::pair<bool, int> least;
+    for (auto& payment : payments | std::views::reverse) {
+        const int64_t left = payment.amount_minor - payment.returned_minor;
+        if (left < back.amount_minor) continue;
+        const bool is_likely =
+            left == back.amount_minor || std::ranges::any_of(duties, [&](auto& duty) {
+                return payment.may_be_for(duty) && std::ranges::count(duty.by_person, back.amount_minor) > 0;
+            });
+        const std::pair away{!payment.purpose.agrees_with(back.purpose),
+                             days_between(payment.date, back.date) + (is_likely ? 0 : 7)};
+        if (origin && away >= least) continue;
+        origin = &payment;
+        least = away;
+    }
+    if (origin) origin->returned_minor += back.amount_minor;
+}
+
+// What went to «Sueldos e impuestos» and did not come back.
+vector<Payment> payments_since(const View& view, const string& day, const vector<Duty>& duties) {
     static const auto is_theirs = [](const string& name) {
         return outside_account(name) == outside_account("Sueldos e impuestos");
     };
-    vector<Transfer> transfers;
+    vector<Payment> payments;
     for (auto& [from, to, transfer] : view.rows<NamedTransfer>(
              "SELECT a.name, b.name, t.id, t.transfer_date, ifnull(t.notes, ''), t.amount_minor FROM valid_transfers t"
              " JOIN money_accounts a ON a.id = t.from_account_id JOIN money_accounts b ON b.id = t.to_account_id"
              " WHERE t.transfer_date >= ?1 AND is_outside(a.name) + is_outside(b.name) > 0"
              " ORDER BY t.transfer_date, t.id",
              day)) {
-        if (is_theirs(to)) transfers.push_back(transfer);
-        if (!is_theirs(from)) continue;
-        auto undone =
-            std::ranges::find(transfers.rbegin(), transfers.rend(), transfer.amount_minor, &Transfer::amount_minor);
-        if (undone != transfers.rend()) undone->amount_minor = 0;
+        Payment payment{transfer, Purpose(transfer.notes)};
+        if (is_theirs(from)) take_back(payments, payment, duties);
+        else if (is_theirs(to)) payments.push_back(std::move(payment));
     }
-    return transfers;
+    std::erase_if(payments, [](auto& payment) { return payment.returned_minor == payment.amount_minor; });
+    return payments;
 }
 
-struct Payment : Transfer {
-    Purpose purpose;
-    Duty* paid = nullptr;  // the last one that it paid
-    int64_t most_fine = 0;
-
-    bool is_before(const Duty& duty) const {
-        return duty.correction && (id <= duty.correction->last_transfer_id || date < duty.correction->day);
-    }
-};
+// Whoever noted a payment of this kind by then would have noted this one too.
+bool are_noted(const vector<Payment>& payments, string_view kind, const string& due) {
+    return std::ranges::any_of(payments, [last = add_days(due, most_days_overdue), kind](auto& payment) {
+        return payment.purpose.kind() == kind && payment.date <= last;
+    });
+}
 
 // What is paid late bears a fine and interest: so much in the first two months.
 constexpr int fine_percent = 15, most_fine_percent = 50;
@@ -203,10 +243,7 @@ class Settlement {
 public:
     explicit Settlement(vector<Duty>& duties) : duties_(duties) {}
 
-    void settle(const vector<Transfer>& transfers) {
-        vector<Payment> payments;
-        for (auto& transfer : transfers)
-            if (transfer.amount_minor > 0) payments.push_back({transfer, Purpose(transfer.notes)});
+    void settle(vector<Payment>& payments) {
         for (auto& payment : payments)
             if (payment.purpose.names_a_duty()) spend(payment);
         for (bool exact : {true, false})
@@ -233,7 +270,7 @@ private:
         for (auto& duty : duties_) {
             const int days = days_between(duty.date, payment.date);
             if (duty.pending_minor <= 0 || days > most_late || -days > most_early) continue;
-            if (!payment.purpose.may_be(duty.kind, duty.period) || !fits(duty) || !may_pay(payment, duty)) continue;
+            if (!payment.may_be_for(duty) || !fits(duty) || !may_pay(payment, duty)) continue;
             const std::pair away{duty.difference(payment.amount_minor), std::abs(days)};
             if (found && away >= least) continue;
             found = &duty;
@@ -265,6 +302,7 @@ private:
     }
 
     void spend(Payment& payment) {
+        payment.amount_minor -= std::exchange(payment.returned_minor, 0);
         while (payment.amount_minor > 0) {
             auto* duty = best(payment, 300, 60, [](auto&) { return true; });
             if (!duty) return;
@@ -284,29 +322,63 @@ private:
     vector<Duty>& duties_;
 };
 
-vector<Duty> duties_of(const View& view, const string& first, int months, const string& first_draft) {
+struct Settled {
+    vector<Duty> duties;
+    vector<Payment> payments;
+};
+
+// A month's payslips and its F29's draft take time to read. Of those due before `since`, only what seems to be owed is
+// read: no payment names it, though others of its kind are noted.
+Settled settled(const View& view, const string& first, int months, const string& since = "") {
     vector<string> periods;
     for (int month = 0; month < months; ++month) periods.push_back(add_months(first, month));
     vector<Duty> duties;
-    add_payroll(view, periods, duties);
-    add_taxes(view, periods, first_draft, duties);
-    const string& since = std::ranges::min(duties, {}, &Duty::period).period;
-    Settlement(duties).settle(transfers_since(view, std::min(since, first) + "-01"));
-    return duties;
+    add_wages(view, first, duties);
+    add_declared(view, periods, duties);
+    string day = first;
+    std::set<string> declared;
+    for (auto& duty : duties) {
+        day = std::min(day, duty.period);
+        if (duty.kind == taxes) declared.insert(duty.period);
+    }
+    auto payments = payments_since(view, day + "-01", duties);
+    const auto seems_owed = [&](string_view kind, const string& period, const string& due) {
+        return due >= since || (are_noted(payments, kind, due) && std::ranges::none_of(payments, [&](auto& payment) {
+                                    return payment.purpose.names_a_duty() && payment.purpose.may_be(kind, period);
+                                }));
+    };
+    for (auto& period : periods)
+        if (seems_owed(contributions, period, *day_of_next_month(13, period)))
+            duties.push_back(contributions_of(view, period));
+    for (auto& period : periods) {
+        const string due = f29_due_date(view, period);
+        if (declared.contains(period) || period > period_of(view.today)) continue;
+        if (due >= view.today || (seems_owed(taxes, period, due) && is_f29_late(view, period)))
+            duties.push_back(drafted(view, period, due));
+    }
+    Settlement(duties).settle(payments);
+    return {std::move(duties), std::move(payments)};
 }
 
 // Two months before and after it too: which transfer paid what is decided among them all.
 vector<Duty> duties_around(const View& view, const string& period) {
-    return duties_of(view, add_months(period, -2), 5, add_days(view.today, -most_days_overdue));
+    return settled(view, add_months(period, -2), 5).duties;
+}
+
+// Those of a year, and what is to be paid ahead.
+Settled duties_of_year(const View& view, const string& since = "") {
+    return settled(view, add_months(period_of(view.today), -11), 13, since);
 }
 
 }  // namespace
 
 vector<CalendarItem> wages_and_taxes(const View& view) {
     const string first = add_days(view.today, -most_days_overdue);
+    const auto [duties, payments] = duties_of_year(view, first);
     vector<CalendarItem> items;
-    for (auto& duty : duties_around(view, add_months(period_of(view.today), -1))) {
-        if (duty.pending_minor <= 0 || duty.kind == advances || !view.can(duty.right) || duty.date < first) continue;
+    for (auto& duty : duties) {
+        if (duty.pending_minor <= 0 || duty.kind == advances || !view.can(duty.right)) continue;
+        if (duty.date < first && !are_noted(payments, duty.kind, duty.date)) continue;
         if (duty.correction && !items.empty() && items.back().label == duty.label())
             items.back().amount_minor += duty.pending_minor;
         else
@@ -318,7 +390,7 @@ vector<CalendarItem> wages_and_taxes(const View& view) {
 
 vector<PendingDuty> pending_duties(const View& view) {
     vector<PendingDuty> pending;
-    auto duties = duties_of(view, add_months(period_of(view.today), -11), 12, "");
+    auto duties = duties_of_year(view).duties;
     std::ranges::stable_sort(duties, std::greater(), &Duty::date);
     for (auto& duty : duties) {
         if (duty.pending_minor <= 0 || !view.can(duty.right)) continue;
@@ -326,6 +398,10 @@ vector<PendingDuty> pending_duties(const View& view) {
         if (known == pending.end()) pending.push_back({duty.label(), duty.pending_minor});
         else known->amount_minor += duty.pending_minor;
     }
+    const string month = period_of(view.today), advance = fmt::format("{} {}", advances, month_name(month));
+    if (view.can(sees_payroll) && !std::ranges::count(pending, advance, &PendingDuty::label) &&
+        !still_to_emit(view, month).empty())
+        pending.push_back({advance, 0});
     return pending;
 }
 

@@ -7,12 +7,12 @@
 
 namespace orvane {
 
-// What is due, each for whoever may see it; for a while also what is overdue.
+// What is due, each for whoever may see it; what is overdue for a while, or for a year where payments are noted.
 vector<CalendarItem> wages_and_taxes(const View& view);
 
 struct PendingDuty {
-    string label;  // by which the note of a transfer names it
-    int64_t amount_minor;
+    string label;          // by which the note of a transfer names it
+    int64_t amount_minor;  // 0 of this month's advances, which are given before their payslips exist
     RECORD(label, amount_minor)
 };
 

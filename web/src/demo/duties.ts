@@ -6,16 +6,26 @@ import { business } from "./business";
 import { draftOf, taxes } from "./f29-draft";
 import { accountOf, money, validTransfers } from "./money";
 import { sorted } from "./operation";
-import { emittedPayslips } from "./payslips";
+import { emittedPayslips, stillToEmit } from "./payslips";
 import { type Declaration, dueDate, f29Months } from "./periods";
 import { previredOperations } from "./previred";
 import { livePurchases } from "./purchases";
-import { ADVANCES, CONTRIBUTIONS, type DutyKind, type Purpose, purposeIn, purposeOf, TAXES, WAGES } from "./purpose";
+import {
+  ADVANCES,
+  CONTRIBUTIONS,
+  type DutyKind,
+  OTHER_THING,
+  type Purpose,
+  purposeIn,
+  purposeOf,
+  TAXES,
+  WAGES,
+} from "./purpose";
 import { liveSales } from "./sales";
 import { clock } from "./state";
 import { can } from "./users";
 
-/** What nobody has noted by then was paid outside the records. */
+/** What nobody has noted by then was paid outside the records, unless others of its kind are noted there. */
 const MOST_DAYS_OVERDUE = 60;
 
 interface Duty {
@@ -35,33 +45,43 @@ interface Duty {
   payment?: F29Payment;
 }
 
-const labelOf = ({ kind, period }: Duty) => `${kind} ${formatMonth(period)}`;
+const labelOf = ({ kind, period }: Pick<Duty, "kind" | "period">) => `${kind} ${formatMonth(period)}`;
 
 /** Between an amount and what it may pay. */
 const difference = ({ pending, byPerson = [] }: Duty, amount: number) =>
   Math.min(...[pending, ...byPerson.filter(part => part <= pending)].map(part => Math.abs(part - amount)));
 
-interface Payment {
+type Payment = Purpose & {
   /** Among all transfers. */
   place: number;
   date: string;
   amount: number;
-  notes: string | null;
-}
+  /** Of it, to the business. */
+  returned: number;
+  /** The last one that it paid. */
+  paid?: Duty;
+  mostFine: number;
+};
 
-function payrollDuties(periods: string[]): Duty[] {
-  const link = (tab: string, period: string) => `/remuneraciones?tab=${tab}&periodo=${period}`;
-  const slips = emittedPayslips().filter(slip => slip.pay_date >= `${periods[0]}-01`);
+/** An advance may have been noted as another thing, before its payslip existed. */
+const mayBeFor = ({ kind, mayBe, amount, date }: Payment, duty: Duty) =>
+  mayBe(duty) ||
+  (duty.kind === ADVANCES && kind === OTHER_THING && difference(duty, amount) === 0 && date <= addDays(duty.date, 15));
+
+const payrollLink = (tab: string, period: string) => `/remuneraciones?tab=${tab}&periodo=${period}`;
+
+function wagesSince(first: string): Duty[] {
+  const slips = emittedPayslips().filter(slip => slip.pay_date >= `${first}-01`);
   const together = groupBy(
     sorted(slips, slip => `${slip.pay_date} ${slip.period}`),
     slip => `${slip.pay_date} ${slip.period}`,
   );
-  const wages = [...together.values()].flatMap(paid => {
+  return [...together.values()].flatMap(paid => {
     const { pay_date, period } = paid[0]!;
     const owe = (kind: Duty["kind"], date: string, byPerson: number[]): Duty => ({
       ...{ kind, period, date, byPerson, right: "remuneraciones.ver" },
       party: counted(paid.length, "liquidación", "liquidaciones"),
-      link: link("liquidaciones", period),
+      link: payrollLink("liquidaciones", period),
       pending: sumOf(byPerson, part => part),
     });
     return [
@@ -78,17 +98,17 @@ function payrollDuties(periods: string[]): Duty[] {
       ),
     ];
   });
-  const contributions = periods.map((period): Duty => {
-    const { due_date, payslips, total } = previredOperations.previred({ period });
-    return {
-      ...{ kind: CONTRIBUTIONS, period, right: "remuneraciones.ver" },
-      date: due_date ?? dueDate(period, 13)!,
-      party: counted(payslips, "liquidación", "liquidaciones"),
-      link: link("previred", period),
-      pending: total,
-    };
-  });
-  return [...wages, ...contributions];
+}
+
+function contributionsOf(period: string): Duty {
+  const { due_date, payslips, total } = previredOperations.previred({ period });
+  return {
+    ...{ kind: CONTRIBUTIONS, period, right: "remuneraciones.ver" },
+    date: due_date ?? dueDate(period, 13)!,
+    party: counted(payslips, "liquidación", "liquidaciones"),
+    link: payrollLink("previred", period),
+    pending: total,
+  };
 }
 
 /** On the 20th, unless the profile says otherwise. */
@@ -114,58 +134,67 @@ function declarationsOf(periods: string[]) {
   return new Map(sorted([...declared], ([period]) => period));
 }
 
-/** Drafts count from this day on: those that were to be declared earlier are left out. */
-function taxDuties(periods: string[], firstDraft: string): Duty[] {
-  const { today } = clock;
-  const owe = (period: string, date: string, party: string, pending: number): Duty => ({
-    ...{ kind: TAXES, period, date, party, pending, right: "contabilidad.ver" },
-    link: `/contabilidad?tab=f29&periodo=${period}`,
-  });
-  const declared = declarationsOf(periods);
-  const drafts = periods.flatMap(period => {
-    const date = f29DueDate(period);
-    const waits = date >= today || (date >= firstDraft && isF29Late(period));
-    if (declared.has(period) || period > today.slice(0, 7) || !waits) return [];
-    const { sources, checks, result } = draftOf(period);
-    const lacksSales = sources[0]!.source === "orvane" && checks.some(({ code }) => code === 538);
-    const party = lacksSales ? "según su borrador, sin las ventas por documentar" : "según su borrador de hoy";
-    return [{ ...owe(period, date, party, result.codes[91] ?? 0), isDraft: true }];
-  });
-  const filed = [...declared].flatMap(([period, parts]) =>
+const formDuty = (period: string, date: string, party: string, pending: number): Duty => ({
+  ...{ kind: TAXES, period, date, party, pending, right: "contabilidad.ver" },
+  link: `/contabilidad?tab=f29&periodo=${period}`,
+});
+
+const declaredDuties = (periods: string[]) =>
+  [...declarationsOf(periods)].flatMap(([period, parts]) =>
     parts.map((part, place) => {
       const [due, day] = [f29DueDate(period), localIso(new Date(part.at))];
-      if (place === 0) return owe(period, due, "declarado", part.amount);
-      return { ...owe(period, day > due ? day : due, "rectificado", part.amount), correction: part };
+      if (place === 0) return formDuty(period, due, "declarado", part.amount);
+      return { ...formDuty(period, day > due ? day : due, "rectificado", part.amount), correction: part };
     }),
   );
-  return [...filed, ...drafts];
+
+function drafted(period: string): Duty {
+  const { sources, checks, result } = draftOf(period);
+  const lacksSales = sources[0]!.source === "orvane" && checks.some(({ code }) => code === 538);
+  const party = lacksSales ? "según su borrador, sin las ventas por documentar" : "según su borrador de hoy";
+  return { ...formDuty(period, f29DueDate(period), party, result.codes[91] ?? 0), isDraft: true };
 }
 
-/** What went to «Sueldos e impuestos». A transfer back undoes the latest one of its amount. */
-function transfersSince(day: string) {
+/**
+ * What came back is part of the nearest transfer before it that its note leaves open. Within a week the one with that
+ * amount, or with a person who is paid it, goes first.
+ */
+function takeBack(payments: Payment[], back: Payment, duties: Duty[]) {
+  const away = (payment: Payment) => {
+    const isLikely =
+      payment.amount - payment.returned === back.amount ||
+      duties.some(duty => mayBeFor(payment, duty) && duty.byPerson?.includes(back.amount));
+    return (payment.agreesWith(back) ? 0 : 1e6) + daysBetween(payment.date, back.date) + (isLikely ? 0 : 7);
+  };
+  const [origin] = payments
+    .filter(payment => payment.amount - payment.returned >= back.amount)
+    .reverse()
+    .sort((a, b) => away(a) - away(b));
+  if (origin) origin.returned += back.amount;
+}
+
+/** What went to «Sueldos e impuestos» and did not come back. */
+function paymentsSince(day: string, duties: Duty[]) {
   const isTheirs = (uid: string) => isWagesAndTaxes(accountOf(uid));
-  const transfers: Payment[] = [];
+  const payments: Payment[] = [];
   const places = new Map(money.transfers.map((one, place) => [one, place + 1]));
   const placed = validTransfers().map(one => ({ ...one, place: places.get(one)! }));
   for (const { from_uid, to_uid, date, amount_minor: amount, notes, place } of sorted(placed, one => one.date)) {
     if (date < day) continue;
-    if (isTheirs(to_uid)) transfers.push({ date, amount, notes, place });
-    const undone = isTheirs(from_uid) && [...transfers].reverse().find(one => one.amount === amount);
-    if (undone) undone.amount = 0;
+    const payment = { ...purposeOf(notes), date, amount, place, returned: 0, mostFine: 0 };
+    if (isTheirs(from_uid)) takeBack(payments, payment, duties);
+    else if (isTheirs(to_uid)) payments.push(payment);
   }
-  return transfers;
+  return payments.filter(({ amount, returned }) => returned < amount);
 }
+
+/** Whoever noted a payment of this kind by then would have noted this one too. */
+const areNoted = (payments: Payment[], kind: DutyKind, due: string) =>
+  payments.some(payment => payment.kind === kind && payment.date <= addDays(due, MOST_DAYS_OVERDUE));
 
 /** What is paid late bears a fine and interest: so much in the first two months. */
 const [FINE_PERCENT, MOST_FINE_PERCENT] = [15, 50];
 const percentOf = (amount: number, percent: number) => Math.trunc((amount * percent) / 100);
-
-type Named = Payment &
-  Purpose & {
-    /** The last one that it paid. */
-    paid?: Duty;
-    mostFine: number;
-  };
 
 const isOfForm = (one: Duty, { kind, period }: Duty) => one.kind === TAXES && kind === TAXES && one.period === period;
 
@@ -186,13 +215,9 @@ function isAbout({ kind, date, isDraft }: Duty, pending: number, payment: Paymen
  * A transfer pays the duty that its note names, else that of its very amount, else what is late and a little less. One
  * that leaves a doubt pays nothing: what was paid can be noted again, but nobody asks for what seems to be paid.
  */
-function settle(duties: Duty[], transfers: Payment[]) {
-  const payments = transfers
-    .filter(one => one.amount > 0)
-    .map((one): Named => ({ ...one, ...purposeOf(one.notes), mostFine: 0 }));
-
+function settle(duties: Duty[], payments: Payment[]) {
   /** What is left over from a payment may be its fine, and a correction is seldom paid before it is marked. */
-  const mayPay = (payment: Named, duty: Duty) => {
+  const mayPay = (payment: Payment, duty: Duty) => {
     const { amount: rest, paid } = payment;
     const before = isBefore(payment, duty);
     if (paid && isOfForm(paid, duty))
@@ -206,17 +231,19 @@ function settle(duties: Duty[], transfers: Payment[]) {
     return !before || rest === duty.pending || (isAbout(duty, duty.pending, payment) && !duties.some(isForEarlier));
   };
   /** Until so many days after the duty's own, and before it. */
-  const best = (payment: Named, mostLate: number, mostEarly: number, fits: (duty: Duty) => boolean) => {
+  const best = (payment: Payment, mostLate: number, mostEarly: number, fits: (duty: Duty) => boolean) => {
     const days = (duty: Duty) => daysBetween(duty.date, payment.date);
     return duties
       .filter(duty => duty.pending > 0 && days(duty) <= mostLate && -days(duty) <= mostEarly)
-      .filter(duty => payment.mayBe(duty) && fits(duty) && mayPay(payment, duty))
+      .filter(duty => mayBeFor(payment, duty) && fits(duty) && mayPay(payment, duty))
       .sort(
         (a, b) =>
           difference(a, payment.amount) - difference(b, payment.amount) || Math.abs(days(a)) - Math.abs(days(b)),
       )[0];
   };
-  const spend = (payment: Named) => {
+  const spend = (payment: Payment) => {
+    payment.amount -= payment.returned;
+    payment.returned = 0;
     while (payment.amount > 0) {
       const duty = best(payment, 300, 60, () => true);
       if (!duty) return;
@@ -253,27 +280,47 @@ function settle(duties: Duty[], transfers: Payment[]) {
   for (const { paid, amount } of payments) if (paid) paid.payment!.amount_minor += amount;
 }
 
-function dutiesOf(first: string, months: number, firstDraft: string) {
+/** Of those due before `since`, only what no payment names, though others of its kind are noted. */
+function settled(first: string, months: number, since = "") {
+  const { today } = clock;
   const periods = Array.from({ length: months }, (_, month) => addMonths(first, month));
-  const duties = [...payrollDuties(periods), ...taxDuties(periods, firstDraft)];
-  const since = duties.map(duty => duty.period).sort()[0]!;
-  settle(duties, transfersSince(`${since < first ? since : first}-01`));
-  return duties;
+  const declared = declaredDuties(periods);
+  const known = [...wagesSince(first), ...declared];
+  const day = [first, ...known.map(duty => duty.period)].sort()[0]!;
+  const payments = paymentsSince(`${day}-01`, known);
+  const seemsOwed = (kind: DutyKind, period: string, due: string) =>
+    due >= since ||
+    (areNoted(payments, kind, due) && !payments.some(one => one.namesADuty && one.mayBe({ kind, period })));
+  const contributions = periods.filter(period => seemsOwed(CONTRIBUTIONS, period, dueDate(period, 13)!));
+  const drafts = periods.filter(period => {
+    const due = f29DueDate(period);
+    if (declared.some(duty => duty.period === period) || period > today.slice(0, 7)) return false;
+    return due >= today || (seemsOwed(TAXES, period, due) && isF29Late(period));
+  });
+  const duties = [...known, ...contributions.map(contributionsOf), ...drafts.map(drafted)];
+  settle(duties, payments);
+  return { duties, payments };
 }
 
 /** Two months before and after it too: which transfer paid what is decided among them all. */
-const dutiesAround = (period: string) => dutiesOf(addMonths(period, -2), 5, addDays(clock.today, -MOST_DAYS_OVERDUE));
+const dutiesAround = (period: string) => settled(addMonths(period, -2), 5).duties;
+
+/** Those of a year, and what is to be paid ahead. */
+const dutiesOfYear = (since?: string) => settled(addMonths(clock.today.slice(0, 7), -11), 13, since);
 
 /** Those of a year, the last one first. */
 export function pendingDuties(): PendingDuty[] {
-  const duties = dutiesOf(addMonths(clock.today.slice(0, 7), -11), 12, "").filter(
-    duty => duty.pending > 0 && can(duty.right),
-  );
+  const duties = dutiesOfYear().duties.filter(duty => duty.pending > 0 && can(duty.right));
   const named = groupBy(
     duties.sort((a, b) => b.date.localeCompare(a.date)),
     labelOf,
   );
-  return [...named].map(([label, same]) => ({ label, amount_minor: sumOf(same, duty => duty.pending) }));
+  const pending = [...named].map(([label, same]) => ({ label, amount_minor: sumOf(same, duty => duty.pending) }));
+  const month = clock.today.slice(0, 7);
+  const advance = labelOf({ kind: ADVANCES, period: month });
+  if (can("remuneraciones.ver") && !named.has(advance) && stillToEmit(month).length > 0)
+    pending.push({ label: advance, amount_minor: 0 });
+  return pending;
 }
 
 /** Of the month's payslips, not noted as paid yet. */
@@ -323,14 +370,16 @@ export function lateF29Months() {
   return late;
 }
 
-/** What is due, each for whoever may see it; for a while also what is overdue. */
+/** What is due, each for whoever may see it; what is overdue for a while, or for a year where payments are noted. */
 export function wagesAndTaxes(): CalendarItem[] {
   const { today } = clock;
   const first = addDays(today, -MOST_DAYS_OVERDUE);
   const items: CalendarItem[] = [];
-  for (const duty of dutiesAround(addMonths(today.slice(0, 7), -1))) {
+  const { duties, payments } = dutiesOfYear(first);
+  for (const duty of duties) {
     const { date, party, link, pending } = duty;
-    if (pending <= 0 || duty.kind === ADVANCES || !can(duty.right) || date < first) continue;
+    if (pending <= 0 || duty.kind === ADVANCES || !can(duty.right)) continue;
+    if (date < first && !areNoted(payments, duty.kind, date)) continue;
     const [label, last] = [labelOf(duty), items.at(-1)];
     if (duty.correction && last?.label === label) last.amount_minor += pending;
     else

@@ -88,7 +88,7 @@ test("wages, contributions and the F29 wait among the payments as in the program
     const [account] = await call("create_money_account", { input: { kind: "banco", name: "Banco", ...opening } });
     const bank = account!.uid;
     const people = [await hire(call, "12.345.678-5", "Rosa", {}), await hire(call, "11111111-1", "Bruno", {})];
-    for (const period of ["2026-02", "2026-03"]) {
+    for (const period of ["2025-12", "2026-02", "2026-03"]) {
       await call("save_payroll_indicators", { period, indicators: indicators(2026) });
       for (const workerId of people.slice(period === "2026-03" ? 1 : 0)) {
         await call("save_payslip", { workerId, period, month: { advance: 70_000 } });
@@ -118,6 +118,11 @@ test("wages, contributions and the F29 wait among the payments as in the program
       [bank, wages, "2026-04-20", 120_000, "pago sueldo Bruno feb."],
       [bank, wages, "2026-04-20", 120_000, "Otra cosa · marzo"],
       [bank, wages, "2026-04-20", 1_500_000, "Sueldos y Previred de FEBRERO 2026"],
+      [bank, wages, "2026-02-14", 70_000, "Otra cosa · Rosa"],
+      [bank, wages, "2026-01-13", 50_000, "Previred diciembre"],
+      [wages, bank, "2026-01-14", 50_000, null],
+      [bank, wages, "2025-12-28", 900_000, "Sueldos diciembre 2025"],
+      [wages, bank, "2025-12-30", 250_000, "rebotó un sueldo"],
     ] as const) {
       await call("transfer_money", { input: { from_uid, to_uid, date, amount_minor, notes } });
       await look();

@@ -3,6 +3,7 @@ import { formatMonth, normalizeText } from "../base";
 import { DUTY_WORDS } from "../base/tables";
 
 export const [WAGES, ADVANCES, CONTRIBUTIONS, TAXES] = ["Sueldos", "Anticipo", "Previred", "F29"] as const;
+export const OTHER_THING = "Otra cosa";
 export type DutyKind = typeof WAGES | typeof ADVANCES | typeof CONTRIBUTIONS | typeof TAXES;
 export type Purpose = ReturnType<typeof purposeIn>;
 
@@ -10,7 +11,7 @@ export type Purpose = ReturnType<typeof purposeIn>;
 export function purposeOf(notes: string | null) {
   // The page writes the duty's name first, and after it what the user adds: after "Otra cosa" perhaps its name.
   const [first = "", ...added] = (notes ?? "").split(" · ");
-  const named = first === "Otra cosa" && added.length > 0 && purposeIn(added.join(" · "));
+  const named = first === OTHER_THING && added.length > 0 && purposeIn(added.join(" · "));
   return named && named.namesADuty ? named : purposeIn(first);
 }
 
@@ -25,7 +26,13 @@ export function purposeIn(typed: string) {
     words.some(word => word.length >= 3 && formatMonth(`2000-${month}`).startsWith(word)),
   );
   const leaves = (named: string[], is: string) => named.length === 0 || named.includes(is);
+  const meet = (one: string[], other: string[]) =>
+    one.length === 0 || other.length === 0 || one.some(is => other.includes(is));
   return {
+    named: { kinds, years, months },
+    /** Both may be of one duty. */
+    agreesWith: ({ named }: { named: Record<"kinds" | "years" | "months", string[]> }) =>
+      meet(kinds, named.kinds) && meet(years, named.years) && meet(months, named.months),
     namesADuty: kinds.length > 0 && months.length > 0,
     /** None if it leaves a doubt. */
     kind: kinds.length === 1 ? kinds[0] : undefined,

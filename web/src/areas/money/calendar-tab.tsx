@@ -50,7 +50,7 @@ export default function CalendarTab() {
       <Loaded from={calendar}>{items => <Days items={items} />}</Loaded>
       <p className="muted small">
         Los pagos recurrentes dejan de aparecer cuando registras el gasto de ese período; los sueldos, Previred y el
-        F29, cuando anotas su pago, o 60 días después de su fecha (15, un F29 que no marcaste como declarado).
+        F29, cuando anotas su pago. Si no acostumbras anotarlos, se van 60 días después de su fecha.
       </p>
     </>
   );

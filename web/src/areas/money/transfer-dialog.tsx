@@ -203,6 +203,8 @@ function DutyField({ value, onChange, amount, setAmount, autoFocus }: DutyFieldP
           <>
             Son {formatMoney(amount - due)} más de lo que debes. {/^(F29|Previred)/.test(value) && FINES}
           </>
+        ) : due === 0 ? (
+          "Escríbelo también en su liquidación, para descontarlo."
         ) : (
           "Si pagaste con multa, o solo una parte, cambia el monto."
         )
@@ -212,7 +214,7 @@ function DutyField({ value, onChange, amount, setAmount, autoFocus }: DutyFieldP
         ...(known ? [] : [value]),
         ...pending.map(({ label, amount_minor }) => ({
           value: label,
-          label: `${label}: ${formatMoney(amount_minor)}`,
+          label: amount_minor ? `${label}: ${formatMoney(amount_minor)}` : label,
         })),
         OTHER,
       ]}
