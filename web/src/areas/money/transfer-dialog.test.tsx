@@ -14,6 +14,7 @@ test("what is paid to staff and treasury is chosen and brings its amount, unless
     pending_duties: () => [
       { label: "F29 noviembre 2026", amount_minor: 458_867 },
       { label: "Previred noviembre 2026", amount_minor: 535_462 },
+      { label: "Anticipo diciembre 2026", amount_minor: 0 },
     ],
     settled_months: () => ({ closed: [], declared: [], late: [], imported: [] }),
     transfer_money: ({ input }) => {
@@ -35,6 +36,7 @@ test("what is paid to staff and treasury is chosen and brings its amount, unless
     ["F29 noviembre 2026", "$458.867"],
     ["Otra cosa", "$458.867"],
     ["Previred noviembre 2026", "$535.462"],
+    ["Anticipo diciembre 2026", ""],
   ] as const) {
     await choose(label);
     expect(amount()).toBe(shown);

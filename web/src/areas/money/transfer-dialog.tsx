@@ -174,7 +174,7 @@ interface DutyFieldProps {
   value: string;
   onChange(label: string): void;
   amount: number | null;
-  setAmount(amount: number): void;
+  setAmount(amount: number | null): void;
   autoFocus: boolean;
 }
 
@@ -186,7 +186,7 @@ function DutyField({ value, onChange, amount, setAmount, autoFocus }: DutyFieldP
   const choose = (label: string) => {
     const now = owed(label);
     // A typed amount stays: it may have a fine in it.
-    if (now && (!amount || pending.some(duty => duty.amount_minor === amount))) setAmount(now);
+    if (now !== undefined && (!amount || pending.some(duty => duty.amount_minor === amount))) setAmount(now || null);
     onChange(label);
   };
   const known = !value || value === OTHER || owed(value) !== undefined;
