@@ -92,6 +92,9 @@ TEST(UnknownCost, IsTheFirstThatSomebodyTells) {
         {"open 0, buy 10 10000, buy 30 20000, sell 8, unbuy, rebuy 30 21000", "18250 584000", 146000},
         {"open 0, buy 10 10000, buy 30 20000, sell 8, unbuy, rebuy 30 2, unbuy, rebuy 30 21000", "18250 584000",
          146000},
+        // What was typed still holds for the rest when a purchase before it is corrected.
+        {"open 2, buy 1 0, tell 0 250, unbuy, rebuy 1 777", "425 1277"},
+        {"open 2, sell 1, buy 1 0, tell 0 250, unbuy, rebuy 1 777", "513 1027", 250},
         // What was typed wrong can be corrected, until a purchase tells another cost.
         {"open 8, tell 0 62300, sell 3, tell 0 6230", "6230 31150", 18690},
         {"open 8, tell 0 62300, sell 3, buy 5 100, unbuy, tell 0 6230, buy 5 100", "3165 31650", 18690},

@@ -86,7 +86,8 @@ struct Shelf {
 };
 using Shelves = map<int64_t, Shelf>;
 
-// The first cost that anybody told is the one of all that had moved until then.
+// The first cost that anybody told is the one of all that had moved until then. A typed one was told before any that
+// was paid, wherever its purchase stands in the ledger: afterwards none can be typed.
 struct FirstCost {
     int64_t cost_e4 = 0;
     size_t movements = 0;
@@ -99,26 +100,27 @@ struct TypedCost {
 };
 
 FirstCost first_cost(const Ledger& ledger, const optional<TypedCost>& typed) {
-    optional<size_t> free_since;
+    if (typed) {
+        auto later = std::ranges::upper_bound(ledger, typed->movement_id, {}, &Moved::place);
+        return {typed->cost_e4, size_t(later - ledger.begin())};
+    }
+    optional<FirstCost> free;
     bool first_noted = false;
     int64_t on_hand_milli = 0;
     for (size_t i = 0; i < ledger.size(); ++i) {
         auto& one = ledger[i];
-        if (typed && typed->movement_id < one.place) return {typed->cost_e4, i};
         // What was noted first says what was known then, which is not what a later note of the days before says.
         if (!first_noted && one.id == one.place) {
             first_noted = true;
-            if (!typed && one.is(Origin::average) && one.said_e4 > 0) return {one.said_e4};
+            if (one.is(Origin::average) && one.said_e4 > 0) return {one.said_e4};
         }
         if (one.is(Origin::mistake)) continue;
-        if (one.is(Origin::told) && one.said_e4 > 0)
-            return free_since ? FirstCost{0, *free_since} : FirstCost{one.said_e4, i};
+        if (one.is(Origin::told) && one.said_e4 > 0) return free.value_or(FirstCost{one.said_e4, i});
         // What comes for nothing says nothing of the goods that it joins.
-        if (one.is(Origin::told) && on_hand_milli <= 0 && !free_since) free_since = i;
+        if (one.is(Origin::told) && on_hand_milli <= 0 && !free) free = FirstCost{0, i};
         on_hand_milli += one.qty_milli;
     }
-    if (typed) return {typed->cost_e4, ledger.size()};
-    return {0, free_since.value_or(ledger.size()), !free_since};
+    return free.value_or(FirstCost{0, ledger.size(), true});
 }
 
 // What all that is there costs on average.

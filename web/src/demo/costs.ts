@@ -55,20 +55,23 @@ const toldCost = ({ origin }: Movement) => origin.charged_e4 ?? origin.told_e4;
 
 export const placeOf = ({ id, origin }: Movement) => origin.place ?? id;
 
-/** The first that anybody told, by a purchase or by hand. None when nobody knows what the goods cost. */
+/**
+ * The first that anybody told, by a purchase or by hand. None when nobody knows what the goods cost. A typed one was
+ * told before any that was paid, wherever its purchase stands in the ledger: afterwards none can be typed.
+ */
 export function firstCost(ledger: Movement[], typed: TypedCost | undefined): FirstCost | null {
-  let [held_milli, free] = [0, false];
+  if (typed) return { ...typed, movements: ledger.filter(one => placeOf(one) <= typed.movement_id).length };
+  let held_milli = 0;
+  let free: FirstCost | null = null;
   for (const [movements, one] of ledger.entries()) {
-    if (typed && typed.movement_id < placeOf(one)) return { ...typed, movements };
     if (one.origin.undone) continue;
     const told_e4 = toldCost(one);
-    if (told_e4) return { movements, unit_cost_e4: free ? 0 : told_e4 };
+    if (told_e4) return free ?? { movements, unit_cost_e4: told_e4 };
     // What comes for nothing says nothing of the goods that it joins.
-    free ||= told_e4 === 0 && held_milli <= 0;
+    if (told_e4 === 0 && held_milli <= 0) free ??= { movements, unit_cost_e4: 0 };
     held_milli += one.qty_milli;
   }
-  if (typed) return { ...typed, movements: ledger.length };
-  return free ? { movements: 0, unit_cost_e4: 0 } : null;
+  return free;
 }
 
 function leave(shelf: Shelf, qty_milli: number) {
@@ -111,18 +114,24 @@ function comeBack(shelf: Shelf, parts: Goods[]) {
 }
 
 /** None when it joins the goods that are there at their average. */
-function ownCost(ledger: Movement[], place: number, first: FirstCost) {
-  const one = ledger[place]!;
-  if (one.kind === "transferencia_entrada") return ledger[place - 1]!.unit_cost_e4;
+function ownCost(one: Movement, place: number, first: FirstCost) {
   const told_e4 = toldCost(one);
   return told_e4 === 0 && one.origin.told_e4 === 0 && place < first.movements ? undefined : told_e4;
 }
 
-/** Writes into the movements what they cost, and answers the average of each warehouse and of all. */
-function follow(ledger: Movement[], first: FirstCost) {
+/**
+ * Writes into the movements what they cost, and answers the average of each warehouse and of all. `carried` is what
+ * went to another warehouse, with its cost as far as it is known.
+ */
+function follow(ledger: Movement[], first: FirstCost, carried: Map<Movement, number>) {
   const shelves = new Map<string, Shelf>();
   const moved = new Map<Movement, Goods[]>();
   let cost_e4 = first.unit_cost_e4;
+
+  function carriedCost(left: Movement) {
+    if (!carried.has(left)) carried.set(left, averageOf(moved.get(left)!));
+    return carried.get(left);
+  }
 
   function move(one: Movement, shelf: Shelf, own_e4 = shelf.unit_cost_e4) {
     const { qty_milli, origin } = one;
@@ -139,7 +148,8 @@ function follow(ledger: Movement[], first: FirstCost) {
     const fresh = { qty_milli: 0, unit_cost_e4: averageOfAll(shelves) ?? cost_e4, early: [] };
     const shelf = shelves.get(one.warehouse_uid) ?? fresh;
     shelves.set(one.warehouse_uid, shelf);
-    moved.set(one, move(one, shelf, ownCost(ledger, place, first)));
+    const comesFrom = one.kind === "transferencia_entrada" && ledger[place - 1]!;
+    moved.set(one, move(one, shelf, comesFrom ? carriedCost(comesFrom) : ownCost(one, place, first)));
     one.avg_cost_after_e4 = cost_e4 = shelf.unit_cost_e4;
   }
   for (const [one, parts] of moved) one.unit_cost_e4 = averageOf(parts);
@@ -158,13 +168,14 @@ function costSales(ledger: Movement[], unknown: boolean) {
 export function followCosts(ledger: Movement[], typed: TypedCost | undefined) {
   const first = firstCost(ledger, typed);
   // What went to another warehouse before it was there has its cost only in the end, and so has what is sold there.
-  const carried = ledger.filter(one => one.kind === "transferencia_salida");
+  const carried = new Map<Movement, number>();
   for (let round = 1; ; round++) {
-    const before = carried.map(one => one.unit_cost_e4);
-    const answer = follow(ledger, first ?? { movements: 0, unit_cost_e4: 0 });
-    if (round === MOST_ROUNDS || carried.every((one, place) => one.unit_cost_e4 === before[place])) {
+    const answer = follow(ledger, first ?? { movements: 0, unit_cost_e4: 0 }, carried);
+    const unsettled = [...carried].filter(([left, cost_e4]) => left.unit_cost_e4 !== cost_e4);
+    if (round === MOST_ROUNDS || unsettled.length === 0) {
       costSales(ledger, !first);
       return answer;
     }
+    for (const [left] of unsettled) carried.set(left, left.unit_cost_e4);
   }
 }

@@ -245,6 +245,44 @@ test("goods whose cost nobody had told take the first that is told, as in the pr
     await look();
   }));
 
+test("what went to another warehouse forgets the cost of its voided purchase, as in the program", () =>
+  expectAlike(async call => {
+    const [from, to] = (await call("create_warehouse", { name: "Sala" })).map(one => one.uid) as [string, string];
+    const { uid: supplier_uid } = await call("add_supplier", { input: { name: "Sur" } });
+    async function sendMistake(name: string) {
+      const { uid } = await call("add_product", { input: { sku: name, name, kind: "producto", price_minor: 999 } });
+      const goods = { product_uid: uid, qty_milli: 2_000 };
+      const buy = (unit_cost_minor: number) => {
+        const lines = [{ ...goods, description: name, taxable: true, unit_cost_minor }];
+        return call("register_purchase", {
+          input: { supplier_uid, issue_date: TODAY, receive_stock: true, confirmed: true, lines },
+        });
+      };
+      const add = (warehouse_uid: string, unit_cost_minor: number | null) =>
+        call("add_stock", { input: { warehouse_uid, date: TODAY, lines: [{ ...goods, unit_cost_minor }] } });
+      const send = (from_uid: string, to_uid: string) =>
+        call("transfer_stock", { input: { from_uid, to_uid, date: TODAY, lines: [goods] } });
+      const mistake = await buy(100);
+      await send(from, to);
+      const undo = () => call("void_purchase", { uid: mistake.uid, reason: "Repetida" });
+      const value = async () => (await call("product_inventory", { uid })).analysis?.stock_value_minor;
+      return { buy, add, send, undo, value };
+    }
+
+    const nail = await sendMistake("Clavo");
+    await nail.send(to, from);
+    await nail.add(from, null);
+    await nail.add(from, 450);
+    await nail.undo();
+    expect(await nail.value()).toBe(4 * 450);
+
+    const gift = await sendMistake("Regalo");
+    await gift.undo();
+    await gift.add(to, 0);
+    await gift.buy(700);
+    expect(await gift.value()).toBe(2 * 700);
+  }));
+
 test("the advice writes its figures with the decimal point that the screen reads", () =>
   expectAlike(async call => {
     const { drill } = await shop(call);
