@@ -121,18 +121,20 @@ WHERE iif(status = 'anulada', payments_minor IS NOT NULL,
   ifnull(payments_minor, 0) <> paid_minor OR (status = 'pagada') <> (paid_minor = amount_minor));
 
 -- a payment settles debts of its own party for all its money: it comes in for sales, and goes out for the rest. Only
--- beyond a sale or purchase that is paid may something be left
-SELECT number, p.amount_minor, sum(a.amount_minor) FROM payments p
-LEFT JOIN payment_allocations a ON payment_id = p.id
+-- beyond a sale or purchase may something be left
+SELECT number, p.amount_minor, sum(a.amount_minor), b.amount_minor FROM payments p
+LEFT JOIN payment_allocations a ON a.payment_id = p.id LEFT JOIN paid_beyond b ON b.payment_id = p.id
 LEFT JOIN receivables r ON r.id = receivable_id LEFT JOIN payables o ON o.id = payable_id
 GROUP BY p.id
-HAVING (sum(a.amount_minor) IS NOT p.amount_minor AND NOT (sum(a.amount_minor) < p.amount_minor
-    AND min(ifnull(source_type, 'COM') = 'COM' AND (p.status = 'anulado' OR 'pagada' IN (r.status, o.status)))))
+HAVING sum(a.amount_minor) + ifnull(b.amount_minor, 0) IS NOT p.amount_minor
+  OR (b.amount_minor > 0 AND max(ifnull(source_type, 'COM')) <> 'COM')
   OR max((direction = 'entrada') <> (receivable_id IS NOT NULL) OR party_id IS NOT coalesce(customer_id, supplier_id));
 
 -- an archived account is empty
 SELECT name FROM money_accounts a WHERE archived_at IS NOT NULL AND opening_minor
   + (SELECT ifnull(sum(signed_minor), 0) FROM valid_payments WHERE money_account_id = a.id)
+  + (SELECT ifnull(sum(iif(direction = 'salida', b.amount_minor, -b.amount_minor)), 0)
+     FROM paid_beyond b JOIN valid_payments p ON p.id = payment_id WHERE b.money_account_id = a.id)
   + (SELECT ifnull(sum(iif(to_account_id = a.id, amount_minor, -amount_minor)), 0) FROM money_transfers
      WHERE a.id IN (from_account_id, to_account_id)) <> 0;
 

@@ -58,7 +58,9 @@ TEST(Purchases, GoodsDebtAndInstalmentsFollowTheDocument) {
                         fmt::format(R"(,"amountMinor":{},"method":"Transferencia","date":"2025-03-12")", amount));
     };
     EXPECT_EQ(at(shop.call("pay_purchase", pay(7000)), "/payment_state"), "abonada");
-    EXPECT_EQ(shop.refused("pay_purchase", pay(141)), "El pago supera el saldo pendiente");
+    EXPECT_EQ(shop.refused("pay_purchase", pay(141)),
+              "El pago supera el saldo pendiente: anota lo que pagaste de más como traspaso hacia «Pagos de más a"
+              " proveedores»");
     for (auto [command, more] : {std::pair("pay_purchase", R"("amountMinor":140,"method":"","date":"2025-03-12")"),
                                  std::pair("void_purchase", R"("reason":"mal digitado")")})
         EXPECT_EQ(shop.refused(command, with_uid(purchase, fmt::format(R"(,"seenMinor":7140,{})", more))),
@@ -199,6 +201,51 @@ TEST(Purchases, KeepsWhatWasPaidForTheVoidedOne) {
     EXPECT_EQ(shop.refused("register_purchase", corrected(1, wrong, 2380)),
               "El total es muy pequeño para conservar lo pagado");
     EXPECT_EQ(at(buy(2000, wrong, 0), "/payment_state"), "sin_pago");
+}
+
+TEST(Purchases, WhatWasPaidBeyondAPurchaseComesBackOnceOrPaysAnother) {
+    Shop shop;
+    auto buy = [&](int64_t qty_milli, const string& day, const string& more) {
+        string input = shop.purchase(shop.line(qty_milli, 1000), R"("receive_stock":true,"confirmed":true,)" + more);
+        return shop.call("register_purchase", input.replace(input.find("2025-03-10"), 10, day));
+    };
+    auto wrong = buy(5000, "2025-03-10", R"("paid_method":"Transferencia")");  // $5.950
+    auto corrected = [&](int64_t qty_milli, const string& day, int64_t kept) {
+        shop.call("void_purchase", with_uid(wrong, R"(,"reason":"mal digitada")"));
+        wrong = buy(qty_milli, day, fmt::format(R"("replaces_uid":"{}","keeps_minor":{})", at(wrong, "/uid"), kept));
+        return fmt::format("{} {} {} {}", at(wrong, "/payments/0/date"), at(wrong, "/payment_state"),
+                           at(wrong, "/paid_minor"), at(wrong, "/beyond/left_minor"));
+    };
+    auto balance = [&] {
+        string told;
+        auto accounts = shop.call("money_accounts");
+        for (auto& account : accounts.as_array())
+            told += at(account, "/name") + " " + at(account, "/balance_minor") + " ";
+        return told;
+    };
+    EXPECT_EQ(corrected(4000, "2025-03-08", 5950), "2025-03-08 pagada 4760 1190");
+    EXPECT_EQ(balance(), "Caja -5950 Pagos de más a proveedores 1190 ");
+    string till = at(shop.call("money_accounts"), "/0/uid");
+    auto give_back = [&](int64_t amount, const string& party) {
+        shop.call(
+            "transfer_money",
+            fmt::format(R"({{"input":{{"from_uid":"Pagos de más a proveedores","to_uid":"{}","date":"2025-03-09",)"
+                        R"("amount_minor":{}{}}}}})",
+                        till, amount, party));
+    };
+    give_back(690, fmt::format(R"(,"party_uid":"{}")", shop.supplier));
+    auto now = shop.call("purchase", with_uid(wrong));
+    EXPECT_EQ(at(now, "/beyond/left_minor") + " " + at(now, "/beyond/given_back/0/date"), "500 2025-03-09");
+    // The rest pays for another one.
+    auto next = buy(1000, "2025-03-09", R"("doc_kind":"Factura","doc_number":"8")");
+    string beyond = shop.value<string>("SELECT uid FROM money_accounts ORDER BY id DESC");
+    shop.call("pay_purchase", with_uid(next, fmt::format(R"(,"amountMinor":500,"method":"Otro","date":"2025-03-09",)"
+                                                         R"("accountUid":"{}")",
+                                                         beyond)));
+    EXPECT_EQ(balance(), "Caja -5260 Pagos de más a proveedores 0 ");
+    EXPECT_EQ(corrected(4000, "2025-03-08", 5950), "2025-03-08 pagada 4760 0");
+    EXPECT_EQ(corrected(5000, "2025-03-08", 5950), "2025-03-08 abonada 4760 0");
+    EXPECT_EQ(balance(), "Caja -5260 Pagos de más a proveedores 0 ");
 }
 
 TEST(Purchases, AnInvoiceTakesThePlaceOfItsGuide) {

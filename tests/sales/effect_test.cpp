@@ -233,7 +233,9 @@ TEST(CollectSale, InPartsUntilItIsPaid) {
     shop.effect(uid, "credito", "", R"("2025-04-01")");
     shop.call("set_documentation_not_applicable", Shop::of(uid));
     EXPECT_EQ(shop.refused("register_payment", Shop::collecting(uid, 0)), "El monto debe ser mayor que cero");
-    EXPECT_EQ(shop.refused("register_payment", Shop::collecting(uid, 8926)), "El pago supera el saldo pendiente");
+    EXPECT_EQ(shop.refused("register_payment", Shop::collecting(uid, 8926)),
+              "El pago supera el saldo pendiente: anota lo que te pagaron de más como traspaso desde «Pagos de más de"
+              " clientes»");
 
     auto listed = [&] { return shop.call("list_sales", R"({"filter":{"view":"por_cobrar"}})").as_array().size(); };
     EXPECT_EQ(states(shop.collect(uid, 5000)), "efectuada abonada no_aplica");

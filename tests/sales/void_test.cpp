@@ -290,6 +290,23 @@ TEST(VoidSale, ItsPaymentsGoWithTheOneInItsPlace) {
     EXPECT_EQ(effected("contado", 0), "pagada 1190: Efectivo 1190");
 }
 
+TEST(VoidSale, WhatWasPaidOnItsOwnDayFollowsTheDayOfTheOneInItsPlace) {
+    Shop shop;
+    shop.product("Mesa", 1000, 99, 400);
+    string sale = shop.credit_draft(Shop::line("Mesa", 4, 1000));
+    shop.effect(sale, "credito", "", R"("2025-04-10")");
+    for (const char* day : {"2025-03-10", "2025-03-12"})
+        shop.call("register_payment",
+                  fmt::format(R"({{"uid":"{}","amountMinor":500,"method":"Cheque","date":"{}"}})", sale, day));
+    shop.annul(sale);
+    sale = shop.draft(Shop::line("Mesa", 4, 1000), fmt::format(R"(,"customer_uid":"u-ana","replaces_uid":"{}")", sale));
+    auto effect = json::parse(shop.effecting(sale, "credito", "", R"("2026-04-10")"));
+    effect.at("input").as_object()["keeps_minor"] = 1000;
+    effect.at("input").as_object()["issue_date"] = "2026-03-10";
+    auto now = shop.call("effect_sale", json::serialize(effect));
+    EXPECT_EQ(at(now, "/payments/0/date") + " " + at(now, "/payments/1/date"), "2025-03-12 2026-03-10");
+}
+
 TEST(VoidSale, OnePaymentAloneIsOwedAgain) {
     Shop shop;
     shop.product("Mesa", 1000, 99, 400);

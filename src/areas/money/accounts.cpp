@@ -13,16 +13,21 @@ namespace {
 const PageTable outside_for_page("OUTSIDE_ACCOUNTS", outside_accounts);
 
 // All that ever moved, which is kept for the payments, less the little that is dated after today, ?1.
+#define BEYOND                                                                                   \
+    " + ifnull((SELECT sum(iif(p.direction = 'salida', b.amount_minor, -b.amount_minor))"        \
+    " FROM paid_beyond b JOIN payments p ON p.id = b.payment_id WHERE b.money_account_id = a.id" \
+    " AND p.status = 'vigente'"
 const string select_accounts =
     "SELECT uid, kind, name, bank_name, account_label, opening_minor, opening_date, archived_at IS NOT NULL,"
     " moved_minor - later_minor, later_minor FROM (SELECT a.*, a.opening_minor"
     " + ifnull((SELECT moved_minor FROM account_sums WHERE money_account_id = a.id), 0)"
     " + ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE to_account_id = a.id), 0)"
-    " - ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE from_account_id = a.id), 0) AS moved_minor,"
+    " - ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE from_account_id = a.id), 0)" BEYOND
+    "), 0) AS moved_minor,"
     " ifnull((SELECT sum(signed_minor) FROM valid_payments WHERE money_account_id = a.id AND payment_date > ?1), 0)"
     " + ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE to_account_id = a.id AND transfer_date > ?1), 0)"
-    " - ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE from_account_id = a.id AND transfer_date > ?1), 0)"
-    " AS later_minor FROM money_accounts a) a";
+    " - ifnull((SELECT sum(amount_minor) FROM money_transfers WHERE from_account_id = a.id"
+    " AND transfer_date > ?1), 0)" BEYOND " AND p.payment_date > ?1), 0) AS later_minor FROM money_accounts a) a";
 
 const string select_refs = "SELECT id, name, opening_minor, archived_at IS NOT NULL FROM money_accounts";
 
@@ -72,16 +77,21 @@ AccountRef find_account(const View& view, const string& uid, string_view thing) 
     return found(view.row<AccountRef>(select_refs + " WHERE uid = ?1", uid), thing);
 }
 
+optional<AccountRef> account_outside(const View& view, string_view name) {
+    for (auto& account : view.rows<AccountRef>(select_refs + " WHERE is_outside(name)"
+                                                             " ORDER BY archived_at IS NOT NULL, id"))
+        if (outside_account(account.name) == outside_account(name)) return account;
+    return nullopt;
+}
+
 AccountRef account_to_use(Change& change, const string& uid, string_view thing) {
     auto outside = outside_account(uid);
     if (!outside) return find_account(change, uid, thing);
-    for (auto& account : change.rows<AccountRef>(select_refs + " WHERE is_outside(name)"
-                                                               " ORDER BY archived_at IS NOT NULL, id"))
-        if (outside_account(account.name) == outside) {
-            reopen_account(change, account.id);
-            account.archived = false;
-            return account;
-        }
+    if (auto account = account_outside(change, uid)) {
+        reopen_account(change, account->id);
+        account->archived = false;
+        return *account;
+    }
     return find_account(change, add_account(change, {"banco", outside_accounts()[*outside].front()}));
 }
 
@@ -140,17 +150,22 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid) {
     // come first, since they can be undone here.
     // clang-format off
     return view.rows<LedgerEntry>(
-        "WITH p AS (SELECT * FROM signed_payments WHERE money_account_id = ?1"
+        "WITH p AS (SELECT * FROM (SELECT *, signed_minor AS moved_minor FROM signed_payments"
+        "   WHERE money_account_id = ?1"
+        "  UNION ALL SELECT p.*, iif(direction = 'salida', b.amount_minor, -b.amount_minor)"
+        "   FROM paid_beyond b JOIN signed_payments p ON p.id = b.payment_id"
+        "   WHERE b.money_account_id = ?1 AND b.amount_minor > 0)"
         "  ORDER BY payment_date DESC, id DESC LIMIT 500),"
         " t AS (SELECT * FROM (SELECT *, to_account_id = ?1 AS arrives FROM money_transfers WHERE to_account_id = ?1"
         "  UNION ALL SELECT *, 0 FROM money_transfers WHERE from_account_id = ?1)"
         " ORDER BY transfer_date DESC, id DESC LIMIT 500)"
         "SELECT date, kind, document, detail, amount, link, status, transfer FROM ("
         " SELECT p.payment_date AS date, iif(p.direction = 'entrada', 'cobro', 'pago') AS kind, p.number AS document,"
+        "  iif(p.money_account_id = ?1, '', 'De más: ') ||"
         "  coalesce('Cobro ' || s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'),"
         "   CASE d.kind WHEN 'Compra' THEN 'Pago ' || d.title || ' · ' || d.supplier ELSE d.kind || ' ' || d.title END,"
         "   p.number) AS detail,"
-        "  p.signed_minor AS amount, ifnull('/ventas/' || s.uid, d.link) AS link, p.status AS status, NULL AS transfer,"
+        "  p.moved_minor AS amount, ifnull('/ventas/' || s.uid, d.link) AS link, p.status AS status, NULL AS transfer,"
         "  p.id AS position"
         " FROM p LEFT JOIN sales s ON s.id = p.sale_id LEFT JOIN customers c ON c.id = s.customer_id"
         " LEFT JOIN debts d ON d.id = p.debt_id"
@@ -176,11 +191,15 @@ int64_t transfer_between_accounts(Change& change, const MoneyTransferInput& inpu
     string date = require_date("la fecha", input.date);
     auto notes = optional_text(input.notes, 200, "la nota");
     string uid = change.new_uid();
+    // One that names nobody, as from a bank's statement, gives back the latest overpayment of its amount.
     int64_t id = change.insert(
         "INSERT INTO money_transfers (uid, from_account_id, to_account_id, transfer_date, amount_minor, notes,"
-        " created_by, created_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-        uid, from.id, to.id, date, input.amount_minor, notes, change.user().id, change.now);
+        " party_id, created_by, created_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, coalesce((SELECT id FROM suppliers WHERE uid = ?7),"
+        " (SELECT id FROM customers WHERE uid = ?7), (SELECT party_id FROM paid_beyond b"
+        "  JOIN valid_payments p ON p.id = b.payment_id WHERE b.amount_minor = ?5"
+        "  AND b.money_account_id = iif(direction = 'salida', ?2, ?3) ORDER BY p.id DESC LIMIT 1)), ?8, ?9)",
+        uid, from.id, to.id, date, input.amount_minor, notes, input.party_uid, change.user().id, change.now);
     change.note("dinero.traspaso", "traspaso", uid,
                 fmt::format("Traspaso de {} a {}: {}", from.name, to.name, input.amount_minor));
     return id;

@@ -52,7 +52,8 @@ struct MoneyTransferInput {
     int64_t amount_minor;
     optional<string> notes;
     optional<int64_t> seen_minor = {};  // the balance of the account that it leaves, as the page showed it
-    RECORD(from_uid, to_uid, date, amount_minor, notes, seen_minor)
+    optional<string> party_uid = {};    // the supplier or customer whose overpayment it gives back
+    RECORD(from_uid, to_uid, date, amount_minor, notes, seen_minor, party_uid)
 };
 
 struct AccountRef {  // an account without its balance, which takes a sum over all its payments
@@ -64,6 +65,8 @@ struct AccountRef {  // an account without its balance, which takes a sum over a
 };
 
 AccountRef find_account(const View& view, const string& uid, string_view thing = "la cuenta");  // archived ones too
+
+optional<AccountRef> account_outside(const View& view, string_view name);  // the one in use, if there are several
 
 // One outside the business may be given by its name: it is made when money first moves there.
 AccountRef account_to_use(Change& change, const string& uid, string_view thing);

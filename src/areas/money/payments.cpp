@@ -60,6 +60,9 @@ int64_t annul(Change& change, const string& payments, int64_t id, const string& 
             payments + " RETURNING money_account_id",
         id, reason, alone);
     for (int64_t account : accounts) reopen_account(change, account);
+    for (int64_t account :
+         change.rows<int64_t>("SELECT money_account_id FROM paid_beyond WHERE payment_id IN " + payments, id))
+        reopen_account(change, account);
     change.run(
         "UPDATE bank_statement_lines"
         " SET status = 'pendiente', note = (SELECT number FROM payments WHERE id = payment_id), payment_id = NULL,"
@@ -73,12 +76,22 @@ int64_t annul(Change& change, const string& payments, int64_t id, const string& 
 struct Settled {
     bool incoming;
     int64_t debt_id, amount_minor;
-    RECORD(incoming, debt_id, amount_minor)
+    optional<int64_t> party_id;
+    RECORD(incoming, debt_id, amount_minor, party_id)
 };
+
+const char* account_beyond(NewPayment::Target target) {
+    return target == NewPayment::payable ? "Pagos de más a proveedores" : "Pagos de más de clientes";
+}
 
 struct Beyond {
     int64_t payment_id, amount_minor;
     RECORD(payment_id, amount_minor)
+};
+
+struct OwnAndUnnamed {
+    int64_t own_minor, unnamed_minor;
+    RECORD(own_minor, unnamed_minor)
 };
 
 // The bank's line that stood for the voided payment of this number stands for the one in its place, if nothing changed.
@@ -123,11 +136,14 @@ RecordedPayment record_payment(Change& change, const NewPayment& payment) {
         change.new_uid(), doc_type, number, incoming ? "entrada" : "salida", party_type, payment.party_id, account,
         payment.date, method, payment.amount_minor, payment.reference, change.user().id, change.now);
     settle(change, id, payment.target, payment.target_id, payment.amount_minor - payment.beyond_minor);
+    if (payment.beyond_minor > 0)
+        change.run("INSERT INTO paid_beyond (payment_id, money_account_id, amount_minor) VALUES (?1, ?2, ?3)", id,
+                   account_to_use(change, account_beyond(payment.target), "la cuenta").id, payment.beyond_minor);
     return {id, number, method};
 }
 
 vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64_t kept_minor, const NewPayment& debt,
-                              int64_t total_minor) {
+                              int64_t settled_minor) {
     int64_t left = kept_minor;
     std::erase_if(payments, [&](DocPayment& payment) {
         payment.amount_minor = std::min(payment.amount_minor, left);
@@ -136,7 +152,7 @@ vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64
     });
     if (left > 0) refuse("lo pagado por el documento anulado era menos que {}", format_pesos(kept_minor));
     // Each settles a part, by which it is known as this document's.
-    int64_t owed = total_minor, later = std::ssize(payments);
+    int64_t owed = settled_minor, later = std::ssize(payments);
     if (owed < later) refuse("el total es muy pequeño para conservar lo pagado");
     vector<int64_t> kept;
     for (auto& [id, number, date, amount_minor, method, account, account_uid] : payments) {
@@ -155,6 +171,41 @@ vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64
         kept.push_back(payment.id);
     }
     return kept;
+}
+
+void follow_day(vector<DocPayment>& payments, const string& voided_day, const string& day) {
+    for (auto& payment : payments)
+        if (payment.date == voided_day) payment.date = day;
+}
+
+PaidBeyond paid_beyond(const View& view, NewPayment::Target target, const optional<int64_t>& party_id) {
+    auto account = account_outside(view, account_beyond(target));
+    if (!account) return {};
+    // A transfer that names nobody is taken for this party's as far as it explains what is there or is missing.
+    auto [own, unnamed] = view.value<OwnAndUnnamed>(
+        "WITH moved AS ("
+        " SELECT party_id, iif(direction = 'salida', b.amount_minor, -b.amount_minor) AS amount_minor"
+        "  FROM paid_beyond b JOIN payments p ON p.id = b.payment_id"
+        "  WHERE b.money_account_id = ?1 AND p.status = 'vigente'"
+        " UNION ALL SELECT party_id, signed_minor FROM valid_payments WHERE money_account_id = ?1"
+        " UNION ALL SELECT party_id, amount_minor FROM valid_transfers WHERE to_account_id = ?1"
+        " UNION ALL SELECT party_id, -amount_minor FROM valid_transfers WHERE from_account_id = ?1)"
+        " SELECT ifnull(sum(amount_minor) FILTER (WHERE party_id IS ?2), 0),"
+        " ifnull(sum(amount_minor) FILTER (WHERE party_id IS NULL), 0) FROM moved",
+        account->id, party_id);
+    const bool paid = target == NewPayment::payable;
+    const int64_t left = std::clamp(own + unnamed, std::min<int64_t>(own, 0), std::max<int64_t>(own, 0));
+    return {paid ? left : -left,
+            view.rows<GivenBack>(fmt::format("SELECT transfer_date, amount_minor FROM valid_transfers"
+                                             " WHERE {}_account_id = ?1 AND party_id IS ?2 ORDER BY transfer_date, id",
+                                             paid ? "from" : "to"),
+                                 account->id, party_id)};
+}
+
+int64_t settled_by(const View& view, int64_t kept_minor, NewPayment::Target target, const optional<int64_t>& party_id,
+                   int64_t total_minor) {
+    int64_t missing = not_below_zero(-paid_beyond(view, target, party_id).left_minor);
+    return std::min(not_below_zero(kept_minor - missing), total_minor);
 }
 
 int64_t open_payable(Change& change, const NewPayable& payable) {
@@ -194,24 +245,27 @@ VoidedPayment void_payment(Change& change, const vector<DocPayment>& payments, c
     if (payment == payments.end()) not_found("ese pago");
     annul(change, "(?1)", payment->id, reason, true);
 
-    auto [incoming, debt, owed] = change.value<Settled>(
-        "SELECT receivable_id IS NOT NULL, ifnull(receivable_id, payable_id), sum(amount_minor)"
-        " FROM payment_allocations WHERE payment_id = ?1",
+    auto [incoming, debt, owed, party] = change.value<Settled>(
+        "SELECT receivable_id IS NOT NULL, ifnull(receivable_id, payable_id), sum(amount_minor),"
+        " (SELECT party_id FROM payments WHERE id = ?1) FROM payment_allocations WHERE payment_id = ?1",
         payment->id);
     const string kind = incoming ? "receivable" : "payable";
+    const auto target = incoming ? NewPayment::receivable : NewPayment::payable;
     change.run(fmt::format("UPDATE {}s SET paid_minor = paid_minor - ?2, status = 'abierta' WHERE id = ?1", kind), debt,
                owed);
-    // What others had paid beyond the debt settles it now.
+    // What others had paid beyond the debt settles it now, unless it came back.
+    int64_t left = not_below_zero(paid_beyond(change, target, party).left_minor);
     for (auto& [other, beyond] : change.rows<Beyond>(
-             fmt::format("SELECT p.id, p.amount_minor - sum(a.amount_minor) AS beyond_minor FROM payment_allocations a"
-                         " JOIN valid_payments p ON p.id = a.payment_id WHERE a.{}_id = ?1"
-                         " GROUP BY p.id HAVING beyond_minor > 0",
+             fmt::format("SELECT p.id, b.amount_minor FROM paid_beyond b JOIN valid_payments p ON p.id = b.payment_id"
+                         " WHERE p.id IN (SELECT payment_id FROM payment_allocations WHERE {}_id = ?1)",
                          kind),
              debt)) {
-        const int64_t settles = std::min(beyond, owed);
-        if (settles == 0) break;
-        settle(change, other, incoming ? NewPayment::receivable : NewPayment::payable, debt, settles);
+        const int64_t settles = std::min({beyond, owed, left});
+        if (settles == 0) continue;
+        settle(change, other, target, debt, settles);
+        change.run("UPDATE paid_beyond SET amount_minor = amount_minor - ?2 WHERE payment_id = ?1", other, settles);
         owed -= settles;
+        left -= settles;
     }
     return {owed, fmt::format("Pago de {} anulado ({}) · {}: {}", format_pesos(payment->amount_minor), payment->method,
                               number, reason)};

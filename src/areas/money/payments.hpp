@@ -37,9 +37,33 @@ struct RecordedPayment {
 RecordedPayment record_payment(Change& change, const NewPayment& payment);
 
 // What was paid for a voided document was voided with it. This much of it was really paid, and is noted again for the
-// one in its place, `debt`. What goes beyond that one's total is still with the other party. Answers the new payments.
+// one in its place, `debt`, of which it settles `settled_minor`. The rest is still with the other party, or came back.
+// Answers the new payments.
 vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64_t kept_minor, const NewPayment& debt,
-                              int64_t total_minor);
+                              int64_t settled_minor);
+
+// What was paid on the voided document's own day was paid on that of the one in its place.
+void follow_day(vector<DocPayment>& payments, const string& voided_day, const string& day);
+
+struct GivenBack {
+    string date;
+    int64_t amount_minor;
+    RECORD(date, amount_minor)
+};
+
+// What was paid beyond the documents of one customer or supplier. What came back or paid for others is no longer there:
+// below zero, more did than was paid, since a document was voided.
+struct PaidBeyond {
+    int64_t left_minor = 0;
+    vector<GivenBack> given_back;
+    RECORD(left_minor, given_back)
+};
+
+PaidBeyond paid_beyond(const View& view, NewPayment::Target target, const optional<int64_t>& party_id);
+
+// So much of what is kept for a document settles it: without what came back since.
+int64_t settled_by(const View& view, int64_t kept_minor, NewPayment::Target target, const optional<int64_t>& party_id,
+                   int64_t total_minor);
 
 struct NewPayable {
     const char* source_type;  // COM, GAS or IMP, with the id of the purchase, the expense or the import's cost

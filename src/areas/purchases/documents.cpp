@@ -383,9 +383,13 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
     if (total > 0) {
         int64_t payable = open_payable(change, {"COM", id, document.supplier.id, document.due_date, total});
         if (kept > 0) {
-            keep_payments(change, payments_made(change, "COM", *replaced, true), kept,
-                          {NewPayment::payable, payable, document.supplier.id}, total);
-            set_paid(change, id, std::min(kept, total), total);
+            auto payments = payments_made(change, "COM", *replaced, true);
+            if (!guide)
+                follow_day(payments, change.value<string>("SELECT issue_date FROM purchases WHERE id = ?1", replaced),
+                           document.issue_date);
+            int64_t settled = settled_by(change, kept, NewPayment::payable, document.supplier.id, total);
+            keep_payments(change, payments, kept, {NewPayment::payable, payable, document.supplier.id}, settled);
+            set_paid(change, id, settled, total);
             note(fmt::format("Conserva lo que ya habías pagado: {}", format_pesos(kept)));
         } else if (input.paid_method) {
             string paid_on = optional_date("la fecha del pago", input.paid_on).value_or(document.issue_date);
@@ -418,7 +422,10 @@ int64_t record_purchase_payment(Change& change, const string& uid, int64_t amoun
     int64_t total = purchase.summary.total_minor, paid = purchase.summary.paid_minor;
     require_seen("el saldo", total - paid, seen_minor, format_pesos);
     if (amount_minor < 1) refuse("el monto debe ser mayor que cero");
-    if (amount_minor > total - paid) refuse("el pago supera el saldo pendiente");
+    if (amount_minor > total - paid)
+        refuse(
+            "el pago supera el saldo pendiente: anota lo que pagaste de más como traspaso hacia «Pagos de más a"
+            " proveedores»");
     string paid_on = require_date("la fecha del pago", date);
     auto payable = unpaid_payable(change, "COM", purchase.id);
     if (!payable) refuse("el documento no tiene saldo por pagar");

@@ -6,12 +6,13 @@
 namespace orvane {
 namespace {
 
-const string select_purchase = "SELECT c.id, c.supplier_id, " PURCHASE_SUMMARY_COLUMNS
-                               ", s.uid, c.net_minor, c.exempt_minor, 0, c.tax_minor, c.total_minor, o.uid, o.number,"
-                               " EXISTS (SELECT 1 FROM document_links l"
-                               "  WHERE l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'),"
-                               " c.notes, c.void_reason" PURCHASE_TABLES
-                               " LEFT JOIN purchase_orders o ON o.id = c.purchase_order_id WHERE c.uid = ?1";
+const string select_purchase =
+    "SELECT c.id, c.supplier_id, " PURCHASE_SUMMARY_COLUMNS
+    ", s.uid, c.net_minor, c.exempt_minor, 0, c.tax_minor, c.total_minor, o.uid, o.number, 0,"
+    " EXISTS (SELECT 1 FROM document_links l"
+    "  WHERE l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'),"
+    " c.notes, c.void_reason" PURCHASE_TABLES
+    " LEFT JOIN purchase_orders o ON o.id = c.purchase_order_id WHERE c.uid = ?1";
 
 const string select_order =
     "SELECT o.id, o.supplier_id, " ORDER_SUMMARY_COLUMNS
@@ -81,6 +82,7 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
         " WHERE i.purchase_id = ?1 ORDER BY i.line_no",
         purchase.id);
     purchase.payments = payments_made(view, "COM", purchase.id, purchase.summary.status == PurchaseStatus::anulada);
+    purchase.beyond = paid_beyond(view, NewPayment::payable, purchase.supplier_id);
     if (purchase.summary.status == PurchaseStatus::anulada)
         purchase.replaced_by =
             view.rows<LinkedDoc>(CORRECTED

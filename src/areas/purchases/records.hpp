@@ -116,12 +116,13 @@ struct PurchaseDetail {
     DocTotals totals;
     optional<string> order_uid, order_number;
     vector<DocPayment> payments;
+    PaidBeyond beyond;  // with all documents of its supplier
     bool received_stock;
     vector<LinkedDoc> replaced_by;  // a voided one, as it was registered anew
     optional<string> notes, void_reason;
     vector<TimelineEntry> timeline;
     RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, order_uid,
-           order_number, payments, received_stock, replaced_by, notes, void_reason, timeline)
+           order_number, payments, beyond, received_stock, replaced_by, notes, void_reason, timeline)
 };
 
 struct PurchaseOrderLine {

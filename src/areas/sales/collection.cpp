@@ -23,7 +23,10 @@ int64_t record_sale_collection(Change& change, const string& uid, int64_t amount
     int64_t pending = sale.total_minor - sale.paid_minor;
     require_seen("el saldo", pending, seen_minor, format_pesos);
     if (amount_minor < 1) refuse("el monto debe ser mayor que cero");
-    if (amount_minor > pending) refuse("el pago supera el saldo pendiente");
+    if (amount_minor > pending)
+        refuse(
+            "el pago supera el saldo pendiente: anota lo que te pagaron de más como traspaso desde «Pagos de más de"
+            " clientes»");
     string paid_on = require_date("la fecha del pago", date);
     auto receivable = change.row<int64_t>(
         "SELECT id FROM receivables WHERE sale_id = ?1 AND status = 'abierta' ORDER BY installment LIMIT 1", sale.id);

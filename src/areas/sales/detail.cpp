@@ -4,6 +4,12 @@
 namespace orvane {
 namespace {
 
+struct VoidedSale {
+    int64_t id;
+    string day, draft_day;
+    RECORD(id, day, draft_day)
+};
+
 vector<LinkedDoc> chain_of(const SaleDetail& sale) {
     vector<LinkedDoc> chain;
     if (sale.quote_number) chain.push_back({*sale.quote_number, "COT", sale.quote_uid, "Cotización"});
@@ -66,11 +72,15 @@ vector<LinkedDoc> made_anew(const View& view, const DocRef& voided) {
 }
 
 vector<DocPayment> paid_before(const View& view, const DocRef& draft) {
-    auto voided = view.row<int64_t>(CORRECTED
-                                    " SELECT id FROM sales WHERE id IN corrected AND issued_at IS NOT NULL"
-                                    " AND commercial_state = 'anulada' ORDER BY id DESC LIMIT 1",
-                                    draft.id, draft.type);
-    return voided ? payments_received(view, *voided, true) : vector<DocPayment>();
+    auto voided = view.row<VoidedSale>(CORRECTED
+                                       " SELECT id, issue_date, (SELECT issue_date FROM sales WHERE id = ?1) FROM sales"
+                                       " WHERE id IN corrected AND issued_at IS NOT NULL"
+                                       " AND commercial_state = 'anulada' ORDER BY id DESC LIMIT 1",
+                                       draft.id, draft.type);
+    if (!voided) return {};
+    auto payments = payments_received(view, voided->id, true);
+    follow_day(payments, voided->day, voided->draft_day);
+    return payments;
 }
 
 // Typed by hand, a sale could be one of these with what was wrong mended.
@@ -90,10 +100,10 @@ vector<SaleListRow> voided_sales_alike(View& view, const string& customer_uid, c
 SaleDetail sale_detail(View& view, const string& uid) {
     bool costs = view.require("ventas.ver").can("costos.ver");
     auto row = view.row<SaleDetail>(
-        "SELECT s.id, " SALE_ROW_COLUMNS
+        "SELECT s.id, s.customer_id, " SALE_ROW_COLUMNS
         ", c.uid, c.rut, " WANTS_INVOICE ", s.net_minor, s.exempt_minor, s.discount_minor, s.tax_minor, s.total_minor,"
         " CASE WHEN ?2 THEN s.cost_minor ELSE 0 END,"
-        " s.payment_method, s.notes, q.uid, q.number, q.issue_date, q.total_minor,"
+        " s.payment_method, s.notes, q.uid, q.number, q.issue_date, q.total_minor, 0,"
         " s.void_reason" SALE_ROW_TABLES("sales")
         " LEFT JOIN document_links l ON l.target_type = s.doc_type AND l.target_id = s.id AND l.relation = 'convertido'"
         " LEFT JOIN quotes q ON q.id = l.source_id WHERE s.uid = ?1",
@@ -109,6 +119,7 @@ SaleDetail sale_detail(View& view, const string& uid) {
     if (sale.head.commercial_state <= CommercialState::aceptada)
         sale.paid_before = paid_before(view, {sale.head.doc_type, sale.id});
     sale.payments = payments_received(view, sale.id, sale.head.commercial_state == CommercialState::anulada);
+    sale.beyond = paid_beyond(view, NewPayment::receivable, sale.customer_id);
     sale.external_ref = view.row<ExternalRef>(
         "SELECT doc_kind, external_number, issue_date, observation, marked_at"
         " FROM external_doc_refs WHERE sale_id = ?1",

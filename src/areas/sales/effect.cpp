@@ -142,7 +142,9 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
         if (sale.issue_date != drafted)
             note(fmt::format("La venta es del {}, no del {}", dmy_date_text(sale.issue_date), dmy_date_text(drafted)));
     }
-    const int64_t total = sale.total_minor, kept = input.keeps_minor, rest = not_below_zero(total - kept);
+    const int64_t total = sale.total_minor, kept = input.keeps_minor;
+    const int64_t settled = settled_by(change, kept, NewPayment::receivable, sale.customer_id, total);
+    const int64_t rest = total - settled;
     if (input.mode != "credito" && input.mode != "contado") refuse("forma de pago no válida");
     const bool on_credit = input.mode == "credito" && (rest > 0 || total == 0);
     optional<string> due_date;
@@ -172,7 +174,7 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
         int64_t receivable = open_receivable(change, sale, due_date.value_or(sale.issue_date));
         if (kept > 0) {
             for (int64_t payment : keep_payments(change, paid_before(change, sale.ref()), kept,
-                                                 {NewPayment::receivable, receivable, sale.customer_id}, total))
+                                                 {NewPayment::receivable, receivable, sale.customer_id}, settled))
                 link_documents(change, {"PAG", payment}, sale.ref(), "paga");
             note(fmt::format("Conserva lo que ya te habían pagado: {}", format_pesos(kept)));
         }
@@ -185,7 +187,7 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
     } else if (kept > 0) {
         refuse("una venta de $0 no conserva lo que te habían pagado");
     }
-    set_paid(change, sale, on_credit ? total - rest : total);
+    set_paid(change, sale, on_credit ? settled : total);
     if (to_document) note("Pendiente de documentación tributaria");
     close_when_done(change, sale.id);
     return sale_detail(change, uid);

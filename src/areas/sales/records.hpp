@@ -114,6 +114,7 @@ struct DispatchRow {
 
 struct SaleDetail {
     int64_t id;
+    optional<int64_t> customer_id;
     SaleListRow head;
     optional<string> customer_uid, customer_rut;
     bool wants_invoice;
@@ -124,6 +125,7 @@ struct SaleDetail {
     optional<int64_t> quote_total_minor;
     vector<DocPayment> paid_before;  // of a draft, for the voided sale whose place it takes
     vector<DocPayment> payments;     // of a voided sale those that were voided with it
+    PaidBeyond beyond;               // with all sales of its customer
     optional<ExternalRef> external_ref;
     optional<string> void_reason;
     vector<LinkedDoc> chain;
@@ -131,9 +133,9 @@ struct SaleDetail {
     optional<SaleTerms> terms;
     vector<DispatchRow> dispatch;
     vector<LinkedDoc> replaced_by;  // a voided one, as it was made anew
-    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, wants_invoice, lines, totals, cost_minor,
-           payment_method, notes, quote_uid, quote_number, quote_date, quote_total_minor, paid_before, payments,
-           external_ref, void_reason, chain, timeline, terms, dispatch, replaced_by)
+    RECORD((row_only, id), (row_only, customer_id), (flat, head), customer_uid, customer_rut, wants_invoice, lines,
+           totals, cost_minor, payment_method, notes, quote_uid, quote_number, quote_date, quote_total_minor,
+           paid_before, payments, beyond, external_ref, void_reason, chain, timeline, terms, dispatch, replaced_by)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)

@@ -85,7 +85,7 @@ function expenseDetail(expense: Expense): ExpenseDetail {
 }
 
 function pay(
-  { uid, number, description }: Expense,
+  { uid, number, description, supplier_uid }: Expense,
   amount_minor: number,
   method: string,
   date: string,
@@ -93,7 +93,16 @@ function pay(
 ) {
   const detail = `Gasto ${number} · ${description}`;
   return recordPayment(
-    { kind: "pago", source_uid: uid, detail, link: `/gastos/gasto/${uid}`, amount_minor, method, date },
+    {
+      kind: "pago",
+      source_uid: uid,
+      party_uid: supplier_uid,
+      detail,
+      link: `/gastos/gasto/${uid}`,
+      amount_minor,
+      method,
+      date,
+    },
     account_uid,
   );
 }

@@ -337,7 +337,16 @@ function pay(
 ) {
   const [detail, link] = [`Importación ${costDocument(folder, cost)}`, `/comex/importacion/${folder.uid}`] as const;
   return recordPayment(
-    { kind: "pago", source_uid: costSource(cost), detail, link, amount_minor, method, date },
+    {
+      kind: "pago",
+      source_uid: costSource(cost),
+      party_uid: cost.supplier_uid,
+      detail,
+      link,
+      amount_minor,
+      method,
+      date,
+    },
     account_uid,
   );
 }

@@ -1,5 +1,5 @@
 // Accounts, and the one list of payments. No balance is kept: it is the sum of what moved.
-import { automaticAccount, outsidePlace } from "../areas/money/accounts";
+import { accountOutside, automaticAccount, outsidePlace } from "../areas/money/accounts";
 import { formatMoney, joined, sumOf } from "../base";
 import type {
   AccountInput,
@@ -7,6 +7,7 @@ import type {
   DocPayment,
   LedgerEntry,
   MoneyAccount,
+  PaidBeyond,
   PaymentState,
   PaymentStatus,
 } from "../base/api";
@@ -30,6 +31,8 @@ interface Payment extends Omit<DocPayment, "account"> {
   kind: "cobro" | "pago";
   /** The sale, purchase, expense or import cost that it pays. */
   source_uid: string;
+  /** The customer or the supplier. */
+  party_uid: string | null;
   account_uid: string;
   detail: string;
   link: Path;
@@ -49,6 +52,8 @@ export interface Transfer {
   date: string;
   amount_minor: number;
   notes: string | null;
+  /** The customer or supplier whose overpayment it gives back. */
+  party_uid?: string | null;
   undoes_uid: string | null;
 }
 
@@ -67,14 +72,26 @@ const KINDS: AccountKind[] = ["caja", "banco", "billetera"];
 export const accountOf = (uid: string) => found(byUid(money.accounts, uid), "esa cuenta");
 const activeAccounts = () => money.accounts.filter(account => !account.archived);
 
+/** Where that stands which was paid on top of documents. */
+const BEYOND = { pago: "Pagos de más a proveedores", cobro: "Pagos de más de clientes" } as const;
+const accountBeyond = (kind: keyof typeof BEYOND) => accountOutside(money.accounts, BEYOND[kind]);
+
 /** What moved in one account, money in above zero. By its `key` a bank's line knows it. */
-export function cashMovements(account_uid: string): (LedgerEntry & { key: string })[] {
-  const payments = money.payments.filter(one => one.account_uid === account_uid);
+export function cashMovements(account_uid: string): (LedgerEntry & { key: string; party_uid: string | null })[] {
+  const payments = money.payments.flatMap(one => {
+    const beyond_minor = one.amount_minor - one.settled_minor;
+    const isBeyond = beyond_minor > 0 && accountBeyond(one.kind)?.uid === account_uid;
+    return [
+      ...(one.account_uid === account_uid ? [one] : []),
+      ...(isBeyond ? [{ ...one, detail: `De más: ${one.detail}`, amount_minor: -beyond_minor }] : []),
+    ];
+  });
   const transfers = money.transfers.filter(one => one.from_uid === account_uid || one.to_uid === account_uid);
   const valid = new Set(validTransfers());
   return [
-    ...payments.map(({ key, number, date, kind, detail, amount_minor, link, status }) => ({
+    ...payments.map(({ key, party_uid, number, date, kind, detail, amount_minor, link, status }) => ({
       key,
+      party_uid,
       document: number,
       date,
       kind,
@@ -89,6 +106,7 @@ export function cashMovements(account_uid: string): (LedgerEntry & { key: string
       const arrives = to_uid === account_uid;
       return {
         key: uid,
+        party_uid: one.party_uid ?? null,
         document: "Traspaso",
         date,
         link: null,
@@ -176,6 +194,7 @@ export function recordPayment(given: NewPayment, account_uid?: string | null, ke
     account_uid: accountFor(account_uid, given.method).uid,
   };
   money.payments.push(payment);
+  if (payment.settled_minor < payment.amount_minor) accountToUse(BEYOND[given.kind]);
   return payment;
 }
 
@@ -201,15 +220,15 @@ export const paidOf = (source_uid: string, voidedToo = false, day = "") =>
 
 /**
  * What was paid for a voided document was voided with it. This much of it was really paid, and is noted again for the
- * one in its place. What goes beyond that one's total is still with the other party.
+ * one in its place, of which it settles `settled_minor`. The rest is still with the other party, or came back.
  */
 export function keepPayments(
   made: DocPayment[],
   kept_minor: number,
-  total_minor: number,
+  settled_minor: number,
   pay: (payment: DocPayment, kept: Kept) => void,
 ) {
-  let [left, owed] = [kept_minor, total_minor];
+  let [left, owed] = [kept_minor, settled_minor];
   const payments = made.flatMap(payment => {
     const amount_minor = Math.min(payment.amount_minor, left);
     left -= amount_minor;
@@ -226,17 +245,51 @@ export function keepPayments(
   });
 }
 
+/** What was paid on the voided document's own day was paid on that of the one in its place. */
+export const followDay = (payments: DocPayment[], voidedDay: string, day: string) =>
+  payments.map(payment => (payment.date === voidedDay ? { ...payment, date: day } : payment));
+
+/**
+ * What was paid beyond the documents of one customer or supplier. What came back or paid for others is no longer there:
+ * below zero, more did than was paid, since a document was voided.
+ */
+export function paidBeyond(kind: keyof typeof BEYOND, party_uid: string | null): PaidBeyond {
+  const account = accountBeyond(kind);
+  if (!account) return { left_minor: 0, given_back: [] };
+  const moved = cashMovements(account.uid).filter(one => one.status === "vigente");
+  const of = (party: string | null) => sumOf(moved, one => (one.party_uid === party ? one.amount_minor : 0));
+  const own = of(party_uid);
+  const left = Math.min(Math.max(own + of(null), Math.min(own, 0)), Math.max(own, 0));
+  const given = validTransfers().filter(
+    one => (kind === "pago" ? one.from_uid : one.to_uid) === account.uid && (one.party_uid ?? null) === party_uid,
+  );
+  return {
+    left_minor: kind === "pago" ? left : 0 - left,
+    given_back: sorted(given, one => one.date).map(({ date, amount_minor }) => ({ date, amount_minor })),
+  };
+}
+
+/** So much of what is kept for a document settles it: without what came back since. */
+export function settledBy(kept_minor: number, kind: keyof typeof BEYOND, party_uid: string | null, total: number) {
+  const missing = Math.max(0, -paidBeyond(kind, party_uid).left_minor);
+  return Math.min(Math.max(0, kept_minor - missing), total);
+}
+
 export const paymentState = (paid: number, total: number): PaymentState =>
   paid >= total ? "pagada" : paid > 0 ? "abonada" : "sin_pago";
 
-export function checkPayment(amount_minor: number, pending_minor: number) {
+export function checkPayment(amount_minor: number, pending_minor: number, kind: keyof typeof BEYOND = "pago") {
   if (amount_minor <= 0) refuse("El monto debe ser mayor que cero.", "monto");
-  if (amount_minor > pending_minor) refuse("El pago supera el saldo pendiente.", "monto");
+  const beyond = kind === "pago" ? "pagaste de más como traspaso hacia" : "te pagaron de más como traspaso desde";
+  if (amount_minor > pending_minor)
+    refuse(`El pago supera el saldo pendiente: anota lo que ${beyond} «${BEYOND[kind]}».`, "monto");
 }
 
 function annul(payment: Payment) {
   payment.status = "anulado";
   accountOf(payment.account_uid).archived = false;
+  const beyond = payment.settled_minor < payment.amount_minor && accountBeyond(payment.kind);
+  if (beyond) beyond.archived = false;
 }
 
 /** False when there were none. */
@@ -256,13 +309,26 @@ export function voidPayment(source_uid: string, number: string, given: string) {
   annul(payment);
   payment.voided_alone = true;
   let owed = payment.settled_minor;
+  let left = Math.max(0, paidBeyond(payment.kind, payment.party_uid).left_minor);
   for (const other of paymentsFor(source_uid)) {
-    const settles = Math.min(other.amount_minor - other.settled_minor, owed);
+    const settles = Math.min(other.amount_minor - other.settled_minor, owed, left);
     other.settled_minor += settles;
     owed -= settles;
+    left -= settles;
   }
   return `Pago de ${formatMoney(payment.amount_minor)} anulado (${payment.method}) · ${number}: ${reason}`;
 }
+
+/** What names nobody, as from a bank's statement, gives back the latest overpayment of its amount. */
+const overpaid = (from_uid: string, to_uid: string, amount_minor: number) =>
+  money.payments
+    .filter(
+      one =>
+        one.status === "vigente" &&
+        one.amount_minor - one.settled_minor === amount_minor &&
+        accountBeyond(one.kind)?.uid === (one.kind === "pago" ? from_uid : to_uid),
+    )
+    .at(-1)?.party_uid ?? null;
 
 export const moneyOperations = {
   money_accounts: accountRows,
@@ -287,7 +353,7 @@ export const moneyOperations = {
     sorted(cashMovements(accountOf(uid).uid), one => one.date)
       .reverse()
       .slice(0, 500)
-      .map(({ key: _, ...entry }) => entry),
+      .map(({ key: _, party_uid: __, ...entry }) => entry),
   transfer_money: change("dinero.traspaso", ({ input }) => {
     const [from_uid, to_uid] = [accountToUse(input.from_uid), accountToUse(input.to_uid)];
     if (from_uid === to_uid) refuse("Elige dos cuentas distintas.");
@@ -299,6 +365,7 @@ export const moneyOperations = {
       to_uid,
       uid: newUid("trs"),
       notes: text(input.notes),
+      party_uid: input.party_uid ?? overpaid(from_uid, to_uid, input.amount_minor),
       undoes_uid: null,
     });
     return accountRows();

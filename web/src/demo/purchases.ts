@@ -31,12 +31,15 @@ import { supplierOf } from "./customers";
 import { priceBuyLines } from "./lines";
 import {
   checkPayment,
+  followDay,
   type Kept,
   keepPayments,
+  paidBeyond,
   paidOf,
   paymentState,
   paymentsOf,
   recordPayment,
+  settledBy,
   voidPayment,
   voidPayments,
 } from "./money";
@@ -81,6 +84,7 @@ type Purchase = Omit<
   | "paid_minor"
   | "order_number"
   | "payments"
+  | "beyond"
   | "counted"
   | "replaced_by"
 >;
@@ -300,6 +304,7 @@ const purchaseDetail = (purchase: Purchase): PurchaseDetail => ({
   lines: namedLines(purchase),
   order_number: byUid(buying.orders, purchase.order_uid)?.number ?? null,
   payments: paymentsOf(purchase.uid, purchase.status === "anulada"),
+  beyond: paidBeyond("pago", purchase.supplier_uid),
   replaced_by:
     purchase.status === "anulada"
       ? livePurchases()
@@ -314,7 +319,16 @@ function pay(purchase: Purchase, { amount_minor, method, date, account_uid }: Pa
   const detail = `Pago ${documentName(purchase)} · ${supplierOf(purchase.supplier_uid).name}`;
   const link = `/compras/doc/${purchase.uid}` as const;
   return recordPayment(
-    { kind: "pago", source_uid: purchase.uid, detail, link, amount_minor, method, date },
+    {
+      kind: "pago",
+      source_uid: purchase.uid,
+      party_uid: purchase.supplier_uid,
+      detail,
+      link,
+      amount_minor,
+      method,
+      date,
+    },
     account_uid,
     kept,
   );
@@ -567,7 +581,10 @@ export const purchaseOperations = {
     const kept = (replaced && input.keeps_minor) || 0;
     if (replaced && kept > 0) {
       if (total_minor === 0) refuse("Un documento de $0 no conserva lo que habías pagado.", "pagos");
-      keepPayments(paymentsOf(replaced.uid, true), kept, total_minor, (payment, how) => pay(purchase, payment, how));
+      const before = paymentsOf(replaced.uid, true);
+      const payments = guide ? before : followDay(before, replaced.issue_date, purchase.issue_date);
+      const settled = settledBy(kept, "pago", purchase.supplier_uid, total_minor);
+      keepPayments(payments, kept, settled, (payment, how) => pay(purchase, payment, how));
       tell(purchase, `Conserva lo que ya habías pagado: ${formatMoney(kept)}`);
     } else if (total_minor > 0 && input.paid_method) {
       const { number, method } = pay(purchase, {

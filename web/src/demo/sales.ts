@@ -23,12 +23,15 @@ import { customerOf } from "./customers";
 import { goodsNamed, priceLines } from "./lines";
 import {
   checkPayment,
+  followDay,
   type Kept,
   keepPayments,
+  paidBeyond,
   paidOf,
   paymentState,
   paymentsOf,
   recordPayment,
+  settledBy,
   voidPayment,
   voidPayments,
 } from "./money";
@@ -81,6 +84,7 @@ type Derived =
   | "chain"
   | "dispatch"
   | "paid_before"
+  | "beyond"
   | "replaced_by";
 export type Sale = Omit<SaleDetail, Derived>;
 type Quote = Omit<
@@ -214,7 +218,8 @@ function paidBefore(uid: string) {
   const voided = selling.sales.filter(
     one => one.commercial_state === "anulada" && one.payment_method !== null && corrected(uid).includes(one.uid),
   );
-  return voided.length > 0 ? paymentsOf(voided.at(-1)!.uid, true) : [];
+  const last = voided.at(-1);
+  return last ? followDay(paymentsOf(last.uid, true), last.issue_date, saleOf(uid).issue_date) : [];
 }
 
 function saleDetail(sale: Sale): SaleDetail {
@@ -248,6 +253,7 @@ function saleDetail(sale: Sale): SaleDetail {
     quote_date: quote?.issue_date ?? null,
     quote_total_minor: quote?.totals.total_minor ?? null,
     payments,
+    beyond: paidBeyond("cobro", sale.customer_uid),
     chain,
     dispatch,
     paid_before: isDraft(sale) ? paidBefore(uid) : [],
@@ -401,7 +407,16 @@ type Received = Pick<DocPayment, "amount_minor" | "method" | "date"> & { account
 function collect(sale: Sale, { amount_minor, method, date, account_uid }: Received, kept?: Kept) {
   const detail = `Cobro ${sale.number} · ${customerName(sale.customer_uid)}`;
   recordPayment(
-    { kind: "cobro", source_uid: sale.uid, detail, link: `/ventas/${sale.uid}`, amount_minor, method, date },
+    {
+      kind: "cobro",
+      source_uid: sale.uid,
+      party_uid: sale.customer_uid,
+      detail,
+      link: `/ventas/${sale.uid}`,
+      amount_minor,
+      method,
+      date,
+    },
     account_uid,
     kept,
   );
@@ -586,7 +601,8 @@ export const saleOperations = {
     if (sale.issue_date !== drafted)
       tell(sale, `La venta es del ${formatDate(sale.issue_date)}, no del ${formatDate(drafted)}`);
     const [total, kept] = [sale.totals.total_minor, input.keeps_minor ?? 0];
-    const rest = Math.max(0, total - kept);
+    const keptFor = settledBy(kept, "cobro", sale.customer_uid, total);
+    const rest = total - keptFor;
     const onCredit = input.mode === "credito" && (rest > 0 || total === 0);
     sale.due_date = onCredit ? dueDate(sale, input) : null;
     for (const line of sale.lines.filter(one => input.goods_lines?.includes(one.line_no)))
@@ -611,7 +627,7 @@ export const saleOperations = {
       );
     if (kept > 0) {
       if (total === 0) refuse("Una venta de $0 no conserva lo que te habían pagado.", "pagos");
-      keepPayments(paidBefore(uid), kept, total, (payment, how) => collect(sale, payment, how));
+      keepPayments(paidBefore(uid), kept, keptFor, (payment, how) => collect(sale, payment, how));
       tell(sale, `Conserva lo que ya te habían pagado: ${formatMoney(kept)}`);
     }
     if (onCredit) tell(sale, "Queda en Dinero que te deben");
@@ -632,7 +648,7 @@ export const saleOperations = {
     const sale = saleOf(uid);
     if (sale.commercial_state !== "efectuada") refuse("Solo se registran pagos de ventas efectuadas.", "estado");
     const pending = sale.totals.total_minor - paidOf(uid);
-    checkPayment(amountMinor, pending);
+    checkPayment(amountMinor, pending, "cobro");
     collect(sale, { amount_minor: amountMinor, method, date, account_uid: accountUid });
     tell(sale, `${amountMinor === pending ? "Pago final" : "Abono"} registrado (${method})`);
     return settled(sale);

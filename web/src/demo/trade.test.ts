@@ -432,12 +432,21 @@ test("what was voided is made anew once, and an unchanged quote stays the one th
     const { uid: paid } = await call("register_purchase", { input: fewer });
     expect(await reconciled()).toBe(1);
     const back = { from_uid: "Pagos de más a proveedores", to_uid: bank!.uid, date: TODAY, amount_minor: 1_000 };
-    await call("transfer_money", { input: back });
+    await call("transfer_money", { input: { ...back, party_uid: supplier_uid } });
+    await call("purchase", { uid: paid });
+    await call("account_ledger", { uid: (await call("money_accounts", {})).at(-1)!.uid });
     await call("supplier", { uid: supplier_uid });
     await call("money_overview", {});
     await call("journal", { from: "2026-01-01", to: TODAY });
     await call("f22", { year: 2026 });
     await call("void_purchase", { uid: paid, reason: "Error" });
+    // What came back counts, also when it is corrected again. Its payments follow its day.
+    const again = { ...mistyped, issue_date: "2026-03-02", replaces_uid: paid, keeps_minor: total_minor };
+    const { balance_minor } = (await call("money_accounts", {})).at(-1)!;
+    expect(balance_minor).toBe(-1_000);
+    const { paid_minor, payments } = await call("register_purchase", { input: again });
+    expect([paid_minor, payments[0]!.date]).toEqual([total_minor - 1_000, "2026-03-02"]);
+    expect((await call("money_accounts", {})).at(-1)!.balance_minor).toBe(0);
 
     // So did a customer.
     const sell = async (qty_milli: number, voided: string | undefined, effect: object) => {

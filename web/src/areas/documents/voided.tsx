@@ -1,4 +1,5 @@
-import type { LinkedDoc } from "../../base/api";
+import { formatMoney } from "../../base";
+import type { LinkedDoc, PaidBeyond } from "../../base/api";
 import { recordPath } from "../../core/paths";
 import { Link } from "../../core/router";
 import { Notice } from "../../ui";
@@ -8,9 +9,10 @@ interface VoidedNoticeProps {
   void_reason: string | null;
   /** What was registered anew in its place. */
   replaced_by: LinkedDoc[];
+  beyond?: PaidBeyond;
 }
 
-export const VoidedNotice = ({ title, void_reason, replaced_by }: VoidedNoticeProps) => (
+export const VoidedNotice = ({ title, void_reason, replaced_by, beyond }: VoidedNoticeProps) => (
   <Notice tone="warning" title={title}>
     {void_reason}
     {replaced_by.map(({ number, kind, uid }) => (
@@ -18,5 +20,11 @@ export const VoidedNotice = ({ title, void_reason, replaced_by }: VoidedNoticePr
         En su lugar está <Link to={recordPath(kind, uid)!}>{number}</Link>.
       </div>
     ))}
+    {replaced_by.length === 0 && beyond && beyond.left_minor < 0 && (
+      <div>
+        Sus pagos se anularon, y siguen anotados {formatMoney(-beyond.left_minor)} que volvieron de ellos o pagaron otro
+        documento. Al registrar este de nuevo se toman en cuenta.
+      </div>
+    )}
   </Notice>
 );

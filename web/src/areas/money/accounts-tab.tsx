@@ -36,7 +36,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
   const close = () =>
     setQuery({
       ...{ cuenta: null, editar: null, nueva: null },
-      ...{ traspaso: null, entra: null, propia: null, monto: null, nota: null, fecha: null },
+      ...{ traspaso: null, entra: null, propia: null, monto: null, parte: null, nota: null, fecha: null },
     });
   const add = can("dinero.registrar") && (
     <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>
@@ -93,6 +93,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
           incoming={!!query.entra}
           own={query.propia}
           amount={Number(query.monto) || null}
+          party={query.parte}
           note={query.nota ?? ""}
           date={parseDate(query.fecha ?? "") ?? todayIso()}
           onSaved={onChange}

@@ -48,14 +48,24 @@ export function mayPay(account: Named, incoming = false) {
 export const accountOutside = <Account extends Named>(accounts: readonly Account[], name: string) =>
   accounts.find(account => isOutside(account) && outsidePlace(account) === outsidePlace({ name }));
 
+/** What is owed since more was paid than documents came to: to the business, or by it. */
+export function paidTooMuch(accounts: readonly MoneyAccount[], kind: "cobro" | "pago") {
+  const [name, sign, paid] =
+    kind === "cobro"
+      ? (["Pagos de más a proveedores", 1, "pagaste"] as const)
+      : (["Pagos de más de clientes", -1, "te pagaron"] as const);
+  const amount = sign * (accountOutside(accounts, name)?.balance_minor ?? 0);
+  return amount > 0 && `${formatMoney(amount)} que ${paid} de más`;
+}
+
 /** In the order of those places: what is there, and what came from there when that was more. */
 const OUTSIDE_SUMS = [
   ["Retirado", "Aportado"],
   ["Pagado", "Recibido"],
   ["Pagado", "Recibido"],
   ["Devuelto de más", "Por devolver"],
-  ["Anticipado", "Recuperado"],
-  ["Devuelto", "Anticipado"],
+  ["Te deben", "Recibido de más"],
+  ["Devuelto de más", "Por devolver"],
 ] as const;
 
 /** "$85.000"; outside the business, where less than nothing is no overdraft, "Aportado $10.000". */

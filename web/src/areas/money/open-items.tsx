@@ -6,6 +6,7 @@ import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { navigate } from "../../core/router";
 import { Badge, type Column, DataTable, EmptyState, Loaded, useLoad } from "../../ui";
+import { paidTooMuch } from "./accounts";
 import { owedBesides } from "./amounts";
 import { dueText } from "./due";
 
@@ -39,9 +40,13 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
   const texts = TEXTS[kind];
   const side = kind === "cobro" ? "receivable" : "payable";
   const [rows, overdue] = [overview[`${side}s`], overview[`${side}_overdue_minor`]];
-  const besides = kind === "pago" && owedBesides(overview);
+  const besides = joined(" y ", kind === "pago" && owedBesides(overview), paidTooMuch(overview.accounts, kind));
   if (rows.length === 0) {
-    const text = joined(" ", texts.empty.text, besides && `Aparte, debes ${besides}.`);
+    const text = joined(
+      " ",
+      texts.empty.text,
+      besides && `Aparte, ${kind === "pago" ? "debes" : "te deben"} ${besides}.`,
+    );
     return <EmptyState icon={CheckCircle2} {...texts.empty} text={text} />;
   }
 

@@ -14,7 +14,7 @@ import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
-import { accountName, isOverdrawn, ownAccounts } from "./accounts";
+import { accountName, isOverdrawn, ownAccounts, paidTooMuch } from "./accounts";
 import { Balance, Flow, laterText, owedBesides, useLeftOut } from "./amounts";
 import { DAYS_AHEAD } from "./schedules";
 import { WriteButton } from "./write-button";
@@ -56,7 +56,9 @@ function Tiles(overview: MoneyOverview) {
     onClick: toTab(tab),
   });
   const debts = owed("por_pagar", overview.payable_minor, overview.payable_overdue_minor);
-  const besides = owedBesides(overview);
+  const credits = owed("por_cobrar", overview.receivable_minor, overview.receivable_overdue_minor);
+  const besides = joined(" y ", owedBesides(overview), paidTooMuch(overview.accounts, "pago"));
+  const owedToo = paidTooMuch(overview.accounts, "cobro");
   return (
     <div className="tiles">
       <StatTile
@@ -71,10 +73,7 @@ function Tiles(overview: MoneyOverview) {
         )}
         onClick={toTab("cuentas")}
       />
-      <StatTile
-        icon={ArrowDownLeft}
-        {...owed("por_cobrar", overview.receivable_minor, overview.receivable_overdue_minor)}
-      />
+      <StatTile icon={ArrowDownLeft} {...credits} hint={joined(" · ", credits.hint, owedToo && `aparte, ${owedToo}`)} />
       <StatTile
         icon={ArrowUpRight}
         {...debts}

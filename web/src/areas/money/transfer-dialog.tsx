@@ -31,6 +31,8 @@ interface TransferDialogProps {
   own?: string;
   /** What it begins with. */
   amount: number | null;
+  /** The supplier or customer whose overpayment goes back. */
+  party?: string;
   note: string;
   date: string;
   onSaved(accounts: MoneyAccount[]): void;
@@ -86,6 +88,7 @@ function Transfer(props: TransferDialogProps) {
           amount_minor: amount!,
           notes: joined(" · ", paysDuty && duty, notes.trim()) || null,
           seen_minor: from.balance_minor,
+          party_uid: leaves && [from.uid, to.uid].includes(leaves.uid) ? props.party : null,
         },
       }),
     );

@@ -23,6 +23,8 @@ interface NotePaymentProps {
   /** The business's own account, if it is known. */
   account?: string;
   amount?: number;
+  /** The supplier or customer whose money it is. */
+  party?: string | null;
   /** By which its payment is known later. */
   note?: string;
   /** Today, unless given. */
@@ -36,11 +38,12 @@ export function NotePayment({
   incoming,
   account,
   amount,
+  party,
   note,
   date,
   children = "Anotar el pago",
 }: NotePaymentProps) {
-  const known = { entra: incoming && 1, propia: account, monto: amount, nota: note, fecha: date };
+  const known = { entra: incoming && 1, propia: account, monto: amount, parte: party, nota: note, fecha: date };
   const more = Object.entries(known).map(([key, value]) => (value ? `&${key}=${encodeURIComponent(value)}` : ""));
   return (
     useSession().can("dinero.registrar") && (

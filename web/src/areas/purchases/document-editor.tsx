@@ -27,7 +27,7 @@ import { useCorrection } from "../documents/correction";
 import { useFreeLines } from "../documents/free-lines";
 import { costHeader, givesCredit, isBoleta, isGuide, TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { useCounted } from "../inventory/counted";
-import { KeepPayments, sumPaid, useReallyPaid } from "../money/kept-payments";
+import { KeepPayments, missingOf, sumPaid, useReallyPaid } from "../money/kept-payments";
 import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { documentTitle } from "./badges";
@@ -168,7 +168,7 @@ function DocumentEditor(opened: Opened) {
     if (replaced)
       return {
         replaces_uid: replaced.uid,
-        keeps_minor: atOnce.keeps ? await reallyPaid(replaced.payments, total_minor) : 0,
+        keeps_minor: atOnce.keeps ? await reallyPaid(replaced.payments, replaced.beyond, total_minor) : 0,
       };
     const [found] = await call("voided_alike", {
       supplierUid,
@@ -193,14 +193,18 @@ function DocumentEditor(opened: Opened) {
         de lo que ya vendiste
         {keeps && (
           <>
-            , y conserva los <strong>{formatMoney(sumPaid(voided.payments))}</strong> que ya habías pagado
+            , y conserva los <strong>{formatMoney(sumPaid(voided.payments) - missingOf(voided.beyond))}</strong> que ya
+            habías pagado
           </>
         )}
         .
       </p>,
     );
     if (!corrects) return { replaces_uid: null };
-    return { replaces_uid: voided.uid, keeps_minor: keeps ? await reallyPaid(voided.payments, total_minor) : 0 };
+    return {
+      replaces_uid: voided.uid,
+      keeps_minor: keeps ? await reallyPaid(voided.payments, voided.beyond, total_minor) : 0,
+    };
   }
 
   async function save() {
@@ -225,7 +229,7 @@ function DocumentEditor(opened: Opened) {
     const saved = await doubted.run(confirmed =>
       counted.run(count_holds => call("register_purchase", { input: { ...input, confirmed, count_holds } }, guide)),
     );
-    const kept = !!input.keeps_minor && `Conserva los ${formatMoney(input.keeps_minor)} que ya habías pagado.`;
+    const kept = !!input.keeps_minor && "Conserva lo que ya habías pagado.";
     const stocked = saved.received_stock && "La mercadería ya está en bodega.";
     toast("success", joined(" ", `${saved.number} registrado.`, stocked, kept));
     navigate(`/compras/doc/${saved.uid}`, true);
@@ -250,6 +254,7 @@ function DocumentEditor(opened: Opened) {
           <AtOnceCard
             mayReceive={mayReceive}
             replaced={replaced}
+            day={form.date}
             date={paymentDay}
             value={atOnce}
             onChange={setAtOnce}
@@ -364,12 +369,15 @@ interface AtOnce {
 function AtOnceCard({
   mayReceive,
   replaced,
+  day,
   date,
   value,
   onChange,
 }: {
   mayReceive: boolean;
   replaced: PurchaseDetail | null;
+  /** The document's. */
+  day: string | null;
   date: string | null;
   value: AtOnce;
   onChange(value: AtOnce): void;
@@ -392,6 +400,8 @@ function AtOnceCard({
           <KeepPayments
             document="compra"
             payments={paid.payments}
+            beyond={paid.beyond}
+            days={[paid.issue_date, paid.status === "anulada" ? day : null]}
             value={value.keeps}
             onChange={keeps => onChange({ ...value, keeps, pays: false })}
           />

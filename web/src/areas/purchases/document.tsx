@@ -25,7 +25,7 @@ import { DocumentChain } from "../documents/chain";
 import { costHeader, givesCredit, isBoleta, isGuide } from "../documents/kinds";
 import { VoidedNotice } from "../documents/voided";
 import { useCounted } from "../inventory/counted";
-import { PaidBeyond, sumPaid } from "../money/kept-payments";
+import { PaidBeyond, paidFor } from "../money/kept-payments";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
 import { PaymentsMade } from "../money/payments-made";
 import { balanceOf, documentTitle, PurchaseDocBadge } from "./badges";
@@ -152,8 +152,8 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
 }
 
 function PaymentCard({ purchase, balance, onChange }: PurchaseProps & { balance: number }) {
-  const { uid, number, due_date, total_minor, payments } = purchase;
-  const paid = sumPaid(payments);
+  const { uid, due_date, payments, supplier_uid } = purchase;
+  const { paid, left } = paidFor(purchase);
   const voidPayment = async (number: string, reason: string) =>
     onChange(await call("void_purchase_payment", { uid, number, reason }, purchase));
   return (
@@ -162,13 +162,13 @@ function PaymentCard({ purchase, balance, onChange }: PurchaseProps & { balance:
         items={[
           { label: "Vence", value: formatDate(due_date) },
           { label: "Pagado", value: formatMoney(paid) },
-          paid > total_minor
-            ? { label: "Pagado de más", value: formatMoney(paid - total_minor), tone: "warning" }
+          left > 0
+            ? { label: "Pagado de más", value: formatMoney(left), tone: "warning" }
             : { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
         ]}
       />
       <PaymentsMade payments={payments} document="la compra" onVoid={voidPayment} />
-      <PaidBeyond document="compra" number={number} payments={payments} total={total_minor} />
+      <PaidBeyond document="compra" party={supplier_uid} of={purchase} />
     </Card>
   );
 }

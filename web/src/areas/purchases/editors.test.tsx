@@ -216,7 +216,8 @@ test("what has no product is said not to enter the stock, until its product is c
 
 test("a purchase like a voided one takes its place only if the user says so", async () => {
   const voided = { uid: "c9", number: "COM-000009", doc_kind: "Factura", doc_number: "17 (anulado COM-000009)" };
-  const found = { ...voided, total_minor: 1000, paid_minor: 0, payments: [] as object[] };
+  const beyond = { left_minor: 0, given_back: [] };
+  const found = { ...voided, beyond, total_minor: 1000, paid_minor: 0, payments: [] as object[] };
   answers.voided_alike = () => [found];
   answers.purchase = () => found;
   answers.register_purchase = () => ({ uid: "c2", number: "COM-000002" });
@@ -292,6 +293,7 @@ test("a voided document is registered anew with its lines, and its goods enter t
     lines: [bought],
     total_minor: 4760,
     paid_minor: 4760,
+    beyond: { left_minor: 0, given_back: [] },
     payments: [{ amount_minor: 4760, method: "Cheque", account_uid: "banco", date: "2026-03-20" }],
   };
   for (const received_stock of [true, false]) {
@@ -347,6 +349,7 @@ test("an invoice takes the place of its guide, whose goods stay", async () => {
     lines: [{ ...line("Harina", 4000, 0), product_uid: "p1" }],
     total_minor: 4760,
     paid_minor: 300,
+    beyond: { left_minor: 0, given_back: [] },
     payments: [{ amount_minor: 300, method: "Efectivo", account_uid: "caja", date: "2026-03-05" }],
   });
   await open("#/compras/doc/nueva?de=c9", <DocumentEditorPage />, ["compras.recibir", "dinero.registrar"]);

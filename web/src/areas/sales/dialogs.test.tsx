@@ -88,6 +88,7 @@ const DRAFT = {
   terms: null,
   lines: [],
   paid_before: [],
+  beyond: { left_minor: 0, given_back: [] },
 } as unknown as SaleDetail;
 
 test.each([

@@ -30,7 +30,7 @@ import { ReasonToVoid, SettledNotice } from "../business/reason-to-void";
 import { goodsNamed, isBelowCost, nameBehind, productsOf } from "../catalog/document-lines";
 import { saleDocumentKinds } from "../documents/kinds";
 import { useCounted } from "../inventory/counted";
-import { byAccount, KeepPayments, sumPaid, useReallyPaid } from "../money/kept-payments";
+import { byAccount, KeepPayments, missingOf, sumPaid, useReallyPaid } from "../money/kept-payments";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields, paidOn } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
@@ -72,9 +72,9 @@ interface EffectFormProps extends SaleDialogProps {
 function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps) {
   const { terms } = sale;
   const agreedCredit = terms?.payment === "credito";
-  const before = sale.paid_before;
+  const { paid_before: before, beyond } = sale;
   const [keeps, setKeeps] = useState(before.length > 0);
-  const rest = sale.total_minor - (keeps ? sumPaid(before) : 0);
+  const rest = sale.total_minor - (keeps ? sumPaid(before) - missingOf(beyond) : 0);
   const isPaid = keeps && rest <= 0;
   const { reallyPaid, dialog } = useReallyPaid("venta");
   const [mode, setMode] = useState<"credito" | "contado" | "">(() => {
@@ -120,7 +120,7 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
       account_uid: onCredit ? null : paid.account,
       paid_on: onCredit ? null : day,
       goods_lines: goods.map(one => one.line_no),
-      keeps_minor: keeps ? await reallyPaid(before, sale.total_minor) : 0,
+      keeps_minor: keeps ? await reallyPaid(before, beyond, sale.total_minor) : 0,
     };
     const effected = await call("effect_sale", { uid: sale.uid, input }, sale);
     const pending = effected.documentation_state === "pendiente" && "Quedó pendiente de documentación tributaria.";
@@ -160,7 +160,16 @@ function EffectForm({ sale, usualDays, named, onDone, onClose }: EffectFormProps
           </Notice>
         )}
         <SettledNotice day={date} direction="venta" />
-        {before.length > 0 && <KeepPayments document="venta" payments={before} value={keeps} onChange={setKeeps} />}
+        {before.length > 0 && (
+          <KeepPayments
+            document="venta"
+            payments={before}
+            beyond={beyond}
+            days={[sale.issue_date, date]}
+            value={keeps}
+            onChange={setKeeps}
+          />
+        )}
         {agreed && !isPaid && (
           <p className="small muted">Forma de pago anotada en el documento: {agreed}. Puedes cambiarla aquí.</p>
         )}

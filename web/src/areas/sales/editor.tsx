@@ -39,7 +39,7 @@ import { CustomerPicker } from "../customers/customer-picker";
 import { useCorrection } from "../documents/correction";
 import { useFreeLines } from "../documents/free-lines";
 import { TypedTotals } from "../documents/typed-totals";
-import { sumPaid } from "../money/kept-payments";
+import { missingOf, sumPaid } from "../money/kept-payments";
 import { followPromotions, promotionsOn } from "../promotions/promotions";
 import {
   asPaid,
@@ -246,7 +246,7 @@ function Editor({ kind, document, voided, draft: start, promotions: all, product
     });
     if (!found) return null;
     const corrected = await call("sale", { uid: found.uid });
-    const paid = sumPaid(corrected.payments);
+    const paid = sumPaid(corrected.payments) - missingOf(corrected.beyond);
     const corrects = await correction.corrects(
       found.number,
       <p>

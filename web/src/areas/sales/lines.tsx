@@ -3,7 +3,7 @@ import type { DocLine, DocTotals, SaleDetail } from "../../base/api";
 import { usePrefs } from "../../core/prefs";
 import { Card, type Column, Table, Totals } from "../../ui";
 import { Description } from "../catalog/document-lines";
-import { PaidBeyond, sumPaid } from "../money/kept-payments";
+import { PaidBeyond, paidFor } from "../money/kept-payments";
 
 type ReadLine = ReturnType<typeof readableLines<DocLine>>["lines"][number];
 
@@ -50,9 +50,8 @@ interface TotalsCardProps {
 
 /** In the words of the chosen view. Without tax there is nothing to split. */
 export function TotalsCard({ document, rate_ppm, balance }: TotalsCardProps) {
-  const { number, totals, payments, due_date } = document;
-  const paid = sumPaid(payments);
-  const beyond = paid - totals.total_minor;
+  const { totals, due_date, customer_uid } = document;
+  const { paid, left } = paidFor(document);
   const { term } = usePrefs();
   const rate = rate_ppm === null ? "" : ` (${formatPpm(rate_ppm, 4)})`;
   const taxed = totals.tax_minor > 0;
@@ -67,15 +66,13 @@ export function TotalsCard({ document, rate_ppm, balance }: TotalsCardProps) {
           { label: "Total", value: formatMoney(totals.total_minor), strong: true },
           balance !== undefined && { label: "Pagado", value: formatMoney(paid), tone: "success" },
           balance !== undefined &&
-            (beyond > 0
-              ? { label: "Pagado de más", value: formatMoney(beyond), tone: "warning" }
+            (left > 0
+              ? { label: "Pagado de más", value: formatMoney(left), tone: "warning" }
               : { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : undefined }),
           !!balance && !!due_date && { label: "Vence", value: formatDate(due_date) },
         ]}
       />
-      {balance !== undefined && (
-        <PaidBeyond document="venta" number={number} payments={payments} total={totals.total_minor} />
-      )}
+      {balance !== undefined && <PaidBeyond document="venta" party={customer_uid} of={document} />}
     </Card>
   );
 }

@@ -188,7 +188,15 @@ test("a rejected quote can be opened again", async () => {
 test("a voided sale that is typed again asks whether it is that one, and is paid as that was", async () => {
   const payments = [{ method: "Cheque", date: "2025-04-10", account_uid: "b", amount_minor: 51_296 }];
   const sums = { total_minor: 51_296, paid_minor: 51_296 };
-  const voided = { uid: "v1", number: "VEN-000001", issue_date: "2025-03-10", terms: null, payments, ...sums };
+  const voided = {
+    beyond: { left_minor: 0, given_back: [] },
+    uid: "v1",
+    number: "VEN-000001",
+    issue_date: "2025-03-10",
+    terms: null,
+    payments,
+    ...sums,
+  };
   const { calls } = fakeBackend({
     promotions: () => [],
     customer: () => ({ uid: "c1", name: "El Fogón" }) as never,
@@ -213,7 +221,15 @@ test("a voided sale from before the first rate is made anew at what its customer
   const lines = [{ line_no: 1, description: "Pan", qty_milli: 1000, unit_price_minor: 1500, gross_price_minor: null }];
   const totals = { net_minor: 0, exempt_minor: 1500, discount_minor: 0, tax_minor: 0, total_minor: 1500 };
   const payments = [{ method: "Cheque", date: "2025-04-10", account_uid: "b" }];
-  const voided = { uid: "v1", doc_type: "VEN", issue_date: "2025-03-10", totals, terms: null, payments };
+  const voided = {
+    beyond: { left_minor: 0, given_back: [] },
+    uid: "v1",
+    doc_type: "VEN",
+    issue_date: "2025-03-10",
+    totals,
+    terms: null,
+    payments,
+  };
   const { calls } = fakeBackend({
     business: () => ({ tax_enabled: true, tax_rate_ppm: 190_000 }) as BusinessProfile,
     promotions: () => [],
