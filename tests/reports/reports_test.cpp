@@ -203,7 +203,8 @@ TEST(Reports, PurchasesExpensesAndVat) {
     auto vat = shop.report("iva", "2025-01-01");
     EXPECT_EQ(table(vat), (Lines{"2025-01|190|0|0|0|190", "2025-02|0|190|0|0|-190", "2025-03|855|1900|133|0|-1178",
                                  "Total|1045|2090|133|0|-1178"}));
-    EXPECT_EQ(kpis(vat).back(), "Remanente (estimado)|1178|success");
+    EXPECT_EQ(kpis(vat).at(2), "IVA a pagar (estimado)|190|warning");
+    EXPECT_EQ(kpis(vat).back(), "Remanente (estimado)|1368|success");  // not less what January paid
     EXPECT_EQ(kpis(shop.report("iva", "2025-01-01", "2025-01-31")).back(), "IVA a pagar (estimado)|190|warning");
 }
 

@@ -339,6 +339,19 @@ TEST(F29, TheRemnantIsReadjustedByTheMonthsInWhichItWasDeclared) {
               "10099958");
 }
 
+TEST(F29, ARemnantLowersWhatIsExpectedBeforeItsUtmIsKnown) {
+    Taxpayer shop;
+    shop.document(shop.sell(100'000), "Factura");
+    auto expected = [&] { return at(shop.call("pending_duties"), "/0/amount_minor"); };
+    EXPECT_EQ(expected(), "19000");
+    shop.call("mark_f29_declared", shop.of_month("2025-02", R"("declared77":18000,"declared91":0)"));
+    EXPECT_EQ(expected(), "1000");
+    EXPECT_EQ(at(shop.f29(), "/result/notes/0/text"),
+              "Falta la UTM de marzo 2025 y la de abril 2025 para reajustar el remanente.");
+    shop.call("save_f29_inputs", shop.march(R"("inputs":{"utm_prev":60000,"utm_cur":61000})"));
+    EXPECT_EQ(expected(), "700");
+}
+
 TEST(F29, AUtmIsTypedOnce) {
     Taxpayer shop;
     shop.call("save_payroll_indicators", R"({"period":"2024-11","indicators":{"params":{"utm":66628}},"source":null})");
@@ -525,6 +538,24 @@ TEST(F29, ItsPaymentIsFoundInTheAccounts) {
     string outside = shop.value<string>("SELECT uid FROM money_accounts WHERE name = ?1", taxes);
     transfer(outside, bank, 5000, "me equivoqué");
     EXPECT_EQ(payments(), R"({"date":"2025-03-10","amount_minor":5150} {"date":"2025-03-10","amount_minor":5000})");
+    // Its fine is an expense too, paid from there.
+    for (auto [description, account, noted] : {std::tuple{"Multa e intereses del F29 enero 2025", outside, 150},
+                                               {"Multa del F29 de diciembre 2024", outside, 150},
+                                               {"Multa de Previred", outside, 150},
+                                               {"Patente", bank, 150},
+                                               {"Multa", outside, 300}}) {
+        shop.ask("register_expense", {{"input",
+                                       {{"category_id", shop.value<int64_t>("SELECT id FROM expense_categories"
+                                                                            " WHERE name LIKE 'Impuestos%'")},
+                                        {"date", "2025-03-11"},
+                                        {"description", description},
+                                        {"total_minor", 150},
+                                        {"tax_included", false},
+                                        {"paid_method", "Transferencia"},
+                                        {"paid_account_uid", account}}}});
+        EXPECT_EQ(at(shop.f29("2025-01"), "/declared/noted_fines_minor"), std::to_string(noted)) << description;
+    }
+    EXPECT_EQ(at(shop.f29("2025-02"), "/declared/noted_fines_minor"), "0");  // not due yet
     transfer(outside, bank, 5000, "todo mal");
     EXPECT_EQ(at(shop.f29("2025-02"), "/declared/payment"), "null");
     // One that is undone is the very one, though a later one has its amount.

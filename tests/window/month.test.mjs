@@ -29,7 +29,7 @@ const HOME_PAGE = [
   ["Utilidad", "$12.000"],
   ["Margen", "60,0 %"],
   ["Te deben", "$1.570.000"],
-  ["Debes", "$110.000"],
+  ["Debes", "$1.828.550"], // the agent 110.000, the wage, Previred and the F29
   ["IVA estimado", "$3.800"],
 ];
 

@@ -109,6 +109,9 @@ MoneyOverview cash_overview(View& view, const vector<CalendarItem>& more) {
     overview.payable_overdue_minor = overview.payable_aging.overdue_minor();
     overview.loans_minor = loans_in(overview.accounts);
     for (auto& item : more) overview.duties_minor += item.amount_minor;
+    overview.owed_minor = overview.loans_minor + overview.duties_minor;
+    for (auto& row : overview.payables)
+        if (!row.paid_with_f29) overview.owed_minor += row.pending_minor;
     overview.calendar = calendar_of(view, overview.receivables, overview.payables, more, 7 * projected_weeks - 1);
     project(overview);
     return overview;

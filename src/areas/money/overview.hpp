@@ -44,6 +44,7 @@ struct MoneyOverview {
     int64_t payable_minor, payable_overdue_minor;
     // Without a document, so not among the payables: loans still to be paid back, and wages, contributions and taxes.
     int64_t loans_minor, duties_minor;
+    int64_t owed_minor;  // all of it; what a fee note kept back is in its F29 and counts once
     AgingBuckets payable_aging;
     int64_t next30_in_minor, next30_out_minor, in30_minor;
     vector<ProjectionWeek> projection;
@@ -52,7 +53,7 @@ struct MoneyOverview {
     vector<DueRow> receivables, payables;
     vector<CalendarItem> calendar;  // what is projected; the page asks for its own
     RECORD(today, accounts, cash_minor, later_minor, receivable_minor, receivable_overdue_minor, receivable_aging,
-           payable_minor, payable_overdue_minor, loans_minor, duties_minor, payable_aging, next30_in_minor,
+           payable_minor, payable_overdue_minor, loans_minor, duties_minor, owed_minor, payable_aging, next30_in_minor,
            next30_out_minor, in30_minor, projection, shortfall_week, lowest_minor, receivables, payables)
 };
 

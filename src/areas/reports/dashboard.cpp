@@ -105,6 +105,7 @@ HomeDashboard dashboard(View& view) {
         home.payable_minor = money.payable_minor;
         home.loans_minor = money.loans_minor;
         home.duties_minor = money.duties_minor;
+        home.owed_minor = money.owed_minor;
         home.upcoming_payments = upcoming_payments(money);
     }
     if (sees_margins) {

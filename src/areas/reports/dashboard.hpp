@@ -28,7 +28,7 @@ struct SalesMonth {
 struct HomeDashboard {
     int64_t today_sales_minor, today_sales_count, month_sales_minor, month_prev_sales_minor, month_expenses_minor,
         month_profit_minor, receivable_minor, receivable_overdue_minor, payable_minor, loans_minor, duties_minor,
-        cash_minor, later_minor;
+        owed_minor, cash_minor, later_minor;
     optional<int64_t> tax_estimate_minor;
     vector<LowStockItem> low_stock;
     int64_t pending_documentation;
@@ -41,8 +41,8 @@ struct HomeDashboard {
     vector<Alert> alerts;
     RECORD(today_sales_minor, today_sales_count, month_sales_minor, month_prev_sales_minor, month_expenses_minor,
            month_profit_minor, receivable_minor, receivable_overdue_minor, payable_minor, loans_minor, duties_minor,
-           cash_minor, later_minor, tax_estimate_minor, low_stock, pending_documentation, upcoming_payments, series,
-           today_profit_minor, today_customers, month_net_minor, month_margin_ppm, month_purchases_minor,
+           owed_minor, cash_minor, later_minor, tax_estimate_minor, low_stock, pending_documentation, upcoming_payments,
+           series, today_profit_minor, today_customers, month_net_minor, month_margin_ppm, month_purchases_minor,
            month_prev_same_minor, payslips_to_emit, month_stock_losses_minor, month_uncosted_sales,
            today_uncosted_sales, alerts)
 };

@@ -132,6 +132,7 @@ void vat_by_month(const ReportRequest& request, ReportResult& report) {
                                      "SELECT substr(expense_date, 1, 7), sum(credit_minor) FROM counted_expenses"
                                      " WHERE expense_date BETWEEN ?1 AND ?2 GROUP BY 1");
     auto imports = import_credits_by_month(request.view, request.from, request.to);
+    int64_t owed = 0, remnant = 0;
     report.columns = {{"mes", "Mes", month},
                       {"debito", "IVA ventas (débito)", money},
                       {"credito_c", "IVA compras (crédito)", money},
@@ -140,20 +141,22 @@ void vat_by_month(const ReportRequest& request, ReportResult& report) {
                       {"resultado", "Resultado", money}};
     for (auto& sales : monthly_sales(request.view, request.from, request.to)) {
         int64_t bought = purchases[sales.period], spent = expenses[sales.period], imported = imports[sales.period];
-        report.add(
-            {sales.period, sales.tax_minor, bought, spent, imported, sales.tax_minor - bought - spent - imported});
+        const int64_t result = sales.tax_minor - bought - spent - imported;
+        report.add({sales.period, sales.tax_minor, bought, spent, imported, result});
+        owed += not_below_zero(result - remnant);
+        remnant = not_below_zero(remnant - result);
     }
     report.total("Total", {"debito", "credito_c", "credito_g", "credito_i", "resultado"});
 
-    int64_t result = report.sum("resultado");
     report.kpis = {{"IVA débito", report.sum("debito")},
-                   {"IVA crédito", report.sum("credito_c") + report.sum("credito_g") + report.sum("credito_i")},
-                   {result >= 0 ? "IVA a pagar (estimado)" : "Remanente (estimado)", std::abs(result), money,
-                    result > 0 ? KpiTone::warning : KpiTone::success}};
+                   {"IVA crédito", report.sum("credito_c") + report.sum("credito_g") + report.sum("credito_i")}};
+    if (owed > 0 || remnant == 0)
+        report.kpis.push_back({"IVA a pagar (estimado)", owed, money, owed > 0 ? KpiTone::warning : KpiTone::success});
+    if (remnant > 0) report.kpis.push_back({"Remanente (estimado)", remnant, money, KpiTone::success});
     report.chart = {0, {1, 5}};
     report.notes = {
-        "Resultado positivo = IVA a pagar; negativo = remanente."
-        " Es una estimación desde tus documentos: no arrastra remanentes."
+        "Resultado positivo = IVA a pagar; negativo = remanente, que se descuenta en los meses siguientes."
+        " Es una estimación desde tus documentos: no incluye el remanente anterior al período."
         " El borrador del F29 está en Impuestos."};
 }
 

@@ -173,7 +173,7 @@ Duty drafted(const View& view, const string& period, const string& due) {
                              std::ranges::count(draft.checks, optional(538u), &Note::code) > 0;
     Duty duty = form_duty(period, due,
                           lacks_sales ? "según su borrador, sin las ventas por documentar" : "según su borrador de hoy",
-                          draft.result.codes[91]);
+                          draft.expected_minor);
     duty.is_draft = true;
     return duty;
 }
@@ -199,11 +199,12 @@ void take_back(vector<Payment>& payments, const Payment& back, const vector<Duty
     if (origin) origin->returned_minor += back.amount_minor;
 }
 
+bool is_wages_and_taxes(const string& account) {
+    return outside_account(account) == outside_account("Sueldos e impuestos");
+}
+
 // What went to «Sueldos e impuestos» and did not come back.
 vector<Payment> payments_since(const View& view, const string& day, const vector<Duty>& duties) {
-    static const auto is_theirs = [](const string& name) {
-        return outside_account(name) == outside_account("Sueldos e impuestos");
-    };
     vector<Payment> payments;
     for (auto& [from, to, transfer] : view.rows<NamedTransfer>(
              "SELECT a.name, b.name, t.id, t.transfer_date, ifnull(t.notes, ''), t.amount_minor FROM valid_transfers t"
@@ -212,8 +213,8 @@ vector<Payment> payments_since(const View& view, const string& day, const vector
              " ORDER BY t.transfer_date, t.id",
              day)) {
         Payment payment{transfer, Purpose(transfer.notes)};
-        if (is_theirs(from)) take_back(payments, payment, duties);
-        else if (is_theirs(to)) payments.push_back(std::move(payment));
+        if (is_wages_and_taxes(from)) take_back(payments, payment, duties);
+        else if (is_wages_and_taxes(to)) payments.push_back(std::move(payment));
     }
     std::erase_if(payments, [](auto& payment) { return payment.returned_minor == payment.amount_minor; });
     return payments;
@@ -365,6 +366,29 @@ vector<Duty> duties_around(const View& view, const string& period) {
     return settled(view, add_months(period, -2), 5).duties;
 }
 
+struct NotedFine {
+    string account, description;
+    int64_t amount_minor;
+    RECORD(account, description, amount_minor)
+};
+
+// A fine and its interest are also an expense, which is paid from where the form's money went.
+int64_t noted_fines(const View& view, const string& period) {
+    int64_t noted = 0;
+    for (auto& fine :
+         view.rows<NotedFine>("SELECT a.name, e.description, p.amount_minor FROM expenses e"
+                              " JOIN expense_categories c ON c.id = e.category_id AND finds('impuesto', c.name)"
+                              " CROSS JOIN payables b ON b.source_type = 'GAS' AND b.source_id = e.id"
+                              " CROSS JOIN payment_allocations l ON l.payable_id = b.id"
+                              " CROSS JOIN valid_payments p ON p.id = l.payment_id"
+                              " JOIN money_accounts a ON a.id = p.money_account_id AND is_outside(a.name)"
+                              " WHERE e.expense_date >= ?1 AND e.status = 'registrado'",
+                              f29_due_date(view, period)))
+        if (is_wages_and_taxes(fine.account) && Purpose(fine.description).may_be(taxes, period))
+            noted += fine.amount_minor;
+    return noted;
+}
+
 // Those of a year, and what is to be paid ahead.
 Settled duties_of_year(const View& view, const string& since = "") {
     return settled(view, add_months(period_of(view.today), -11), 13, since);
@@ -418,6 +442,7 @@ PendingPayroll pending_payroll(const View& view, const string& month) {
 }
 
 void find_payment(const View& view, const string& period, F29Declared& declared) {
+    declared.noted_fines_minor = noted_fines(view, period);
     declared.unpaid_minor = 0;
     for (auto& duty : duties_around(view, period)) {
         if (duty.kind != taxes || duty.period != period) continue;

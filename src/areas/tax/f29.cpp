@@ -92,6 +92,12 @@ struct Draft {
                 " negocio (luz, arriendo…) da crédito solo en parte. Márcalo como «Uso común» en"
                 " «Compras y ventas del mes» → Compras.",
                 520);
+        if (box[142] > 0 && box[525] > 0)
+            result.said.aviso(
+                "Tienes ventas exentas y un activo fijo con todo su IVA como crédito. Si lo usas para ellas,"
+                " cámbialo en «Compras y ventas del mes» → Compras: a «Sin derecho a crédito» si es solo para ellas,"
+                " a «Uso común» si también sirve a las que llevan IVA.",
+                525);
     }
 
     void add_remnant(const F29Remnant& remnant) {

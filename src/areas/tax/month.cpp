@@ -31,7 +31,7 @@ struct Fees {
 optional<F29Declared> declaration_of(const View& view, const string& period) {
     constexpr auto which = " FROM f29_periods WHERE period = ?1 AND status = 'declarado'";
     auto declared = view.row<F29Declared>(
-        fmt::format("SELECT declared_77, declared_91, declared_folio, declared_at, declared_91{}", which), period);
+        fmt::format("SELECT declared_77, declared_91, declared_folio, declared_at, declared_91, 0{}", which), period);
     if (declared)
         declared->codes = stored_or_default<F29DeclaredSnapshot>(
                               view.value<optional<string>>(fmt::format("SELECT result_json{}", which), period))
@@ -214,6 +214,11 @@ F29View draft_of(const View& view, const string& period) {
     add_payroll_tax(view, month, input.manual);
     check_fees(view, month, input.manual);
     month.result = f29_calculate(input);
+    month.expected_minor = month.result.codes[91];
+    if (std::ranges::count(month.result.said.notes, optional(504u), &Note::code) > 0) {
+        input.remnant->utm_prev = input.remnant->utm_cur = 1;  // as it was declared
+        month.expected_minor = f29_calculate(input).codes[91];
+    }
     if (month.declared && month.declared->codes.empty()) month.declared->codes = month.result.codes;
     return month;
 }

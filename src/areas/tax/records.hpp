@@ -72,9 +72,10 @@ struct F29Declared {
     int64_t declared_77, declared_91;
     optional<string> folio, at;
     int64_t unpaid_minor;
+    int64_t noted_fines_minor;     // as expenses, since it was due
     Codes codes;                   // the draft of that day
     optional<F29Payment> payment;  // none was found in the accounts
-    RECORD(declared_77, declared_91, folio, at, unpaid_minor, codes, payment)
+    RECORD(declared_77, declared_91, folio, at, unpaid_minor, noted_fines_minor, codes, payment)
 };
 
 // What the user types as he declares, and what he finds again when he reopens the month.
@@ -108,6 +109,7 @@ struct F29View {
     vector<F29Source> sources;
     vector<F29DocView> docs;
     F29Result result;
+    int64_t expected_minor = 0;  // to be paid, as far as it can be told while a remnant's UTM is missing
     vector<Note> checks;
     optional<F29Declared> declared;
     optional<F29Filed> filed_before;      // while it is open again

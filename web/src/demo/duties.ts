@@ -1,10 +1,21 @@
 // What is owed to the staff, to their institutions and to the treasury, and what was paid of it.
 import { isWagesAndTaxes } from "../areas/money/accounts";
-import { addDays, addMonths, counted, daysBetween, formatMonth, groupBy, localIso, sumOf } from "../base";
+import {
+  addDays,
+  addMonths,
+  counted,
+  daysBetween,
+  formatMonth,
+  groupBy,
+  localIso,
+  normalizeText,
+  sumOf,
+} from "../base";
 import type { CalendarItem, F29Payment, PendingDuty, PendingPayroll, Right } from "../base/api";
 import { business } from "./business";
+import { expenseCategoryOf, liveExpenses } from "./expenses";
 import { draftOf, taxes } from "./f29-draft";
-import { accountOf, money, validTransfers } from "./money";
+import { accountOf, money, paymentsOf, validTransfers } from "./money";
 import { sorted } from "./operation";
 import { emittedPayslips, stillToEmit } from "./payslips";
 import { type Declaration, dueDate, f29Months } from "./periods";
@@ -149,10 +160,10 @@ const declaredDuties = (periods: string[]) =>
   );
 
 function drafted(period: string): Duty {
-  const { sources, checks, result } = draftOf(period);
+  const { sources, checks, expected_minor } = draftOf(period);
   const lacksSales = sources[0]!.source === "orvane" && checks.some(({ code }) => code === 538);
   const party = lacksSales ? "según su borrador, sin las ventas por documentar" : "según su borrador de hoy";
-  return { ...formDuty(period, f29DueDate(period), party, result.codes[91] ?? 0), isDraft: true };
+  return { ...formDuty(period, f29DueDate(period), party, expected_minor), isDraft: true };
 }
 
 /**
@@ -330,6 +341,18 @@ export function pendingPayroll(period: string): PendingPayroll {
   return { wages_minor: left(WAGES), advances_minor: left(ADVANCES), contributions_minor: left(CONTRIBUTIONS) };
 }
 
+/** A fine and its interest are also an expense, which is paid from where the form's money went. */
+function notedFines(period: string) {
+  const fines = liveExpenses().filter(
+    one =>
+      one.date >= f29DueDate(period) &&
+      normalizeText(expenseCategoryOf(one.category_id).name).includes("impuesto") &&
+      purposeOf(one.description).mayBe({ kind: TAXES, period }),
+  );
+  const payments = fines.flatMap(one => paymentsOf(one.uid));
+  return sumOf(payments, one => (isWagesAndTaxes(accountOf(one.account_uid)) ? one.amount_minor : 0));
+}
+
 /** What was paid of a declared month, and what is left. */
 export function f29Payment(period: string) {
   const parts = dutiesAround(period).filter(duty => duty.kind === TAXES && duty.period === period);
@@ -340,6 +363,7 @@ export function f29Payment(period: string) {
     .at(-1);
   return {
     unpaid_minor: sumOf(parts, one => one.pending),
+    noted_fines_minor: notedFines(period),
     payment: date ? { date, amount_minor: sumOf(payments, one => one.amount_minor) } : null,
   };
 }

@@ -119,7 +119,8 @@ export function commonUseShare(period: string) {
   return inputs.common_use_ppm ?? (inputs.kept_profile ?? taxes.profile).common_use_ppm;
 }
 
-export type Draft = Omit<F29View, "docs"> & { docs: Line[] };
+/** `expected_minor` is to be paid, as far as it can be told while a remnant's UTM is missing. */
+export type Draft = Omit<F29View, "docs"> & { docs: Line[]; expected_minor: number };
 
 /** Payroll needs each month's UTM too, and so do the F29 of two months. */
 function utmOf(period: string, neighbour: string, typed: "utm_prev" | "utm_cur") {
@@ -137,7 +138,7 @@ export function draftOf(period: string): Draft {
   const manual = byCode(inputs.manual);
   const payroll_tax = payrollTax(period, manual[48], month.checks);
   checkFees(period, manual[151], month.checks);
-  const result = calculateF29({
+  const input = {
     docs: month.docs,
     manual: { 48: payroll_tax?.amount ?? 0, ...manual },
     common_use_ppm: commonUseShare(period),
@@ -149,7 +150,11 @@ export function draftOf(period: string): Draft {
       utm_cur: inputs.utm_cur ?? utm_next ?? 0,
       utm_decimals: profile.utm_decimals,
     },
-  });
+  };
+  const result = calculateF29(input);
+  const likely = result.notes.some(note => note.code === 504)
+    ? calculateF29({ ...input, remnant: { ...input.remnant, utm_prev: 1, utm_cur: 1 } }) // as it was declared
+    : result;
   const summaryOf = (period: string, { declared } = monthOf(period)) => ({
     period,
     status: declared ? ("declarado" as const) : ("borrador" as const),
@@ -165,6 +170,7 @@ export function draftOf(period: string): Draft {
     remnant_from: remnant_suggested === null ? null : previous,
     remnant_waits_in: null,
     result,
+    expected_minor: likely.codes[91] ?? 0,
     filed_before: reopened
       ? { declared_77: reopened.declared_77, declared_91: reopened.declared_91, folio: reopened.folio }
       : null,

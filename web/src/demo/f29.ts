@@ -113,8 +113,9 @@ function f29Of(period: string): F29View {
   checkLate(month);
   checkCorrections(month, taxes.documents);
   const declared = month.declared && { ...month.declared, ...f29Payment(period) };
+  const { expected_minor: _, ...view } = month;
   return {
-    ...month,
+    ...view,
     declared,
     is_late: isF29Late(period),
     remnant_waits_in,
@@ -236,7 +237,7 @@ export const f29Operations = {
       (codes[77] !== declared77 || codes[91] !== declared91);
     const drafted = unchanged ? reopened : { at: now(), codes };
     const filed = { declared_77: declared77, declared_91: declared91, folio: text(folio) };
-    const declared = { ...drafted, ...filed, unpaid_minor: declared91, payment: null };
+    const declared = { ...drafted, ...filed, unpaid_minor: declared91, noted_fines_minor: 0, payment: null };
     f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared };
     if (!unchanged)
       f29Months.declarations.push({

@@ -46,6 +46,9 @@ export const loans = () => Math.max(-(accountOutside(accountRows(), "Préstamos 
 
 export const dutiesOwed = () => sumOf(wagesAndTaxes(), item => item.amount_minor);
 
+/** What a fee note kept back is in its F29 and counts once. */
+export const allOwed = () => loans() + dutiesOwed() + pendingOf(payables().filter(due => !paidWithF29(due)));
+
 /** The wanted day is applied afresh in each month, so it never drifts. */
 function nthDate({ frequency, starts_on, day_of_period }: RecurringItem, steps: number) {
   if (frequency === "semanal") return addDays(starts_on, 7 * steps);
@@ -224,6 +227,7 @@ export function moneyOverview(): MoneyOverview {
     payable_overdue_minor: pendingOf(overdue(owing)),
     loans_minor: loans(),
     duties_minor: dutiesOwed(),
+    owed_minor: allOwed(),
     payable_aging: aging(owing),
     next30_in_minor: month.inflow_minor,
     next30_out_minor: month.outflow_minor,

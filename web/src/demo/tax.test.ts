@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatMonth, formatPesos } from "../base";
+import { addMonths, formatMonth, formatPesos } from "../base";
 import { type Call, expectAlike, TODAY } from "./both";
 
 const period = "2026-01";
@@ -238,6 +238,22 @@ test("a month is drafted from own records and from a register, declared, and car
     const paid = { from_uid, to_uid: "Sueldos e impuestos", date: "2026-02-20", amount_minor: 1259 };
     await call("transfer_money", { input: paid });
     expect((await call("f29", { period })).declared!.payment).toEqual({ date: "2026-02-20", amount_minor: 1259 });
+    const taxes = (await call("money_accounts", {})).find(account => account.name === "Sueldos e impuestos")!;
+    const fine = { date: "2026-02-20", total_minor: 59, paid_method: "Efectivo", paid_account_uid: taxes.uid };
+    for (const description of ["Multa del F29 enero 2026", "Multa del F29 diciembre 2025"])
+      await call("register_expense", { input: { ...fine, description, category_id: 13, tax_included: false } });
+    expect((await call("f29", { period })).declared!.noted_fines_minor).toBe(59);
+  }));
+
+test("a remnant lowers what is expected before its UTM is known", () =>
+  expectAlike(async call => {
+    const period = TODAY.slice(0, 7);
+    const sales = { direction: "venta", sii_type: 39, net_minor: 100_000, tax_minor: 19_000 };
+    await call("add_tax_document", { period, input: sales });
+    await call("mark_f29_declared", { period: addMonths(period, -1), declared77: 18_000, declared91: 0 });
+    expect((await call("pending_duties", {}))[0]!.amount_minor).toBe(1000);
+    const { owed_minor, duties_minor } = await call("money_overview", {});
+    expect([owed_minor, duties_minor]).toEqual([1000, 1000]);
   }));
 
 /** Its payments, each with a note unless it has none, and its declarations, in the order in which they are noted. */

@@ -53,8 +53,9 @@ interface Fields {
 interface ExpenseFormProps {
   /** The id or name of the one to begin with, if it is an active one. */
   category?: string | null;
-  /** What it is, and the account that paid it, where another page knows them. */
+  /** What it is, what it cost and the account that paid it, where another page knows them. */
   description?: string | null;
+  amount?: number | null;
   account?: string | null;
   onSaved(): void;
   onClose(): void;
@@ -69,6 +70,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose, ...known }: Ex
   const [draft, change, setDraft] = useFields(() => ({
     ...blank(),
     description: known.description ?? "",
+    unit: known.amount ?? null,
     account: known.account ?? null,
   }));
   const [noted, setNoted] = useState(0);
@@ -227,7 +229,7 @@ function Amount({ draft, change, total }: Fields & { total: number }) {
       </div>
       <Checkbox
         label="El valor incluye IVA"
-        hint="Márcalo solo si tienes factura: ese IVA es crédito en tu F29."
+        hint="Márcalo solo si tienes factura: ese IVA es crédito en tu F29, salvo el de lo que sirve a ventas exentas."
         {...field(draft, change, "taxIncluded")}
       />
       {draft.taxIncluded && <MissingRate />}

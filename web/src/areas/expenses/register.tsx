@@ -61,7 +61,7 @@ const COLUMNS: Column<ExpenseSummary>[] = [
   },
 ];
 
-/** In the address, `categoria` narrows the list, `nuevo` opens the form, and `cat`, `detalle` and `desde` begin it. */
+/** In the address, `categoria` narrows the list, `nuevo` opens the form; `cat`, `detalle`, `monto`, `desde` fill it. */
 export function Register({ changed }: { changed(): void }) {
   const { can } = useSession();
   const [address, setAddress] = useQuery();
@@ -131,9 +131,10 @@ export function Register({ changed }: { changed(): void }) {
         <ExpenseForm
           category={address.cat}
           description={address.detalle}
+          amount={Number(address.monto) || null}
           account={address.desde}
           onSaved={saved}
-          onClose={() => setAddress({ nuevo: null, cat: null, detalle: null, desde: null })}
+          onClose={() => setAddress({ nuevo: null, cat: null, detalle: null, monto: null, desde: null })}
         />
       )}
     </>

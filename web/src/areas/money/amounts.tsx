@@ -20,6 +20,21 @@ export const owedBesides = ({ duties_minor, loans_minor }: Pick<MoneyOverview, "
     loans_minor > 0 && `${formatMoney(loans_minor)} en préstamos`,
   );
 
+/** All that it owes and its parts, if some of it has no document. `overdue` tells of the documents. */
+export function allOwed(
+  owed: Pick<MoneyOverview, "owed_minor" | "loans_minor" | "duties_minor">,
+  overdue?: string | false,
+) {
+  const besides = owedBesides(owed);
+  if (!besides) return null;
+  const documents = owed.owed_minor - owed.loans_minor - owed.duties_minor;
+  const late = overdue ? ` (${overdue})` : "";
+  return {
+    value: formatMoney(owed.owed_minor),
+    hint: joined(" · ", documents > 0 && `${formatMoney(documents)} a proveedores y en gastos${late}`, besides),
+  };
+}
+
 /** Money that comes in, or goes out when it is below zero. */
 export const Flow = ({ amount }: { amount: number }) => (
   <span className={classes("nowrap", amount > 0 && "text-success")}>

@@ -15,7 +15,7 @@ import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
 import { accountName, isOverdrawn, ownAccounts, paidTooMuch } from "./accounts";
-import { Balance, Flow, laterText, owedBesides, useLeftOut } from "./amounts";
+import { allOwed, Balance, Flow, laterText, owedBesides, useLeftOut } from "./amounts";
 import { DAYS_AHEAD } from "./schedules";
 import { WriteButton } from "./write-button";
 
@@ -36,8 +36,18 @@ export default function SummaryTab() {
             <AccountBalances {...data} />
           </div>
           <div className="columns">
-            <Aging title="Te deben, por antigüedad" buckets={data.receivable_aging} total={data.receivable_minor} />
-            <Aging title="Debes, por antigüedad" buckets={data.payable_aging} total={data.payable_minor} />
+            <Aging
+              title="Te deben, por antigüedad"
+              buckets={data.receivable_aging}
+              total={data.receivable_minor}
+              besides={paidTooMuch(data.accounts, "cobro") || ""}
+            />
+            <Aging
+              title="Debes, por antigüedad"
+              buckets={data.payable_aging}
+              total={data.payable_minor}
+              besides={joined(" y ", owedBesides(data), paidTooMuch(data.accounts, "pago"))}
+            />
           </div>
         </>
       )}
@@ -57,8 +67,8 @@ function Tiles(overview: MoneyOverview) {
   });
   const debts = owed("por_pagar", overview.payable_minor, overview.payable_overdue_minor);
   const credits = owed("por_cobrar", overview.receivable_minor, overview.receivable_overdue_minor);
-  const besides = joined(" y ", owedBesides(overview), paidTooMuch(overview.accounts, "pago"));
-  const owedToo = paidTooMuch(overview.accounts, "cobro");
+  const all = allOwed(overview, overview.payable_overdue_minor > 0 && debts.hint);
+  const [owedToo, owingToo] = [paidTooMuch(overview.accounts, "cobro"), paidTooMuch(overview.accounts, "pago")];
   return (
     <div className="tiles">
       <StatTile
@@ -77,10 +87,11 @@ function Tiles(overview: MoneyOverview) {
       <StatTile
         icon={ArrowUpRight}
         {...debts}
+        {...(all && { ...all, label: "Dinero que debes" })}
         hint={joined(
           " · ",
-          (overview.payable_overdue_minor > 0 || !besides) && debts.hint,
-          besides && `aparte, ${besides}`,
+          all ? all.hint : (overview.payable_overdue_minor > 0 || !owingToo) && debts.hint,
+          owingToo && `aparte, ${owingToo}`,
         )}
       />
       <StatTile
@@ -236,10 +247,18 @@ const AGES = [
   { key: "d90_plus_minor", label: "Más de 90 días", tone: "danger" },
 ] as const;
 
-const Aging = ({ title, buckets, total }: { title: string; buckets: AgingBuckets; total: number }) => (
+interface AgingProps {
+  title: string;
+  buckets: AgingBuckets;
+  total: number;
+  /** What is owed without a document and its date. */
+  besides: string;
+}
+
+const Aging = ({ title, buckets, total, besides }: AgingProps) => (
   <Card title={title}>
     {total === 0 ? (
-      <p className="muted">Nada pendiente.</p>
+      <p className="muted">{besides ? "Ningún documento pendiente." : "Nada pendiente."}</p>
     ) : (
       AGES.map(({ key, label, tone }) => (
         <div key={key} className="metered">
@@ -249,5 +268,6 @@ const Aging = ({ title, buckets, total }: { title: string; buckets: AgingBuckets
         </div>
       ))
     )}
+    {besides && <p className="muted">Aparte, {besides}.</p>}
   </Card>
 );

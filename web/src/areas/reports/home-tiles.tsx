@@ -5,7 +5,7 @@ import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { StatTile } from "../../ui";
-import { laterText, owedBesides } from "../money/amounts";
+import { allOwed, laterText } from "../money/amounts";
 import { costOf, NO_COST_KNOWN, withoutUncosted } from "../sales/texts";
 import { changeText, percentText } from "./cells";
 
@@ -72,7 +72,6 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   const [sales, money, seesPayroll] = [can("ventas.ver"), can("dinero.ver"), can("remuneraciones.ver")];
   const { month_profit_minor: profit, month_margin_ppm: margin, month_uncosted_sales: uncosted } = home;
   const overdue = home.receivable_overdue_minor;
-  const besides = owedBesides(home);
   return (
     <div className="tiles">
       {sales && (
@@ -139,7 +138,8 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Debes"
           value={formatMoney(home.payable_minor)}
-          hint={joined(" · ", "A proveedores y en gastos", besides && `aparte, ${besides}`)}
+          hint="A proveedores y en gastos"
+          {...allOwed(home)}
           onClick={to("/dinero?tab=por_pagar", "dinero.ver")}
         />
       )}

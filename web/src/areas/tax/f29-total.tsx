@@ -87,14 +87,17 @@ export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | fal
 function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   const { can } = useSession();
   const [reopening, setReopening] = useState(false);
-  const { payment, unpaid_minor: unpaid } = declared;
-  const fine = (payment?.amount_minor ?? 0) + unpaid - declared.declared_91;
+  const { payment, unpaid_minor: unpaid, noted_fines_minor: noted } = declared;
+  // A fine is paid on top of what was declared, unless it was declared too.
+  const onTop = Math.max((payment?.amount_minor ?? 0) + unpaid - declared.declared_91, 0);
+  const fine = onTop - noted;
+  const declaredFine = declared.declared_91 - (declared.codes[91] ?? 0) - Math.max(noted - onTop, 0);
   const differences = [
     {
       of: "Difiere",
       amount: declared.declared_91 - (view.result.codes[91] ?? 0),
       // What changed since it was declared is no fine.
-      why: declared.declared_91 > (declared.codes[91] ?? 0) && <NoteFine />,
+      why: declaredFine > 0 && <NoteFine period={view.period} amount={declaredFine} />,
     },
     { of: "El remanente difiere", amount: declared.declared_77 - (view.result.codes[77] ?? 0) },
   ];
@@ -116,8 +119,8 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
         )}
         {fine > 0 && (
           <p>
-            Pagaste {formatMoney(fine)} más de lo que habías declarado.
-            <NoteFine />
+            Pagaste {formatMoney(fine)} más de lo que habías declarado{noted > 0 && " y anotado en Gastos"}.
+            <NoteFine period={view.period} amount={fine} />
           </p>
         )}
         {unpaid > 0 && (
@@ -131,7 +134,8 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
           ({ of, amount, why }) =>
             amount !== 0 && (
               <p key={of} className="text-warning">
-                {of} del borrador en {formatMoney(amount)}.{amount > 0 && why}
+                {of} del borrador en <span className="nowrap">{formatMoney(amount)}.</span>
+                {amount > 0 && why}
               </p>
             ),
         )}
@@ -157,17 +161,20 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   );
 }
 
-const FINE = new URLSearchParams({
-  cat: "Impuestos y contribuciones",
-  detalle: "Multa e intereses del F29",
-  desde: "Sueldos e impuestos",
-});
-const NoteFine = () => (
-  <>
-    {" "}
-    {FINES} <Link to={`/gastos?tab=registro&nuevo=1&${FINE}`}>Registrar el gasto</Link>
-  </>
-);
+function NoteFine({ period, amount }: { period: string; amount: number }) {
+  const expense = new URLSearchParams({
+    cat: "Impuestos y contribuciones",
+    detalle: `Multa e intereses del F29 ${formatMonth(period)}`,
+    monto: String(amount),
+    desde: "Sueldos e impuestos",
+  });
+  return (
+    <>
+      {" "}
+      {FINES} <Link to={`/gastos?tab=registro&nuevo=1&${expense}`}>Registrar el gasto</Link>
+    </>
+  );
+}
 
 function DeclareDialog({ view, show, onClose }: Month & { onClose(): void }) {
   const toast = useToast();

@@ -1,4 +1,4 @@
-import { addMonths, atRate, formatMonth, formatPesos, mulDiv } from "../../base";
+import { addMonths, atRate, formatMonth, formatPesos, mulDiv, sumOf } from "../../base";
 import type { F29DocView, F29Result, F29View } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
 import { type Codes, MOST_PESOS, Sheet } from "./codes";
@@ -38,6 +38,14 @@ const MISSING_IN: Record<number, number[]> = { 504: CREDIT_TOTALS, 520: CREDIT_T
 export function unknownCodes({ declared, result, checks }: F29View) {
   const missing = [...result.notes, ...checks].filter(note => !declared && note.severity === "falta");
   return new Set(missing.flatMap(({ code }) => MISSING_IN[code ?? 0] ?? [538, 89, 77, 595, 91, 547]));
+}
+
+/** Of the month's sales, when some are exempt and others are not. */
+export function taxedShare({ docs }: F29View) {
+  const sales = docs.filter(doc => doc.direction === "venta" && !doc.not_of_business);
+  const taxed = sumOf(sales, doc => (doc.tax_minor > 0 ? signed(doc.sii_type, doc.net_minor) : 0));
+  const all = sumOf(sales, doc => signed(doc.sii_type, doc.net_minor + doc.exempt_minor));
+  return taxed > 0 && taxed < all ? mulDiv(taxed, 1_000_000, all) : null;
 }
 
 /** What the form shows: once it is declared, what it said that day. */
@@ -139,6 +147,14 @@ class Draft extends Sheet {
         "Tienes ventas exentas y ninguna compra de uso común: el IVA de lo que sirve a todo tu negocio " +
           "(luz, arriendo…) da crédito solo en parte. " +
           "Márcalo como «Uso común» en «Compras y ventas del mes» → Compras.",
+      );
+    if (this.at(142) > 0 && this.at(525) > 0)
+      this.note(
+        "aviso",
+        525,
+        "Tienes ventas exentas y un activo fijo con todo su IVA como crédito. Si lo usas para ellas, cámbialo en " +
+          "«Compras y ventas del mes» → Compras: a «Sin derecho a crédito» si es solo para ellas, a «Uso común» " +
+          "si también sirve a las que llevan IVA.",
       );
   }
 

@@ -8,7 +8,7 @@ import { fakeBackend } from "../../core/fake";
 import { steadyHand } from "../../ui/hand";
 import { button, click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import { draftF22, noF22Inputs } from "./f22";
-import { calculateF29 } from "./f29";
+import { calculateF29, taxedShare } from "./f29";
 import TaxPage from "./tax";
 
 const month = (period: string, more: Partial<F29View> = {}): F29View => ({
@@ -64,6 +64,7 @@ test("a declared month is only read and copied, and reopened by who may", async 
     folio: null,
     at: null,
     unpaid_minor: 5,
+    noted_fines_minor: 0,
     payment: null,
     codes: { 89: 0, 91: 5, 115: 2500 },
   };
@@ -99,6 +100,13 @@ test("a declared month is only read and copied, and reopened by who may", async 
   await open("periodo=2025-05", payer);
   expect(payLink()).toContain("&monto=3&");
   expect(document.body.textContent).toContain("Pagaste $2 más de lo que habías declarado. Si es por multa");
+  Object.assign(paid, { codes: { 91: 5 }, noted_fines_minor: 1 });
+  await open("periodo=2025-07");
+  expect(document.body.textContent).toContain("Pagaste $1 más de lo que habías declarado y anotado en Gastos.");
+  expect(document.querySelector("a[href*='/gastos']")?.getAttribute("href")).toContain("F29+julio+2025&monto=1&");
+  Object.assign(paid, { codes: { 91: 3 }, noted_fines_minor: 4 }); // one that was declared too
+  await open("periodo=2025-08");
+  expect(document.body.textContent).not.toContain("multa");
 });
 
 test("a total that misses something is none, and a draft tells that it is late and what was filed before", async () => {
@@ -188,7 +196,16 @@ test("a cleared override gives the line back to the records, and the PPM to the 
 
 test("declaring keeps the month's profile, and that is no unsaved change", async () => {
   const { profile, inputs } = month("");
-  const declared = { declared_77: 0, declared_91: 0, folio: null, at: null, unpaid_minor: 0, payment: null, codes: {} };
+  const declared = {
+    declared_77: 0,
+    declared_91: 0,
+    folio: null,
+    at: null,
+    unpaid_minor: 0,
+    noted_fines_minor: 0,
+    payment: null,
+    codes: {},
+  };
   const kept = { ...inputs, kept_profile: { ...profile, ppm_rate_ppm: 2500 } };
   const { calls } = fakeBackend({
     f29: ({ period }) => month(period, period === "2025-04" ? { inputs: kept } : {}),
@@ -224,6 +241,15 @@ test("credit notes are subtracted from a month's sum, and the VAT of what is typ
   await open("periodo=2025-03&tab=registro");
   expect(document.body.textContent).toContain("neto + exento $900.000 · IVA $171.000");
   expect(document.body.textContent).toContain("−$100.000−$19.000");
+  const exempt = { ...docs[0]!, sii_type: 41, exempt_minor: 100_000, net_minor: 0, tax_minor: 0 };
+  expect(taxedShare(month("2025-03", { docs }))).toBeNull();
+  expect(taxedShare(month("2025-03", { docs: [...docs, exempt] }))).toBe(900_000);
+
+  await act(async () => labelled("Compras").click());
+  await act(async () => field("Mes anterior").click());
+  await settle();
+  expect(document.body.textContent).toContain("Documentos de compras");
+  await act(async () => labelled("Ventas").click());
 
   const added = () => calls.flatMap(([name, args]) => (name === "add_tax_document" ? [args] : []));
   for (const tax of ["", "0"]) {

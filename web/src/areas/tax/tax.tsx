@@ -1,5 +1,6 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { addMonths, currentMonth, formatMonth, isMonth } from "../../base";
+import type { TaxDirection } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -20,6 +21,7 @@ export default function TaxPage() {
   const period = isMonth(query.periodo) ? query.periodo : addMonths(thisMonth, -1);
   const year = /^\d{4}$/.test(query.anio ?? "") ? Number(query.anio) : usualYear();
   const f29 = useLoad(() => call("f29", { period }), [period]);
+  const [direction, setDirection] = useState<TaxDirection>("venta");
 
   const ofMonth = (content: (month: Month) => ReactNode) => (
     <>
@@ -42,11 +44,16 @@ export default function TaxPage() {
       value: "registro",
       label: "Compras y ventas del mes",
       count: f29.data?.docs.length,
-      content: () => ofMonth(month => <RegisterTab {...month} />),
+      content: () =>
+        ofMonth(month => <RegisterTab {...month} direction={direction} onDirectionChange={setDirection} />),
     },
     { value: "f22", label: "Renta anual (F22)", content: () => <F22Tab year={year} /> },
     { value: "contabilidad", label: "Contabilidad", content: () => <AccountingTab /> },
-    { value: "configuracion", label: "Configuración tributaria", content: () => <ProfileTab onSaved={f29.reload} /> },
+    {
+      value: "configuracion",
+      label: "Configuración tributaria",
+      content: () => <ProfileTab f29={f29.data} onSaved={f29.reload} />,
+    },
   ];
   return (
     <ListPage

@@ -3,7 +3,7 @@ import { sumOf } from "../../base";
 import type { HomeDashboard } from "../../base/api";
 import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
-import { calendar, cash, cashLater, comesIn, dutiesOwed, loans, overdue, pendingOf } from "../money-ahead";
+import { allOwed, calendar, cash, cashLater, comesIn, dutiesOwed, loans, overdue, pendingOf } from "../money-ahead";
 import { payrollCostIn, stillToEmit } from "../payslips";
 import { clock, part } from "../state";
 import { goodsByName, onHand } from "../stock";
@@ -43,6 +43,7 @@ function moneyFigures() {
     payable_minor: pendingOf(owing),
     loans_minor: can("dinero.ver") ? loans() : 0,
     duties_minor: can("dinero.ver") ? dutiesOwed() : 0,
+    owed_minor: can("dinero.ver") ? allOwed() : 0,
     upcoming_payments: ahead
       .slice(0, MOST_UPCOMING)
       .map(item => ({

@@ -84,23 +84,28 @@ export const moneyReports: Builders = {
     table.head(["mes", "Mes", "month"], ["debito", "IVA ventas (débito)"], ["credito_c", "IVA compras (crédito)"]);
     table.head(["credito_g", "IVA gastos (crédito)"], ["credito_i", "IVA importaciones (crédito)"]);
     table.head(["resultado", "Resultado"]);
+    let [owed, remnant] = [0, 0];
     for (const { month, from, to } of monthsOf(request.from, request.to)) {
       const sold = sumSales(salesIn(from, to)).tax;
       const bought = sumOf(purchasesIn(from, to), purchaseCredit);
       const spent = sumOf(expensesIn(from, to), expenseCredit);
       const imported = importCreditsIn(from, to);
-      table.add([month, sold, bought, spent, imported, sold - bought - spent - imported]);
+      const result = sold - bought - spent - imported;
+      table.add([month, sold, bought, spent, imported, result]);
+      owed += Math.max(result - remnant, 0);
+      remnant = Math.max(remnant - result, 0);
     }
     table.total("Total", "debito", "credito_c", "credito_g", "credito_i", "resultado");
-    const result = table.sum("resultado");
-    const outcome = result >= 0 ? "IVA a pagar (estimado)" : "Remanente (estimado)";
     table.figure("IVA débito", table.sum("debito"));
     table.figure("IVA crédito", table.sum("credito_c") + table.sum("credito_g") + table.sum("credito_i"));
-    table.figure(outcome, Math.abs(result), "money", result > 0 ? "warning" : "success");
+    if (owed > 0 || remnant === 0)
+      table.figure("IVA a pagar (estimado)", owed, "money", owed > 0 ? "warning" : "success");
+    if (remnant > 0) table.figure("Remanente (estimado)", remnant, "money", "success");
     table.plot("debito", "resultado");
     table.notes = [
-      "Resultado positivo = IVA a pagar; negativo = remanente. Es una estimación desde tus documentos: " +
-        "no arrastra remanentes. El borrador del F29 está en Impuestos.",
+      "Resultado positivo = IVA a pagar; negativo = remanente, que se descuenta en los meses siguientes. " +
+        "Es una estimación desde tus documentos: no incluye el remanente anterior al período. " +
+        "El borrador del F29 está en Impuestos.",
     ];
   },
 };
