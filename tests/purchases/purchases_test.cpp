@@ -246,6 +246,10 @@ TEST(Purchases, WhatWasPaidBeyondAPurchaseComesBackOnceOrPaysAnother) {
     EXPECT_EQ(corrected(4000, "2025-03-08", 5950), "2025-03-08 pagada 4760 0");
     EXPECT_EQ(corrected(5000, "2025-03-08", 5950), "2025-03-08 abonada 4760 0");
     EXPECT_EQ(balance(), "Caja -5260 Pagos de más a proveedores 0 ");
+    // It is no matter of another purchase, if this one never comes again.
+    shop.call("void_purchase", with_uid(wrong, R"(,"reason":"era de otro local")"));
+    wrong = buy(2000, "2025-03-09", R"("paid_method":"Transferencia")");
+    EXPECT_EQ(corrected(3000, "2025-03-09", 2380), "2025-03-09 abonada 2380 0");
 }
 
 TEST(Purchases, AnInvoiceTakesThePlaceOfItsGuide) {

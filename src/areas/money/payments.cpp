@@ -178,7 +178,8 @@ void follow_day(vector<DocPayment>& payments, const string& voided_day, const st
         if (payment.date == voided_day) payment.date = day;
 }
 
-PaidBeyond paid_beyond(const View& view, NewPayment::Target target, const optional<int64_t>& party_id) {
+PaidBeyond paid_beyond(const View& view, NewPayment::Target target, const optional<int64_t>& party_id,
+                       const vector<DocPayment>& payments) {
     auto account = account_outside(view, account_beyond(target));
     if (!account) return {};
     // A transfer that names nobody is taken for this party's as far as it explains what is there or is missing.
@@ -195,17 +196,19 @@ PaidBeyond paid_beyond(const View& view, NewPayment::Target target, const option
         account->id, party_id);
     const bool paid = target == NewPayment::payable;
     const int64_t left = std::clamp(own + unnamed, std::min<int64_t>(own, 0), std::max<int64_t>(own, 0));
-    return {paid ? left : -left,
+    int64_t beyond = 0;
+    for (auto& payment : payments)
+        beyond +=
+            view.row<int64_t>("SELECT amount_minor FROM paid_beyond WHERE payment_id = ?1", payment.id).value_or(0);
+    return {std::max(paid ? left : -left, -beyond),
             view.rows<GivenBack>(fmt::format("SELECT transfer_date, amount_minor FROM valid_transfers"
                                              " WHERE {}_account_id = ?1 AND party_id IS ?2 ORDER BY transfer_date, id",
                                              paid ? "from" : "to"),
                                  account->id, party_id)};
 }
 
-int64_t settled_by(const View& view, int64_t kept_minor, NewPayment::Target target, const optional<int64_t>& party_id,
-                   int64_t total_minor) {
-    int64_t missing = not_below_zero(-paid_beyond(view, target, party_id).left_minor);
-    return std::min(not_below_zero(kept_minor - missing), total_minor);
+int64_t settled_by(int64_t kept_minor, const PaidBeyond& beyond, int64_t total_minor) {
+    return std::min(not_below_zero(kept_minor - not_below_zero(-beyond.left_minor)), total_minor);
 }
 
 int64_t open_payable(Change& change, const NewPayable& payable) {
@@ -254,7 +257,7 @@ VoidedPayment void_payment(Change& change, const vector<DocPayment>& payments, c
     change.run(fmt::format("UPDATE {}s SET paid_minor = paid_minor - ?2, status = 'abierta' WHERE id = ?1", kind), debt,
                owed);
     // What others had paid beyond the debt settles it now, unless it came back.
-    int64_t left = not_below_zero(paid_beyond(change, target, party).left_minor);
+    int64_t left = paid_beyond(change, target, party, {}).left_minor;
     for (auto& [other, beyond] : change.rows<Beyond>(
              fmt::format("SELECT p.id, b.amount_minor FROM paid_beyond b JOIN valid_payments p ON p.id = b.payment_id"
                          " WHERE p.id IN (SELECT payment_id FROM payment_allocations WHERE {}_id = ?1)",

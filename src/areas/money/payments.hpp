@@ -52,18 +52,19 @@ struct GivenBack {
 };
 
 // What was paid beyond the documents of one customer or supplier. What came back or paid for others is no longer there:
-// below zero, more did than was paid, since a document was voided.
+// below zero, so much did of a voided document's payments.
 struct PaidBeyond {
     int64_t left_minor = 0;
     vector<GivenBack> given_back;
     RECORD(left_minor, given_back)
 };
 
-PaidBeyond paid_beyond(const View& view, NewPayment::Target target, const optional<int64_t>& party_id);
+// With the payments of the document that asks.
+PaidBeyond paid_beyond(const View& view, NewPayment::Target target, const optional<int64_t>& party_id,
+                       const vector<DocPayment>& payments);
 
-// So much of what is kept for a document settles it: without what came back since.
-int64_t settled_by(const View& view, int64_t kept_minor, NewPayment::Target target, const optional<int64_t>& party_id,
-                   int64_t total_minor);
+// So much of what is kept of these for another document settles that one: without what came back since.
+int64_t settled_by(int64_t kept_minor, const PaidBeyond& beyond, int64_t total_minor);
 
 struct NewPayable {
     const char* source_type;  // COM, GAS or IMP, with the id of the purchase, the expense or the import's cost

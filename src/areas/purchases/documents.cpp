@@ -387,7 +387,8 @@ PurchaseDetail register_purchase(Change& change, const PurchaseInput& given) {
             if (!guide)
                 follow_day(payments, change.value<string>("SELECT issue_date FROM purchases WHERE id = ?1", replaced),
                            document.issue_date);
-            int64_t settled = settled_by(change, kept, NewPayment::payable, document.supplier.id, total);
+            int64_t settled =
+                settled_by(kept, paid_beyond(change, NewPayment::payable, document.supplier.id, payments), total);
             keep_payments(change, payments, kept, {NewPayment::payable, payable, document.supplier.id}, settled);
             set_paid(change, id, settled, total);
             note(fmt::format("Conserva lo que ya habías pagado: {}", format_pesos(kept)));

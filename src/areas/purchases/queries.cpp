@@ -82,7 +82,7 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
         " WHERE i.purchase_id = ?1 ORDER BY i.line_no",
         purchase.id);
     purchase.payments = payments_made(view, "COM", purchase.id, purchase.summary.status == PurchaseStatus::anulada);
-    purchase.beyond = paid_beyond(view, NewPayment::payable, purchase.supplier_id);
+    purchase.beyond = paid_beyond(view, NewPayment::payable, purchase.supplier_id, purchase.payments);
     if (purchase.summary.status == PurchaseStatus::anulada)
         purchase.replaced_by =
             view.rows<LinkedDoc>(CORRECTED

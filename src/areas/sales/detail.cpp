@@ -6,8 +6,8 @@ namespace {
 
 struct VoidedSale {
     int64_t id;
-    string day, draft_day;
-    RECORD(id, day, draft_day)
+    string day;
+    RECORD(id, day)
 };
 
 vector<LinkedDoc> chain_of(const SaleDetail& sale) {
@@ -71,15 +71,15 @@ vector<LinkedDoc> made_anew(const View& view, const DocRef& voided) {
                                 voided.id, voided.type);
 }
 
-vector<DocPayment> paid_before(const View& view, const DocRef& draft) {
+vector<DocPayment> paid_before(const View& view, const DocRef& draft, const string& day) {
     auto voided = view.row<VoidedSale>(CORRECTED
-                                       " SELECT id, issue_date, (SELECT issue_date FROM sales WHERE id = ?1) FROM sales"
+                                       " SELECT id, issue_date FROM sales"
                                        " WHERE id IN corrected AND issued_at IS NOT NULL"
                                        " AND commercial_state = 'anulada' ORDER BY id DESC LIMIT 1",
                                        draft.id, draft.type);
     if (!voided) return {};
     auto payments = payments_received(view, voided->id, true);
-    follow_day(payments, voided->day, voided->draft_day);
+    follow_day(payments, voided->day, day);
     return payments;
 }
 
@@ -117,9 +117,10 @@ SaleDetail sale_detail(View& view, const string& uid) {
         " FROM sale_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id, costs);
     if (sale.head.commercial_state <= CommercialState::aceptada)
-        sale.paid_before = paid_before(view, {sale.head.doc_type, sale.id});
+        sale.paid_before = paid_before(view, {sale.head.doc_type, sale.id}, sale.head.issue_date);
     sale.payments = payments_received(view, sale.id, sale.head.commercial_state == CommercialState::anulada);
-    sale.beyond = paid_beyond(view, NewPayment::receivable, sale.customer_id);
+    sale.beyond = paid_beyond(view, NewPayment::receivable, sale.customer_id,
+                              sale.paid_before.empty() ? sale.payments : sale.paid_before);
     sale.external_ref = view.row<ExternalRef>(
         "SELECT doc_kind, external_number, issue_date, observation, marked_at"
         " FROM external_doc_refs WHERE sale_id = ?1",

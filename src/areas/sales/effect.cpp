@@ -143,7 +143,9 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
             note(fmt::format("La venta es del {}, no del {}", dmy_date_text(sale.issue_date), dmy_date_text(drafted)));
     }
     const int64_t total = sale.total_minor, kept = input.keeps_minor;
-    const int64_t settled = settled_by(change, kept, NewPayment::receivable, sale.customer_id, total);
+    const auto before = paid_before(change, sale.ref(), sale.issue_date);
+    const int64_t settled =
+        settled_by(kept, paid_beyond(change, NewPayment::receivable, sale.customer_id, before), total);
     const int64_t rest = total - settled;
     if (input.mode != "credito" && input.mode != "contado") refuse("forma de pago no válida");
     const bool on_credit = input.mode == "credito" && (rest > 0 || total == 0);
@@ -173,8 +175,8 @@ SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& inp
     if (total > 0) {
         int64_t receivable = open_receivable(change, sale, due_date.value_or(sale.issue_date));
         if (kept > 0) {
-            for (int64_t payment : keep_payments(change, paid_before(change, sale.ref()), kept,
-                                                 {NewPayment::receivable, receivable, sale.customer_id}, settled))
+            for (int64_t payment :
+                 keep_payments(change, before, kept, {NewPayment::receivable, receivable, sale.customer_id}, settled))
                 link_documents(change, {"PAG", payment}, sale.ref(), "paga");
             note(fmt::format("Conserva lo que ya te habían pagado: {}", format_pesos(kept)));
         }

@@ -29,8 +29,9 @@ struct Sale {
 Sale sale_by_uid(const View& view, const string& uid);  // refuses when there is none
 string state_told(const View& view, const Sale& sale);  // for a refusal: what has become of it
 SaleDetail sale_detail(View& view, const string& uid);
-vector<LinkedDoc> made_anew(const View& view, const DocRef& voided);    // what stands in its place
-vector<DocPayment> paid_before(const View& view, const DocRef& draft);  // for the voided sale whose place it takes
+vector<LinkedDoc> made_anew(const View& view, const DocRef& voided);  // what stands in its place
+// For the voided sale whose place it takes on this day.
+vector<DocPayment> paid_before(const View& view, const DocRef& draft, const string& day);
 vector<SaleListRow> list_sales(View& view, const SaleFilter& filter, const optional<Stretch>& stretch);
 int64_t count_sales(View& view, const SaleFilter& filter);
 vector<SaleListRow> voided_sales_alike(View& view, const string& customer_uid, const string& date, int64_t total_minor,

@@ -251,9 +251,9 @@ export const followDay = (payments: DocPayment[], voidedDay: string, day: string
 
 /**
  * What was paid beyond the documents of one customer or supplier. What came back or paid for others is no longer there:
- * below zero, more did than was paid, since a document was voided.
+ * below zero, so much did of a voided document's payments, which are given.
  */
-export function paidBeyond(kind: keyof typeof BEYOND, party_uid: string | null): PaidBeyond {
+export function paidBeyond(kind: keyof typeof BEYOND, party_uid: string | null, payments: DocPayment[]): PaidBeyond {
   const account = accountBeyond(kind);
   if (!account) return { left_minor: 0, given_back: [] };
   const moved = cashMovements(account.uid).filter(one => one.status === "vigente");
@@ -263,17 +263,19 @@ export function paidBeyond(kind: keyof typeof BEYOND, party_uid: string | null):
   const given = validTransfers().filter(
     one => (kind === "pago" ? one.from_uid : one.to_uid) === account.uid && (one.party_uid ?? null) === party_uid,
   );
+  const beyond = sumOf(
+    money.payments.filter(({ number }) => payments.some(one => one.number === number)),
+    one => one.amount_minor - one.settled_minor,
+  );
   return {
-    left_minor: kind === "pago" ? left : 0 - left,
+    left_minor: Math.max(kind === "pago" ? left : 0 - left, 0 - beyond),
     given_back: sorted(given, one => one.date).map(({ date, amount_minor }) => ({ date, amount_minor })),
   };
 }
 
-/** So much of what is kept for a document settles it: without what came back since. */
-export function settledBy(kept_minor: number, kind: keyof typeof BEYOND, party_uid: string | null, total: number) {
-  const missing = Math.max(0, -paidBeyond(kind, party_uid).left_minor);
-  return Math.min(Math.max(0, kept_minor - missing), total);
-}
+/** So much of what is kept of these for another document settles that one: without what came back since. */
+export const settledBy = (kept_minor: number, { left_minor }: PaidBeyond, total_minor: number) =>
+  Math.min(Math.max(0, kept_minor + Math.min(left_minor, 0)), total_minor);
 
 export const paymentState = (paid: number, total: number): PaymentState =>
   paid >= total ? "pagada" : paid > 0 ? "abonada" : "sin_pago";
@@ -309,7 +311,7 @@ export function voidPayment(source_uid: string, number: string, given: string) {
   annul(payment);
   payment.voided_alone = true;
   let owed = payment.settled_minor;
-  let left = Math.max(0, paidBeyond(payment.kind, payment.party_uid).left_minor);
+  let left = paidBeyond(payment.kind, payment.party_uid, []).left_minor;
   for (const other of paymentsFor(source_uid)) {
     const settles = Math.min(other.amount_minor - other.settled_minor, owed, left);
     other.settled_minor += settles;

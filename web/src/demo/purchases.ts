@@ -304,7 +304,7 @@ const purchaseDetail = (purchase: Purchase): PurchaseDetail => ({
   lines: namedLines(purchase),
   order_number: byUid(buying.orders, purchase.order_uid)?.number ?? null,
   payments: paymentsOf(purchase.uid, purchase.status === "anulada"),
-  beyond: paidBeyond("pago", purchase.supplier_uid),
+  beyond: paidBeyond("pago", purchase.supplier_uid, paymentsOf(purchase.uid, purchase.status === "anulada")),
   replaced_by:
     purchase.status === "anulada"
       ? livePurchases()
@@ -583,7 +583,7 @@ export const purchaseOperations = {
       if (total_minor === 0) refuse("Un documento de $0 no conserva lo que habías pagado.", "pagos");
       const before = paymentsOf(replaced.uid, true);
       const payments = guide ? before : followDay(before, replaced.issue_date, purchase.issue_date);
-      const settled = settledBy(kept, "pago", purchase.supplier_uid, total_minor);
+      const settled = settledBy(kept, paidBeyond("pago", purchase.supplier_uid, payments), total_minor);
       keepPayments(payments, kept, settled, (payment, how) => pay(purchase, payment, how));
       tell(purchase, `Conserva lo que ya habías pagado: ${formatMoney(kept)}`);
     } else if (total_minor > 0 && input.paid_method) {

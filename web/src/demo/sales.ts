@@ -242,6 +242,7 @@ function saleDetail(sale: Sale): SaleDetail {
     chain.push({ number: name || "Documentada", kind: "REF", uid: null, label: "Referencia externa" });
   }
   const dispatch = dispatches().filter(row => row.sale_uid === uid);
+  const before = isDraft(sale) ? paidBefore(uid) : [];
   return {
     ...sale,
     ...saleRow(sale),
@@ -253,10 +254,10 @@ function saleDetail(sale: Sale): SaleDetail {
     quote_date: quote?.issue_date ?? null,
     quote_total_minor: quote?.totals.total_minor ?? null,
     payments,
-    beyond: paidBeyond("cobro", sale.customer_uid),
+    beyond: paidBeyond("cobro", sale.customer_uid, before.length > 0 ? before : payments),
     chain,
     dispatch,
-    paid_before: isDraft(sale) ? paidBefore(uid) : [],
+    paid_before: before,
     replaced_by: voided ? madeAnew(sale) : [],
   };
 }
@@ -600,8 +601,8 @@ export const saleOperations = {
     sale.issue_date = text(input.issue_date) ?? drafted;
     if (sale.issue_date !== drafted)
       tell(sale, `La venta es del ${formatDate(sale.issue_date)}, no del ${formatDate(drafted)}`);
-    const [total, kept] = [sale.totals.total_minor, input.keeps_minor ?? 0];
-    const keptFor = settledBy(kept, "cobro", sale.customer_uid, total);
+    const [total, kept, before] = [sale.totals.total_minor, input.keeps_minor ?? 0, paidBefore(uid)];
+    const keptFor = settledBy(kept, paidBeyond("cobro", sale.customer_uid, before), total);
     const rest = total - keptFor;
     const onCredit = input.mode === "credito" && (rest > 0 || total === 0);
     sale.due_date = onCredit ? dueDate(sale, input) : null;
@@ -627,7 +628,7 @@ export const saleOperations = {
       );
     if (kept > 0) {
       if (total === 0) refuse("Una venta de $0 no conserva lo que te habían pagado.", "pagos");
-      keepPayments(paidBefore(uid), kept, keptFor, (payment, how) => collect(sale, payment, how));
+      keepPayments(before, kept, keptFor, (payment, how) => collect(sale, payment, how));
       tell(sale, `Conserva lo que ya te habían pagado: ${formatMoney(kept)}`);
     }
     if (onCredit) tell(sale, "Queda en Dinero que te deben");

@@ -23,7 +23,7 @@ export const VoidedNotice = ({ title, void_reason, replaced_by, beyond }: Voided
     {replaced_by.length === 0 && beyond && beyond.left_minor < 0 && (
       <div>
         Sus pagos se anularon, y siguen anotados {formatMoney(-beyond.left_minor)} que volvieron de ellos o pagaron otro
-        documento. Al registrar este de nuevo se toman en cuenta.
+        documento. Si lo registras de nuevo, se toman en cuenta; si no, anula también eso en Dinero → Cuentas.
       </div>
     )}
   </Notice>

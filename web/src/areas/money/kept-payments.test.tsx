@@ -5,13 +5,13 @@ import type { PurchaseDetail } from "../../base/api";
 import { draw } from "../../ui/testing";
 import { PaidBeyond } from "./kept-payments";
 
-const QUESTION = /¿El proveedor te devolvió (\$[\d.]+)\? Anotar la devolución/;
+const QUESTION = /¿El proveedor te devolvió (?:también los otros )?(\$[\d.]+)\? Anotar la devolución/;
 
 test.each([
   ["nothing yet", 9520, [], "$9.520", /^¿El/],
   ["a part", 9000, [520], "$9.000", /^El proveedor te devolvió \$520 el 13-11-2026\. ¿El/],
   ["all of it", 0, [9520], undefined, /^El proveedor te devolvió \$9\.520 el 13-11-2026\. $/],
-  ["a part, and the rest paid another purchase", 0, [520], undefined, /Los \$9\.000 de más ya te los devolvió o los/],
+  ["a part, and the rest paid another purchase", 0, [520], undefined, /\$9\.000 de más ya te los devolvió o los/],
 ] as const)("of what a supplier was paid too much came back: %s", async (_, left_minor, back, asked, told) => {
   const payments = [{ amount_minor: 95_200, date: "2026-11-10", account_uid: "b" }] as PurchaseDetail["payments"];
   const given_back = [

@@ -34,7 +34,7 @@ const TEXTS = {
     owed: (rest: string) => `el proveedor te debe ${rest}`,
     declined: "Di cuánto pagaste de verdad.",
     gaveBack: "El proveedor te devolvió",
-    settled: (amount: string) => `Los ${amount} de más ya te los devolvió o los descontaste de otra compra.`,
+    settled: (amount: string) => `${amount} de más ya te los devolvió o los descontaste de otra compra.`,
   },
   venta: {
     keep: "Conservar lo que ya te habían pagado",
@@ -44,7 +44,7 @@ const TEXTS = {
     owed: (rest: string) => `le debes ${rest} a tu cliente`,
     declined: "Di cuánto te pagaron de verdad.",
     gaveBack: "Le devolviste a tu cliente",
-    settled: (amount: string) => `Los ${amount} de más ya se los devolviste o los descontaste de otra venta.`,
+    settled: (amount: string) => `${amount} de más ya se los devolviste o los descontaste de otra venta.`,
   },
 };
 
@@ -144,14 +144,15 @@ export function PaidBeyond({ document, party, of }: PaidBeyondProps) {
         mayNote &&
         (document === "compra" ? (
           <>
-            ¿El proveedor te devolvió {formatMoney(left)}?{" "}
-            <NotePayment to="Pagos de más a proveedores" incoming {...note} />. Si los descuenta de otra compra, paga
-            esa parte desde la cuenta «Pagos de más a proveedores».
+            ¿El proveedor te devolvió {gone > 0 && "también los otros "}
+            {formatMoney(left)}? <NotePayment to="Pagos de más a proveedores" incoming {...note} />. Si los descuenta de
+            otra compra, paga esa parte desde la cuenta «Pagos de más a proveedores».
           </>
         ) : (
           <>
-            ¿Le devolviste {formatMoney(left)} a tu cliente? <NotePayment to="Pagos de más de clientes" {...note} />. Si
-            los descuentas de otra venta, anota esa parte como pago a la cuenta «Pagos de más de clientes».
+            ¿Le devolviste {gone > 0 && "también los otros "}
+            {formatMoney(left)} a tu cliente? <NotePayment to="Pagos de más de clientes" {...note} />. Si los descuentas
+            de otra venta, anota esa parte como pago a la cuenta «Pagos de más de clientes».
           </>
         ))}
     </p>
