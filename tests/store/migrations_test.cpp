@@ -155,6 +155,25 @@ TEST(Migrations, EachDeclarationOfAMonthIsLearnedFromTheHistory) {
                 testing::ElementsAre("2025-03 1 100000 0", "2025-03 4 1134200 8", "2025-02 2 7 0"));
 }
 
+TEST(Migrations, WhatWasPaidBeyondADocumentHasItsAccount) {
+    TemporaryFolder temporary;
+    Database db(old_database(temporary.folder, 42), OpenMode::existing);
+    db.script(R"(
+        INSERT INTO money_accounts (id, uid, kind, name, created_at) VALUES (1, 'a', 'caja', 'Caja', '');
+        INSERT INTO payables (id, source_type, source_id, due_date, amount_minor)
+        VALUES (1, 'COM', 1, '2025-03-10', 70);
+        INSERT INTO payments (id, uid, doc_type, number, direction, money_account_id, payment_date, method,
+            amount_minor, created_at) SELECT value, value, 'EGR', value, 'salida', 1, '2025-03-10', 'efectivo', 40, ''
+        FROM json_each('[1, 2]');
+        INSERT INTO payment_allocations (payment_id, payable_id, amount_minor, created_at)
+        VALUES (1, 1, 40, ''), (2, 1, 30, '');)");
+    migrate(db);
+    EXPECT_THAT(db.rows<string>("SELECT concat_ws(' ', payment_id, amount_minor, name) FROM paid_beyond"
+                                " LEFT JOIN money_accounts a ON a.id = money_account_id"),
+                testing::ElementsAre("2 10 Pagos de más a proveedores"));
+    EXPECT_EQ(db.value<int64_t>("SELECT count(*) FROM money_accounts"), 2);
+}
+
 TEST(Migrations, TheKindChosenForAVoidedPurchaseIsThatOfWhatTookItsPlace) {
     TemporaryFolder temporary;
     Database db(old_database(temporary.folder, 39), OpenMode::existing);
