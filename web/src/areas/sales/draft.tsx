@@ -197,7 +197,8 @@ export function asPaid({ issue_date, due_date, payment_method, payments }: SaleD
   }
   const [payment] = payments;
   if (!payment) return agreed;
-  const { method, date: transfer_date, account_uid } = payment;
+  const { method, date, account_uid } = payment;
+  const transfer_date = date === issue_date ? null : date; // the sale's own day, whatever that becomes
   const details = paymentMethodLabel(agreed) === method ? agreed : NO_TERMS;
   return { ...details, ...agreedMethod(method), transfer_date, account_uid };
 }

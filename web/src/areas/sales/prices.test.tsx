@@ -220,7 +220,7 @@ test("a voided sale that is typed again asks whether it is that one, and is paid
 test("a voided sale from before the first rate is made anew at what its customer paid, and as he paid it", async () => {
   const lines = [{ line_no: 1, description: "Pan", qty_milli: 1000, unit_price_minor: 1500, gross_price_minor: null }];
   const totals = { net_minor: 0, exempt_minor: 1500, discount_minor: 0, tax_minor: 0, total_minor: 1500 };
-  const payments = [{ method: "Cheque", date: "2025-04-10", account_uid: "b" }];
+  const payments = [{ method: "Cheque", date: "2025-03-10", account_uid: "b" }]; // the sale's day, which may change
   const voided = {
     beyond: { left_minor: 0, given_back: [] },
     uid: "v1",
@@ -242,7 +242,7 @@ test("a voided sale from before the first rate is made anew at what its customer
   const { input } = calls.at(-1)![1] as never as Saved;
   expect(input.lines).toMatchObject([{ unit_price_minor: 1261, gross_price_minor: 1500 }]);
   expect(input).toMatchObject({ replaces_uid: "v1" });
-  expect(input.terms).toMatchObject({ payment: "cheque", transfer_date: "2025-04-10", account_uid: "b" });
+  expect(input.terms).toMatchObject({ payment: "cheque", transfer_date: null, account_uid: "b" });
 });
 
 test("another product's name, written over a line, sells that one at its price", async () => {
