@@ -171,8 +171,16 @@ CREATE TEMP VIEW stock_differences AS SELECT *,
   AND ifnull(in_place_of, id) = ifnull(m.in_place_of, m.id)) AS found_milli
  FROM costed_movements m WHERE kind = 'ajuste' AND +source_type = 'AJU';
 
+-- The documents that move goods, each with the voided one whose place it takes.
+CREATE TEMP VIEW moved_anew AS SELECT target_type AS was_type, target_id AS was_id, source_type, source_id
+ FROM document_links WHERE relation = 'referencia' AND target_type IN ('VEN', 'FV')
+ UNION ALL SELECT 'REC', was.target_id, 'REC', received.target_id FROM document_links was
+ CROSS JOIN document_links l ON l.target_type = 'COM' AND l.target_id = was.source_id AND l.relation = 'referencia'
+ CROSS JOIN document_links received ON received.source_type = 'COM' AND received.source_id = l.source_id
+  AND received.target_type = 'REC' WHERE was.source_type = 'COM' AND was.target_type = 'REC';
+
 -- The ledger without what a voided document moved: its goods never came or left, on no day. Unless they were counted as
--- moved, and only went back afterwards.
+-- moved, and only went back afterwards. Earlier versions did not ask: there only what moved anew since then tells.
 CREATE TEMP VIEW valid_movements AS SELECT * FROM costed_movements m WHERE CASE
  WHEN source_type = 'REC' THEN (SELECT status FROM receipts WHERE id = source_id) IS NOT 'anulada'
  WHEN source_type IN ('VEN', 'FV') THEN (SELECT commercial_state FROM sales WHERE id = source_id) IS NOT 'anulada'
@@ -182,7 +190,12 @@ CREATE TEMP VIEW valid_movements AS SELECT * FROM costed_movements m WHERE CASE
   CROSS JOIN count_differences c ON c.product_id = went.product_id AND c.warehouse_id = went.warehouse_id
   AND (c.movement_date, c.id) > (went.movement_date, went.id) AND c.id < back.id
   WHERE went.source_type = m.source_type AND went.source_id = m.source_id AND went.product_id = m.product_id
-  AND went.kind IN ('entrada', 'salida'));
+  AND went.kind IN ('entrada', 'salida')
+  AND (back.id > ifnull((SELECT CAST(value AS INTEGER) FROM app_meta WHERE key = 'counts_asked_since'), 0)
+   OR EXISTS (SELECT 1 FROM moved_anew n CROSS JOIN stock_movements again
+    ON again.source_type = n.source_type AND again.source_id = n.source_id
+    WHERE n.was_type = went.source_type AND n.was_id = went.source_id AND again.product_id = went.product_id
+    AND again.kind = went.kind AND again.movement_date >= back.movement_date)));
 
 -- What was sold and waits for its dispatch.
 CREATE TEMP VIEW open_reservations AS SELECT *, qty_milli - dispatched_milli AS pending_milli

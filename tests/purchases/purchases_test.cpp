@@ -365,7 +365,7 @@ TEST(Purchases, ACountHoldsWhateverIsNotedOfTheDaysBefore) {
                           R"("reason":"Conteo","lines":[{{"product_uid":"harina","qty_milli":6000}}]}}}})",
                           warehouse));
     EXPECT_EQ(shop.refused("void_purchase", with_uid(wrong, R"(,"reason":"eran 10")")),
-              "Después contaste Harina el 14-03-2025: hay 6 y con esto serían −94");
+              "Después contaste Harina el 14-03-2025\n6\n−94");
     annul(wrong, true);
     EXPECT_EQ(shop.stock(), "6000 a 0");
     auto right = buy(10'000, fmt::format(R"("replaces_uid":"{}")", at(wrong, "/uid")));
@@ -375,7 +375,7 @@ TEST(Purchases, ACountHoldsWhateverIsNotedOfTheDaysBefore) {
 
     // Its document is older than the count. Its goods need not be.
     EXPECT_EQ(shop.refused("register_purchase", buying(3000, R"("notes":null)")),
-              "Después contaste Harina el 14-03-2025: hay 6 y con esto serían 9");
+              "Después contaste Harina el 14-03-2025\n6\n9");
     buy(3000, R"("count_holds":true)");
     EXPECT_EQ(shop.stock(), "6000 a 10000000");
     auto later = buy(3000, R"("count_holds":false)");
@@ -385,6 +385,64 @@ TEST(Purchases, ACountHoldsWhateverIsNotedOfTheDaysBefore) {
     EXPECT_EQ(shop.stock(), "8000 a 10000000");
     annul(right, false);  // sent back
     EXPECT_EQ(shop.stock(), "-2000 a 10000000");
+}
+
+// 8 on the shelf, 10 more bought on 10 March, and 18 counted on the 12th.
+TEST(Purchases, WhatIsRegisteredAnewIsOnTheShelfAsTheUserSaid) {
+    struct {
+        bool count_holds;
+        int64_t units;
+        const char* date;
+        int64_t on_hand;
+        bool counts_known = true;  // not to earlier versions, which asked nothing
+    } cases[] = {
+        {true, 10, "2025-03-10", 18},  {true, 12, "2025-03-10", 18},         {true, 10, "2025-03-11", 18},
+        {true, 10, "2025-03-13", 18},  {true, 12, "2025-03-13", 18},         {false, 10, "2025-03-10", 18},
+        {false, 12, "2025-03-10", 20}, {false, 10, "2025-03-11", 18},        {false, 10, "2025-03-13", 18},
+        {false, 12, "2025-03-13", 20}, {false, 10, "2025-03-10", 18, false},
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(fmt::format("{} {} {} {}", c.count_holds, c.units, c.date, c.counts_known));
+        Shop shop;
+        json::object line{{"product_uid", "harina"}, {"qty_milli", 8000}};
+        json::object there{{"warehouse_uid", shop.value<string>("SELECT uid FROM warehouses")},
+                           {"date", "2025-03-09"},
+                           {"lines", json::array{line}}};
+        shop.ask("add_stock", {{"input", there}});
+        auto buy = [&](int64_t units, const char* date, const string& replaced) {
+            json::object document{{"supplier_uid", shop.supplier},
+                                  {"issue_date", date},
+                                  {"receive_stock", true},
+                                  {"confirmed", true},
+                                  {"replaces_uid", replaced}};
+            document["lines"] = json::array{json::parse(shop.line(units * 1000, 1000))};
+            return at(shop.ask("register_purchase", {{"input", document}}), "/uid");
+        };
+        auto count = [&](int64_t units, const char* date) {
+            line["qty_milli"] = units * 1000;
+            there["lines"] = json::array{line};
+            there["date"] = date;
+            there["kind"] = there["reason"] = "conteo";
+            return json::serialize(json::object{{"input", there}});
+        };
+        string uid = buy(10, "2025-03-10", "");
+        shop.call("adjust_stock", count(17, "2025-03-12"));
+        shop.call("adjust_stock", count(18, "2025-03-12"));
+        if (!c.counts_known) shop.db().script("UPDATE stock_adjustments SET kind = 'ajuste'");
+        for (int times = 0; times < 2; ++times) {
+            shop.ask("void_purchase", {{"uid", uid}, {"reason", "otro número"}, {"countHolds", c.count_holds}});
+            uid = buy(c.units, c.date, c.counts_known ? uid : "");
+            EXPECT_EQ(shop.value<int64_t>("SELECT on_hand_milli FROM stock_balances"), c.on_hand * 1000);
+        }
+        if (!c.counts_known)
+            shop.db().script(
+                "UPDATE stock_adjustments SET kind = 'conteo';"
+                "INSERT INTO app_meta (key, value) SELECT 'counts_asked_since', max(id) FROM stock_movements");
+        for (auto [units, date] : {std::pair(int64_t(18), "2025-03-12"), {18, "2025-03-13"}, {c.on_hand, "2025-03-14"}})
+            EXPECT_EQ(shop.refused("adjust_stock", count(units, date)),
+                      "Lo contado coincide con el stock registrado: no hay nada que ajustar")
+                << date;
+    }
 }
 
 TEST(Purchases, WhatIsRefusedLeavesNothing) {

@@ -131,6 +131,21 @@ TEST(VoidSale, ACountIsTheTruthOfItsDay) {
          [&](Shop& shop, auto& uid) { annul(shop, uid, true), sell(shop, 3, uid, "2025-03-12"); }, 7, 7, 0},
         {"one is noted late", 5, 2, [&](Shop& shop, auto&) { sell(shop, 3); }, 2, 2, 0},
         {"it was, and is voided", 5, 2, [&](Shop& shop, auto&) { annul(shop, sell(shop, 3), true); }, 2, 2, -3},
+        {"it was of the day after the count", 5, 6,
+         [&](Shop& shop, auto& uid) { annul(shop, uid, true), sell(shop, 3, uid, "2025-03-13"); }, 6, 6, -1},
+        {"its goods came back, and were sold again", 5, 6,
+         [&](Shop& shop, auto& uid) { annul(shop, uid, false), sell(shop, 5, uid); }, 6, 6, 1},
+        {"other units were", 5, 6, [&](Shop& shop, auto& uid) { annul(shop, uid, false), sell(shop, 3, uid); }, 8, 6,
+         1},
+        {"on the day after the count", 5, 6,
+         [&](Shop& shop, auto& uid) { annul(shop, uid, false), sell(shop, 5, uid, "2025-03-13"); }, 6, 6, 1},
+        {"and once more", 5, 6,
+         [&](Shop& shop, auto& uid) {
+             annul(shop, uid, false);
+             string again = sell(shop, 5, uid);
+             annul(shop, again, false), sell(shop, 5, again);
+         },
+         6, 6, 1},
         {"one is of the day after", 5, 6, [&](Shop& shop, auto&) { sell(shop, 2, "", "2025-03-13"); }, 4, 6, 1},
     };
     for (auto& c : cases) {
@@ -148,8 +163,7 @@ TEST(VoidSale, ACountIsTheTruthOfItsDay) {
         document["lines"] = json::array{json::object{{"product_uid", "Taladro"}, {"qty_milli", c.counted * 1000}}};
         shop.ask("adjust_stock", {{"input", document}});
         EXPECT_EQ(shop.refused("void_sale", fmt::format(R"({{"uid":"{}","reason":"error"}})", uid)),
-                  fmt::format("Después contaste Taladro el 12-03-2025: hay {} y con esto serían {}", c.counted,
-                              c.counted + c.sold_before));
+                  fmt::format("Después contaste Taladro el 12-03-2025\n{}\n{}", c.counted, c.counted + c.sold_before));
         c.then(shop, uid);
         EXPECT_EQ(shop.on_hand("Taladro"), c.on_hand);
         auto day = shop.ask("warehouse_stock", {{"warehouseUid", warehouse}, {"date", "2025-03-12"}});

@@ -235,21 +235,26 @@ optional<int64_t> first_movement(const View& view, int64_t purchase_id) {
         purchase_id);
 }
 
-// What was counted since may have come after that, whatever day its document has. What is registered anew came when it
-// did.
-string arrival_day(Change& change, const vector<ReceivedLine>& goods, const string& date,
-                   const optional<int64_t>& replaced, const optional<bool>& count_holds) {
-    if (replaced)
-        if (auto came = change.row<string>("SELECT iif(c.issue_date = ?2, r.receipt_date, ?2) FROM purchases c"
-                                           " JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id"
-                                           " JOIN receipts r ON l.target_type = 'REC' AND r.id = l.target_id"
-                                           " WHERE c.id = ?1",
-                                           replaced, date))
-            return *came;
+optional<Mistaken> mistaken_receipt(const View& view, const optional<int64_t>& replaced, const string& date) {
+    return view.row<Mistaken>(
+        "SELECT l.target_type, l.target_id, c.issue_date = ?2 FROM purchases c"
+        " JOIN document_links l ON l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'"
+        " WHERE c.id = ?1",
+        replaced, date);
+}
+
+// What was counted since may have come after that, whatever day its document has.
+string arrival_day(Change& change, vector<ReceivedLine>& goods, const string& date, const optional<Mistaken>& mistaken,
+                   const optional<bool>& count_holds) {
     int64_t warehouse = default_warehouse(change);
-    vector<StockMovement> arriving;
-    for (auto& line : goods) arriving.push_back({line.product_id, warehouse, line.qty_milli, date, "entrada"});
-    return counted_as_moved(change, arriving, count_holds).value_or(true) ? date : change.today;
+    vector<StockMovement> unknown;
+    for (auto& line : goods) {
+        StockMovement arriving{line.product_id, warehouse, line.qty_milli, date, "entrada"};
+        if (auto anew = mistaken ? moved_anew(change, arriving, *mistaken) : nullopt)
+            line.date = anew->date, line.corrects = anew->corrects;
+        else unknown.push_back(arriving);
+    }
+    return counted_as_moved(change, unknown, count_holds).value_or(true) ? date : change.today;
 }
 
 // When none of the goods keeps stock, the receipt stands voided and there is none to tell.
@@ -262,7 +267,7 @@ optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64
                 {product->id, line.qty_milli,
                  bought_cost_e4({line.qty_milli, line.unit_price_minor, line.gross_price_minor, amounts.net_minor})});
     auto in_place_of = replaced ? first_movement(change, *replaced) : nullopt;
-    string day = arrival_day(change, goods, date, replaced, count_holds);
+    string day = arrival_day(change, goods, date, mistaken_receipt(change, replaced, date), count_holds);
     Receipt receipt = receive_goods(change, {document.supplier.id, {}, {}, in_place_of}, day, goods);
     if (goods.empty()) {
         void_receipt(change, receipt.id);

@@ -73,6 +73,9 @@ struct ReceiptOrigin {
 struct ReceivedLine {
     int64_t product_id, qty_milli, unit_cost_e4;
     optional<int64_t> line_id = {};  // of the order or the import
+    // Of goods that are registered anew: when they came, and the movement that was a mistake.
+    optional<string> date = {};
+    optional<int64_t> corrects = {};
 };
 
 struct Receipt {

@@ -32,13 +32,14 @@ Receipt receive_goods(Change& change, const ReceiptOrigin& origin, const string&
                                      {line.product_id,
                                       warehouse,
                                       line.qty_milli,
-                                      date,
+                                      line.date.value_or(date),
                                       "entrada",
                                       "REC",
                                       id,
                                       line.line_id,
                                       {},
-                                      origin.in_place_of}));
+                                      origin.in_place_of,
+                                      line.corrects}));
     }
     if (origin.order_id) recosted.merge(follow_charged_costs(change, *origin.order_id));
     return {id, number, recosted};

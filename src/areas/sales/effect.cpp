@@ -72,11 +72,11 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
         "SELECT i.id, p.id, i.qty_milli, p.track_stock, p.stock_policy = 'reservar'"
         " FROM sale_items i JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id);
-    auto corrected = change.value<optional<int64_t>>(
-        "SELECT min(ifnull(in_place_of, m.id)) FROM document_links l"
-        " JOIN stock_movements m ON m.source_type = l.target_type AND m.source_id = l.target_id"
+    auto mistaken = change.row<Mistaken>(
+        "SELECT s.doc_type, s.id, s.issue_date = ?3 FROM document_links l"
+        " JOIN sales s ON s.doc_type = l.target_type AND s.id = l.target_id"
         " WHERE l.source_type = ?1 AND l.source_id = ?2 AND relation = 'referencia'",
-        sale.doc_type, sale.id);
+        sale.doc_type, sale.id, sale.issue_date);
     Goods goods;
     for (auto& line : lines) {
         int64_t unit_cost_e4 = stock_balance(change, line.product_id, warehouse_id).avg_cost_e4;
@@ -92,7 +92,7 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
         } else {
             StockMovement left{line.product_id, warehouse_id,  -line.qty_milli, sale.issue_date,
                                "salida",        sale.doc_type, sale.id,         line.id};
-            left.corrects = corrected;
+            if (mistaken) left = moved_anew(change, left, *mistaken).value_or(left);
             ++(counted_as_moved(change, {left}, true) ? goods.counted : goods.moved);
             move_stock(change, left);
         }

@@ -91,6 +91,13 @@ vector<StockMovement> undone(const View& view, const string& source_type, int64_
     return movements;
 }
 
+struct Place {
+    int64_t id, place;
+    string date;
+    bool is_own;
+    RECORD(id, place, date, is_own)
+};
+
 using Starts = map<int64_t, int64_t>;  // by product, from which movement on its costs are to be followed
 
 void start_at(Starts& starts, int64_t product_id, int64_t movement_id) {
@@ -164,6 +171,32 @@ int64_t move_stock(Change& change, const StockMovement& movement) {
     return balance.avg_cost_e4;
 }
 
+optional<StockMovement> moved_anew(const View& view, StockMovement movement, const Mistaken& mistaken) {
+    auto find = [&](string_view kinds) {
+        return view.row<Place>(fmt::format("SELECT id, ifnull(in_place_of, id), movement_date, in_place_of IS NULL"
+                                           " FROM stock_movements WHERE source_type = ?1 AND source_id = ?2"
+                                           " AND +product_id = ?3 AND +warehouse_id = ?4 AND kind IN ({})"
+                                           " ORDER BY id LIMIT 1",
+                                           kinds),
+                               mistaken.source_type, mistaken.source_id, movement.product_id, movement.warehouse_id);
+    };
+    auto went = find("'entrada', 'salida'"), back = find("'ajuste'");
+    if (!went || !back) return nullopt;
+    StockMovement first = movement;
+    first.date = went->date;
+    first.corrects = went->place;
+    auto count = count_after(view, first);
+    bool told = count && count->movement_id < back->id;  // by whoever voided it
+    if (told && back->is_own) {
+        movement.date = std::max(movement.date, back->date);
+        movement.corrects = back->id;
+        return movement;
+    }
+    if (mistaken.same_day || (told && movement.date > count->date)) return first;
+    movement.corrects = went->place;
+    return told || !!count == !!count_after(view, movement) ? optional(movement) : nullopt;
+}
+
 Sales move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement) {
     return enter(change, unit_cost_e4, movement, count_after(change, movement));
 }
@@ -175,7 +208,8 @@ optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& m
         if (count_after(view, movement)) moved[{movement.product_id, movement.warehouse_id}] += movement.qty_milli;
     if (moved.empty()) return nullopt;
     if (answer) return answer;
-    vector<string> counted;
+    constexpr size_t most_named = 3;
+    vector<string> counted, stock;
     for (auto& [place, qty_milli] : moved) {
         auto& [product, warehouse] = place;
         auto [name, date] = view.value<CountedProduct>(
@@ -183,10 +217,16 @@ optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& m
             " AND warehouse_id = ?2) FROM products p WHERE id = ?1",
             product, warehouse);
         int64_t there = stock_balance(view, product, warehouse).on_hand_milli;
-        counted.push_back(fmt::format("{} el {}: hay {} y con esto serían {}", name, dmy_date_text(date),
-                                      qty_text(there), qty_text(there + qty_milli)));
+        stock = {qty_text(there), qty_text(there + qty_milli)};
+        string day = fmt::format("{} el {}", name, dmy_date_text(date));
+        counted.push_back(moved.size() == 1 ? day : fmt::format("{}: hay {} o {}", day, stock[0], stock[1]));
+        if (counted.size() == most_named) break;
     }
-    throw Error("contado", "después contaste " + join(counted, "; "));
+    if (moved.size() > most_named) counted.push_back(fmt::format("y {} más", moved.size() - most_named));
+    string text = "después contaste " + join(counted, "; ");
+    // The page offers both as its answers.
+    if (moved.size() == 1) text += "\n" + join(stock, "\n");
+    throw Error("contado", text);
 }
 
 Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason, const optional<bool>& count_holds) {

@@ -28,6 +28,17 @@ int64_t move_stock(Change& change, const StockMovement& movement);
 // Goods arrive at a cost of their own, which shifts the average. Answers the sales whose cost it changed.
 Sales move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& movement);
 
+struct Mistaken {  // a voided document of this kind
+    string source_type;
+    int64_t source_id;
+    bool same_day;  // as the one that takes its place
+    RECORD(source_type, source_id, same_day)
+};
+
+// Goods that are registered anew moved when the mistaken ones did: the stock ends as the user said when he voided them.
+// None when that tells nothing of these.
+optional<StockMovement> moved_anew(const View& view, StockMovement movement, const Mistaken& mistaken);
+
 // Whether nobody has told yet what this product costs. Then its 0 is no cost, but one that is not known.
 bool is_cost_unknown(const View& view, int64_t product_id);
 

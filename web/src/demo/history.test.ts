@@ -56,13 +56,14 @@ async function openShop(call: Call, pick: Pick) {
 
 function selling(call: Call, pick: Pick, { customer_uid, date, method, soldLines }: Shop) {
   const [sales, quotes] = [["unknown"], ["unknown"]];
-  async function sell() {
-    const head = { doc_type: pick(["VEN", "FV"]), customer_uid: pick([customer_uid, customer_uid, null]) };
-    const { uid } = await call("save_sale", { input: { ...head, issue_date: date(), lines: soldLines() } });
+  async function sell(anew: { doc_type: string; issue_date: string; replaces_uid?: string }) {
+    const customer = pick([customer_uid, customer_uid, null]);
+    const { uid } = await call("save_sale", { input: { ...anew, customer_uid: customer, lines: soldLines() } });
     sales.push(uid);
     const input = { mode: pick(["contado", "credito"]), method: method(), due_date: pick([TODAY, TODAY, date()]) };
     await call("effect_sale", { uid: pick([uid, uid, uid, pick(sales)]), input });
   }
+  const sellNew = () => sell({ doc_type: pick(["VEN", "FV"]), issue_date: date() });
   async function dispatch() {
     const row = pick(await call("pending_dispatches", {}));
     if (row) await call("dispatch_items", { id: row.id, qtyMilli: pick([500, row.pending_milli]), date: date() });
@@ -72,8 +73,12 @@ function selling(call: Call, pick: Pick, { customer_uid, date, method, soldLines
     quotes.push((await call("save_quote", { input })).uid);
   }
   const undo = () => call("void_sale", { uid: pick(sales), reason: "Error", countHolds: pick([true, false, null]) });
+  async function correct() {
+    const { uid, doc_type, issue_date } = await undo();
+    await sell({ doc_type, issue_date: pick([issue_date, date()]), replaces_uid: uid });
+  }
   return [
-    ...[sell, sell, sell, dispatch, dispatch, dispatch, undo, undo, quote],
+    ...[sellNew, sellNew, sellNew, dispatch, dispatch, dispatch, undo, correct, correct, quote],
     () => call("register_payment", { uid: pick(sales), amountMinor: 500, method: method(), date: TODAY }),
     () => call("set_documentation_not_applicable", { uid: pick(sales) }),
     () => call("set_quote_status", { uid: pick(quotes), status: pick(["enviada", "anulada", "aceptada"]) }),

@@ -65,6 +65,7 @@ import {
   defaultWarehouse,
   goodOf,
   goods,
+  movedAnew,
   moveStock,
   namedLines,
   productOf,
@@ -408,19 +409,20 @@ function receivePurchase(
 ) {
   const mistaken = stock.movements.find(one => replaced && one.source_uid === replaced.uid);
   const place = mistaken && placeOf(mistaken);
-  const arriving = purchase.lines.flatMap(({ product_uid, qty_milli }) => {
-    const product = goodOf(product_uid);
-    return product ? [{ product, qty_milli, date: day, warehouse_uid: defaultWarehouse() }] : [];
+  const arriving = purchase.lines.flatMap(line => {
+    const product = goodOf(line.product_uid);
+    const moving = { qty_milli: line.qty_milli, date: day, warehouse_uid: defaultWarehouse() };
+    return product ? [{ line, product, moving, anew: movedAnew({ product, ...moving }, replaced, day) }] : [];
   });
-  // What was counted since may have come after that. What is registered anew came when it did.
-  const arrival = () => ((countedAsMoved(arriving, countHolds) ?? true) ? day : clock.today);
-  const date = mistaken ? (replaced!.issue_date === day ? mistaken.date : day) : arrival();
-  const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), date, place };
-  for (const line of purchase.lines) {
-    const good = goodOf(line.product_uid);
-    if (good) moveStock(good, "entrada", line.qty_milli, { ...source, told_e4: boughtCost(line) });
-    purchase.received_stock ||= !!good;
+  // What was counted since may have come after that, whatever day its document has.
+  const unknown = arriving.filter(one => !one.anew).map(({ product, moving }) => ({ product, ...moving }));
+  const date = (countedAsMoved(unknown, countHolds) ?? true) ? day : clock.today;
+  const source = { type: "COM", uid: purchase.uid, number: nextNumber("REC"), place };
+  for (const { line, product, anew } of arriving) {
+    const moved = anew ? { date: anew.date, corrects: anew.place } : { date };
+    moveStock(product, "entrada", line.qty_milli, { ...source, ...moved, told_e4: boughtCost(line) });
   }
+  purchase.received_stock ||= arriving.length > 0;
   if (purchase.received_stock)
     tell(purchase, `Mercadería ingresada a bodega (${source.number}): stock y costo promedio actualizados`);
 }

@@ -18,7 +18,6 @@ import type {
 import { business } from "./business";
 import { catalogOperations, referenceKinds } from "./catalog";
 import { corrected, correctedBy, isCorrected, takePlace } from "./corrected";
-import { placeOf } from "./costs";
 import { customerOf } from "./customers";
 import { goodsNamed, priceLines } from "./lines";
 import {
@@ -57,13 +56,17 @@ import {
   activeReservations,
   averageCost,
   bringBack,
+  countedAsMoved,
   defaultWarehouse,
   goodOf,
   isCostUnknown,
   isCountedAfter,
+  type Moving,
+  movedAnew,
   moveStock,
   namedLines,
   onHand,
+  type Product,
   productOf,
   reserved,
   stock,
@@ -376,19 +379,24 @@ function requireStock(sale: Sale) {
     );
 }
 
+function leaving(sale: Sale, product: Product, { qty_milli }: DocLine): Moving {
+  const { issue_date: date } = sale;
+  const moving = { product, date, warehouse_uid: defaultWarehouse(), qty_milli: -qty_milli };
+  return movedAnew(moving, byUid(selling.sales, correctedBy(sale.uid)), date) ?? moving;
+}
+
 /** Takes the goods of every line out or reserves them, at the cost that is expected. Answers how many are reserved. */
 function handOver(sale: Sale) {
   const warehouse_uid = defaultWarehouse();
   const before = stock.reservations.length;
-  const mistaken = stock.movements.filter(one => one.source_uid && one.source_uid === correctedBy(sale.uid));
-  const corrects = mistaken.length > 0 ? Math.min(...mistaken.map(placeOf)) : undefined;
   for (const line of sale.lines.filter(one => one.product_uid)) {
     const product = productOf(line.product_uid);
     line.unit_cost_e4 = isCostUnknown(product) ? null : averageCost(product, warehouse_uid);
     if (product.kind === "servicio") continue;
-    if (product.stock_policy !== "reservar")
-      moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, sale.issue_date), sold: line, corrects });
-    else
+    if (product.stock_policy !== "reservar") {
+      const { date, place: corrects } = leaving(sale, product, line);
+      moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, date), sold: line, corrects });
+    } else
       stock.reservations.push({
         id: stock.reservations.length + 1,
         sale_uid: sale.uid,
@@ -611,7 +619,7 @@ export const saleOperations = {
     requireStock(sale);
     const counted = sale.lines.filter(line => {
       const good = goodOf(line.product_uid);
-      return good && good.stock_policy !== "reservar" && isCountedAfter(good, defaultWarehouse(), sale.issue_date);
+      return good && good.stock_policy !== "reservar" && countedAsMoved([leaving(sale, good, line)], true);
     }).length;
     const waiting = handOver(sale);
     sale.commercial_state = "efectuada";

@@ -237,7 +237,9 @@ export function moveStock(product: Product, kind: Movement["kind"], qty_milli: n
   follow(product);
 }
 
-interface Moving {
+const MOST_NAMED = 3;
+
+export interface Moving {
   product: Product;
   warehouse_uid: string;
   date: string;
@@ -246,6 +248,29 @@ interface Moving {
 }
 
 const countOf = ({ product, warehouse_uid, date, place }: Moving) => countAfter(product, warehouse_uid, date, place);
+
+/**
+ * Goods that are registered anew moved when the mistaken ones did: the stock ends as the user said when he voided them.
+ * None when that tells nothing of these.
+ */
+export function movedAnew(
+  moving: Moving,
+  mistaken: { uid: string; issue_date: string } | null | undefined,
+  day: string,
+) {
+  const own = movementsOf(moving.product, moving.warehouse_uid).filter(one => one.source_uid === mistaken?.uid);
+  const went = own.find(one => one.kind !== "ajuste");
+  const back = own.find(one => one.kind === "ajuste");
+  if (!mistaken || !went || !back) return null;
+  const first = { ...moving, date: went.date, place: placeOf(went) };
+  const count = countOf(first);
+  const told = !!count && count.id < back.id; // by whoever voided it
+  if (told && back.origin.place === undefined)
+    return { ...moving, date: moving.date > back.date ? moving.date : back.date, place: back.id };
+  if (mistaken.issue_date === day || (told && moving.date > count.date)) return first;
+  const moved = { ...moving, place: placeOf(went) };
+  return told || !count === !countOf(moved) ? moved : null;
+}
 
 /** Whether a later count saw these goods as if they had moved already: only the user knows. None when there is none. */
 export function countedAsMoved(moving: Moving[], answer: boolean | null | undefined) {
@@ -258,9 +283,13 @@ export function countedAsMoved(moving: Moving[], answer: boolean | null | undefi
     const there = onHand(product, warehouse_uid);
     const then = there + sumOf(same, one => one.qty_milli);
     const day = formatDate(sorted(days, one => one.date).at(-1)!.date);
-    return `${product.name} el ${day}: hay ${formatQty(there)} y con esto serían ${formatQty(then)}`;
+    return { text: `${product.name} el ${day}`, stock: [formatQty(there), formatQty(then)] };
   });
-  return refuse(`Después contaste ${told.join("; ")}.`, "contado");
+  // The page offers both as its answers.
+  if (told.length === 1) return refuse([`Después contaste ${told[0]!.text}`, ...told[0]!.stock].join("\n"), "contado");
+  const named = told.slice(0, MOST_NAMED).map(({ text, stock }) => `${text}: hay ${stock.join(" o ")}`);
+  if (told.length > MOST_NAMED) named.push(`y ${told.length - MOST_NAMED} más`);
+  return refuse(`Después contaste ${named.join("; ")}`, "contado");
 }
 
 /** As if what these moved went back at once. Answers whether a later count holds without it, and corrects it then. */

@@ -2,33 +2,33 @@ import { BackendError } from "../../core/backend";
 import { useQuestion } from "../../ui";
 
 interface Counted {
-  /** Of the goods that the document moves. */
-  question: string;
-  /** The answer with which the stock stays as it was counted. */
-  holds: string;
-  moves: string;
+  /** The answer with which the stock is another one than was counted. */
+  moves(stock: string): string;
+  /** The same for several products. */
+  allMove: string;
   hint: string;
 }
 
-/** Goods that were counted after the day of a document may have been counted with what it changes, or without it. */
-export function useCounted({ question, holds, moves, hint }: Counted) {
+/** Goods that were counted after the day of a document: the user tells what is on the shelf, with it or without. */
+export function useCounted({ moves, allMove, hint }: Counted) {
   const { ask, dialog } = useQuestion();
   async function run<T>(work: (countHolds: boolean | null) => Promise<T>): Promise<T> {
     try {
       return await work(null);
     } catch (error) {
       if (!(error instanceof BackendError && error.code === "contado")) throw error;
+      // Of one product, its stock as it was counted and the other one.
+      const [told, there, then] = error.message.split("\n");
       const text = (
         <>
-          <p>{error.message}</p>
-          <p>
-            <strong>{question}</strong>
-          </p>
+          <p>{told}.</p>
           <p className="muted">{hint}</p>
         </>
       );
-      const clicked = await ask({ title: "Ya contaste esto", action: holds, further: moves, text });
-      if (!clicked) throw new Error("Di si ya estaba en tu inventario.");
+      const holds = there ? `Hay ${there}, como conté` : "Como contaste";
+      const further = then ? moves(then) : allMove;
+      const clicked = await ask({ title: "¿Cuántos hay hoy de verdad?", action: holds, further, text });
+      if (!clicked) throw new Error("Di cuántos hay hoy de verdad.");
       return work(clicked === holds);
     }
   }

@@ -146,10 +146,9 @@ function DocumentEditor(opened: Opened) {
   });
 
   const counted = useCounted({
-    question: "¿Lo de esta compra ya estaba ahí cuando contaste?",
-    holds: "Ya estaba",
-    moves: "Llegó después",
-    hint: "Si ya estaba, el stock queda como lo contaste. Si llegó después, se suma ahora.",
+    moves: stock => `Hay ${stock}: llegó después`,
+    allMove: "Llegó después de contar",
+    hint: "El stock queda con lo que digas.",
   });
 
   const mayReceive = !order && !guide?.received_stock && can("compras.recibir");

@@ -175,10 +175,9 @@ function PaymentCard({ purchase, balance, onChange }: PurchaseProps & { balance:
 
 function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { onClose(): void }) {
   const counted = useCounted({
-    question: "¿Lo de esta compra estaba ahí cuando contaste?",
-    holds: "No estaba",
-    moves: "Sí estaba",
-    hint: "Si no estaba, o si la anulas para corregirla, el stock queda como lo contaste. Si estaba, se resta ahora.",
+    moves: stock => `Quedan ${stock}: los devolví`,
+    allMove: "Sin lo de esta compra",
+    hint: "El stock queda con lo que digas. Si la anulas solo para corregirla, queda como contaste.",
   });
   const { uid } = purchase;
   const annul = async (reason: string) => {

@@ -305,15 +305,15 @@ test("whoever voids something of a settled month learns what follows", async () 
   expect(document.body.textContent).not.toContain("tipo 61");
 });
 
-test("whoever voids a sale says whether its goods were there when he counted them", async () => {
+test("whoever voids a sale whose goods were counted says how many there are", async () => {
   const sale = { uid: "v1", number: "VEN-000001", payments: [] } as unknown as SaleDetail;
   for (const [answer, countHolds] of [
-    ["Ya estaba", true],
-    ["No estaba", false],
+    ["Hay 10, como conté", true],
+    ["Hay 15: volvieron", false],
   ] as const) {
     const { calls } = fakeBackend({
       void_sale: args => {
-        if (args.countHolds === null) throw new BackendError("contado", "Después contaste Taladro.");
+        if (args.countHolds === null) throw new BackendError("contado", "Después contaste Taladro\n10\n15");
         return sale;
       },
     });

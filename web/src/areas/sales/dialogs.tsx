@@ -363,10 +363,9 @@ export function DocumentBoletasDialog({ pending, onDone, onClose }: BoletasDialo
 export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const toast = useToast();
   const counted = useCounted({
-    question: "¿Lo que vuelve ya estaba ahí cuando contaste?",
-    holds: "Ya estaba",
-    moves: "No estaba",
-    hint: "Si ya estaba, o si la anulas para corregirla, el stock queda como lo contaste. Si no estaba, se suma ahora.",
+    moves: stock => `Hay ${stock}: volvieron`,
+    allMove: "Volvió lo de esta venta",
+    hint: "El stock queda con lo que digas. Si la anulas solo para corregirla, queda como contaste.",
   });
   async function annul(reason: string) {
     const voided = await counted.run(countHolds => call("void_sale", { uid: sale.uid, reason, countHolds }, sale));
