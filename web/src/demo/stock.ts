@@ -326,9 +326,10 @@ export function takeBack(source: Source, countHolds?: boolean | null) {
 
 /** What left with the lines of a voided sale comes back. False when nothing had left, or it was there all the same. */
 export function bringBack(source: Source, lines: DocLine[], countHolds?: boolean | null) {
-  const left = lines.map(line => stock.movements.filter(one => one.origin.sold === line)).filter(one => one.length > 0);
+  const moved = stock.movements.filter(({ origin }) => origin.sold && lines.includes(origin.sold));
+  const left = lines.map(line => moved.filter(one => one.origin.sold === line)).filter(one => one.length > 0);
   const reason = `Anulación de ${source.number}`;
-  const holds = undoInCounts(left.flat(), countHolds, reason);
+  const holds = undoInCounts(moved, countHolds, reason);
   for (const parts of left) {
     for (const { origin } of parts) origin.returned = true;
     const { product_uid, warehouse_uid, origin } = parts[0]!;
