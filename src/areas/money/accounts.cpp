@@ -150,12 +150,12 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid) {
     // come first, since they can be undone here.
     // clang-format off
     return view.rows<LedgerEntry>(
-        "WITH p AS (SELECT * FROM (SELECT *, signed_minor AS moved_minor FROM signed_payments"
-        "   WHERE money_account_id = ?1"
-        "  UNION ALL SELECT p.*, iif(direction = 'salida', b.amount_minor, -b.amount_minor)"
-        "   FROM paid_beyond b JOIN signed_payments p ON p.id = b.payment_id"
-        "   WHERE b.money_account_id = ?1 AND b.amount_minor > 0)"
+        "WITH latest AS (SELECT * FROM signed_payments WHERE money_account_id = ?1"
         "  ORDER BY payment_date DESC, id DESC LIMIT 500),"
+        " p AS (SELECT *, signed_minor AS moved_minor FROM latest"
+        "  UNION ALL SELECT p.*, iif(direction = 'salida', b.amount_minor, -b.amount_minor)"
+        "  FROM paid_beyond b JOIN signed_payments p ON p.id = b.payment_id"
+        "  WHERE b.money_account_id = ?1 AND b.amount_minor > 0),"
         " t AS (SELECT * FROM (SELECT *, to_account_id = ?1 AS arrives FROM money_transfers WHERE to_account_id = ?1"
         "  UNION ALL SELECT *, 0 FROM money_transfers WHERE from_account_id = ?1)"
         " ORDER BY transfer_date DESC, id DESC LIMIT 500)"
