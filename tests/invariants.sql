@@ -160,6 +160,11 @@ SELECT b.product_id, b.warehouse_id, on_hand_milli, sum(qty_milli)
 FROM stock_balances b LEFT JOIN stock_movements m USING (product_id, warehouse_id)
 GROUP BY 1, 2 HAVING on_hand_milli IS NOT sum(qty_milli);
 
+-- what a voided document moved is left out of the days as a whole, so that they end in today's stock
+SELECT b.product_id, b.warehouse_id, on_hand_milli, sum(qty_milli)
+FROM stock_balances b LEFT JOIN valid_movements m USING (product_id, warehouse_id)
+GROUP BY 1, 2 HAVING on_hand_milli IS NOT sum(qty_milli);
+
 -- a product costs what all of it that is there cost on average
 SELECT p.name, p.avg_cost_e4, sum(1.0 * on_hand_milli * b.avg_cost_e4) / sum(on_hand_milli) AS average
 FROM products p JOIN stock_balances b ON b.product_id = p.id WHERE on_hand_milli > 0
