@@ -239,9 +239,12 @@ TEST(Purchases, WhatWasPaidBeyondAPurchaseComesBackOnceOrPaysAnother) {
     // The rest pays for another one.
     auto next = buy(1000, "2025-03-09", R"("doc_kind":"Factura","doc_number":"8")");
     string beyond = shop.value<string>("SELECT uid FROM money_accounts ORDER BY id DESC");
-    shop.call("pay_purchase", with_uid(next, fmt::format(R"(,"amountMinor":500,"method":"Otro","date":"2025-03-09",)"
-                                                         R"("accountUid":"{}")",
-                                                         beyond)));
+    auto from_there = [&](int64_t amount) {
+        return with_uid(next, fmt::format(R"(,"amountMinor":{},"method":"Otro","date":"2025-03-09","accountUid":"{}")",
+                                          amount, beyond));
+    };
+    EXPECT_THAT(shop.refused("pay_purchase", from_there(501)), testing::HasSubstr("quedan $500"));
+    shop.call("pay_purchase", from_there(500));
     EXPECT_EQ(balance(), "Caja -5260 Pagos de más a proveedores 0 ");
     EXPECT_EQ(corrected(4000, "2025-03-08", 5950), "2025-03-08 pagada 4760 0");
     EXPECT_EQ(corrected(5000, "2025-03-08", 5950), "2025-03-08 abonada 4760 0");
@@ -364,9 +367,7 @@ TEST(Purchases, ACountHoldsWhateverIsNotedOfTheDaysBefore) {
               fmt::format(R"({{"input":{{"warehouse_uid":"{}","date":"2025-03-14","kind":"conteo",)"
                           R"("reason":"Conteo","lines":[{{"product_uid":"harina","qty_milli":6000}}]}}}})",
                           warehouse));
-    EXPECT_EQ(shop.refused("void_purchase", with_uid(wrong, R"(,"reason":"eran 10")")),
-              "Después contaste Harina el 14-03-2025\n6\n−94");
-    annul(wrong, true);
+    shop.call("void_purchase", with_uid(wrong, R"(,"reason":"eran 10")"));  // 94 less than nothing are on no shelf
     EXPECT_EQ(shop.stock(), "6000 a 0");
     auto right = buy(10'000, fmt::format(R"("replaces_uid":"{}")", at(wrong, "/uid")));
     EXPECT_EQ(shop.stock(), "6000 a 10000000");

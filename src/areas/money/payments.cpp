@@ -84,6 +84,18 @@ const char* account_beyond(NewPayment::Target target) {
     return target == NewPayment::payable ? "Pagos de más a proveedores" : "Pagos de más de clientes";
 }
 
+// What was paid beyond a document pays for others, but no more than is still there.
+void require_there(const View& view, NewPayment::Target target, int64_t account_id, int64_t amount_minor) {
+    auto beyond = account_outside(view, account_beyond(target));
+    if (!beyond || beyond->id != account_id) return;
+    auto account = money_account(view, account_id);
+    int64_t there = account.balance_minor + account.later_minor;
+    if (target == NewPayment::receivable) there = -there;
+    if (amount_minor > there)
+        refuse("en «{}» quedan {}: paga el resto desde otra cuenta", account_beyond(target),
+               format_pesos(not_below_zero(there)));
+}
+
 struct Beyond {
     int64_t payment_id, amount_minor;
     RECORD(payment_id, amount_minor)
@@ -125,6 +137,7 @@ RecordedPayment record_payment(Change& change, const NewPayment& payment) {
     bool incoming = payment.target == NewPayment::receivable;
     string method = parse_payment_method(payment.method);
     int64_t account = resolve_money_account(change, payment.account_uid, method);
+    if (!payment.is_kept) require_there(change, payment.target, account, payment.amount_minor);
     const char* doc_type = incoming ? "PAG" : "EGR";
     string number = change.number(doc_type);
     optional<string> party_type;
@@ -166,7 +179,8 @@ vector<int64_t> keep_payments(Change& change, vector<DocPayment> payments, int64
                                                date,
                                                account_uid,
                                                {},
-                                               amount_minor - settled});
+                                               amount_minor - settled,
+                                               true});
         settle_again(change, payment.id, number);
         kept.push_back(payment.id);
     }

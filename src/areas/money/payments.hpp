@@ -26,6 +26,7 @@ struct NewPayment {
     optional<string> account_uid;
     optional<string> reference = {};
     int64_t beyond_minor = 0;  // what was paid on top of the debt, and settles nothing
+    bool is_kept = false;      // of a voided document
 };
 
 struct RecordedPayment {

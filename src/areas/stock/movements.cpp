@@ -208,6 +208,11 @@ optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& m
         if (count_after(view, movement)) moved[{movement.product_id, movement.warehouse_id}] += movement.qty_milli;
     if (moved.empty()) return nullopt;
     if (answer) return answer;
+    if (std::ranges::any_of(moved, [&](auto& one) {
+            auto& [place, qty_milli] = one;
+            return stock_balance(view, place.first, place.second).on_hand_milli + qty_milli < 0;
+        }))
+        return true;  // nobody has less than nothing
     constexpr size_t most_named = 3;
     vector<string> counted, stock;
     for (auto& [place, qty_milli] : moved) {

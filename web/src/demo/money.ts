@@ -181,7 +181,18 @@ function accountToUse(uid: string) {
 export type Kept = Partial<Pick<Payment, "settled_minor" | "key">>;
 type NewPayment = Omit<Payment, "number" | "status" | "account_uid" | "voided_alone" | keyof Kept>;
 
+/** What was paid beyond a document pays for others, but no more than is still there. */
+function requireThere({ kind, amount_minor }: NewPayment, account_uid: string) {
+  if (accountBeyond(kind)?.uid !== account_uid) return;
+  const { balance_minor, later_minor } = balanceOf(account_uid);
+  const there = (balance_minor + later_minor) * (kind === "pago" ? 1 : -1);
+  if (amount_minor > there)
+    refuse(`En «${BEYOND[kind]}» quedan ${formatMoney(Math.max(0, there))}: paga el resto desde otra cuenta.`, "monto");
+}
+
 export function recordPayment(given: NewPayment, account_uid?: string | null, kept?: Kept) {
+  const account = accountFor(account_uid, given.method);
+  if (!kept) requireThere(given, account.uid);
   const number = nextNumber(given.kind === "cobro" ? "PAG" : "EGR");
   const payment: Payment = {
     ...given,
@@ -191,7 +202,7 @@ export function recordPayment(given: NewPayment, account_uid?: string | null, ke
     number,
     status: "vigente",
     voided_alone: false,
-    account_uid: accountFor(account_uid, given.method).uid,
+    account_uid: account.uid,
   };
   money.payments.push(payment);
   if (payment.settled_minor < payment.amount_minor) accountToUse(BEYOND[given.kind]);

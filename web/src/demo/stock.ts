@@ -277,13 +277,15 @@ export function countedAsMoved(moving: Moving[], answer: boolean | null | undefi
   const counted = groupBy(moving.filter(countOf), one => `${one.product.uid} ${one.warehouse_uid}`);
   if (counted.size === 0) return null;
   if (answer !== null && answer !== undefined) return answer;
+  const thenOf = (same: Moving[]) =>
+    onHand(same[0]!.product, same[0]!.warehouse_uid) + sumOf(same, one => one.qty_milli);
+  if ([...counted.values()].some(same => thenOf(same) < 0)) return true; // nobody has less than nothing
   const told = [...counted.values()].map(same => {
     const { product, warehouse_uid } = same[0]!;
     const days = movementsOf(product, warehouse_uid).filter(isCount);
-    const there = onHand(product, warehouse_uid);
-    const then = there + sumOf(same, one => one.qty_milli);
     const day = formatDate(sorted(days, one => one.date).at(-1)!.date);
-    return { text: `${product.name} el ${day}`, stock: [formatQty(there), formatQty(then)] };
+    const stock = [onHand(product, warehouse_uid), thenOf(same)].map(formatQty);
+    return { text: `${product.name} el ${day}`, stock };
   });
   // The page offers both as its answers.
   if (told.length === 1) return refuse([`Después contaste ${told[0]!.text}`, ...told[0]!.stock].join("\n"), "contado");

@@ -25,7 +25,7 @@ export function useCounted({ moves, allMove, hint }: Counted) {
           <p className="muted">{hint}</p>
         </>
       );
-      const holds = there ? `Hay ${there}, como conté` : "Como contaste";
+      const holds = there ? `Hay ${there}, como ahora` : "Los que hay ahora";
       const further = then ? moves(then) : allMove;
       const clicked = await ask({ title: "¿Cuántos hay hoy de verdad?", action: holds, further, text });
       if (!clicked) throw new Error("Di cuántos hay hoy de verdad.");

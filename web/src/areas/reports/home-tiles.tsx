@@ -169,7 +169,7 @@ function profitHint(home: HomeDashboard, seesPayroll: boolean) {
     month_uncosted_sales > 0 && costOf(month_uncosted_sales),
   );
   if (!without) return "Ventas netas − costo − materiales − gastos − remuneraciones";
-  return `${month_uncosted_sales > 0 ? "A lo más" : "Estimada"}, sin ${without}`;
+  return `${month_uncosted_sales > 0 ? "A lo más" : "Estimada"}, sin restar ${without}`;
 }
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {

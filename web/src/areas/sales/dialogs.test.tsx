@@ -308,7 +308,7 @@ test("whoever voids something of a settled month learns what follows", async () 
 test("whoever voids a sale whose goods were counted says how many there are", async () => {
   const sale = { uid: "v1", number: "VEN-000001", payments: [] } as unknown as SaleDetail;
   for (const [answer, countHolds] of [
-    ["Hay 10, como conté", true],
+    ["Hay 10, como ahora", true],
     ["Hay 15: volvieron", false],
   ] as const) {
     const { calls } = fakeBackend({
