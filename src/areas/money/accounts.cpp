@@ -13,9 +13,9 @@ namespace {
 const PageTable outside_for_page("OUTSIDE_ACCOUNTS", outside_accounts);
 
 // All that ever moved, which is kept for the payments, less the little that is dated after today, ?1.
-#define BEYOND                                                                                   \
-    " + ifnull((SELECT sum(iif(p.direction = 'salida', b.amount_minor, -b.amount_minor))"        \
-    " FROM paid_beyond b JOIN payments p ON p.id = b.payment_id WHERE b.money_account_id = a.id" \
+#define BEYOND                                                                                         \
+    " + ifnull((SELECT sum(iif(p.direction = 'salida', b.amount_minor, -b.amount_minor))"              \
+    " FROM paid_beyond b CROSS JOIN payments p ON p.id = b.payment_id WHERE b.money_account_id = a.id" \
     " AND p.status = 'vigente'"
 const string select_accounts =
     "SELECT uid, kind, name, bank_name, account_label, opening_minor, opening_date, archived_at IS NOT NULL,"
@@ -154,7 +154,7 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid) {
         "  ORDER BY payment_date DESC, id DESC LIMIT 500),"
         " p AS (SELECT *, signed_minor AS moved_minor FROM latest"
         "  UNION ALL SELECT p.*, iif(direction = 'salida', b.amount_minor, -b.amount_minor)"
-        "  FROM paid_beyond b JOIN signed_payments p ON p.id = b.payment_id"
+        "  FROM paid_beyond b CROSS JOIN signed_payments p ON p.id = b.payment_id"
         "  WHERE b.money_account_id = ?1 AND b.amount_minor > 0),"
         " t AS (SELECT * FROM (SELECT *, to_account_id = ?1 AS arrives FROM money_transfers WHERE to_account_id = ?1"
         "  UNION ALL SELECT *, 0 FROM money_transfers WHERE from_account_id = ?1)"

@@ -200,7 +200,7 @@ PaidBeyond paid_beyond(const View& view, NewPayment::Target target, const option
     auto [own, unnamed] = view.value<OwnAndUnnamed>(
         "WITH moved AS ("
         " SELECT party_id, iif(direction = 'salida', b.amount_minor, -b.amount_minor) AS amount_minor"
-        "  FROM paid_beyond b JOIN payments p ON p.id = b.payment_id"
+        "  FROM paid_beyond b CROSS JOIN payments p ON p.id = b.payment_id"
         "  WHERE b.money_account_id = ?1 AND p.status = 'vigente'"
         " UNION ALL SELECT party_id, signed_minor FROM valid_payments WHERE money_account_id = ?1"
         " UNION ALL SELECT party_id, amount_minor FROM valid_transfers WHERE to_account_id = ?1"
@@ -273,9 +273,10 @@ VoidedPayment void_payment(Change& change, const vector<DocPayment>& payments, c
     // What others had paid beyond the debt settles it now, unless it came back.
     int64_t left = paid_beyond(change, target, party, {}).left_minor;
     for (auto& [other, beyond] : change.rows<Beyond>(
-             fmt::format("SELECT p.id, b.amount_minor FROM paid_beyond b JOIN valid_payments p ON p.id = b.payment_id"
-                         " WHERE p.id IN (SELECT payment_id FROM payment_allocations WHERE {}_id = ?1)",
-                         kind),
+             fmt::format(
+                 "SELECT p.id, b.amount_minor FROM paid_beyond b CROSS JOIN valid_payments p ON p.id = b.payment_id"
+                 " WHERE p.id IN (SELECT payment_id FROM payment_allocations WHERE {}_id = ?1)",
+                 kind),
              debt)) {
         const int64_t settles = std::min({beyond, owed, left});
         if (settles == 0) continue;
