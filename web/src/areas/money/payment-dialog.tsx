@@ -19,6 +19,8 @@ interface PaymentDialogProps {
   due: number;
   /** The number of the sale that is being paid; left out, the business is the one that pays. */
   sale?: string;
+  /** What was paid too much before, and is still with the one who is paid. */
+  beyond?: number;
   /** The account that is proposed, and why. */
   from?: { account: string; reason: string };
   /** Records the payment and answers what to tell about it. */
@@ -27,7 +29,7 @@ interface PaymentDialogProps {
 }
 
 /** Money for an open balance, whole or in part. */
-export function PaymentDialog({ title, due, sale, from, onPay, onClose }: PaymentDialogProps) {
+export function PaymentDialog({ title, due, sale, beyond = 0, from, onPay, onClose }: PaymentDialogProps) {
   const toast = useToast();
   const [typed, setAmount] = useState<number | null>();
   const amount = typed === undefined ? due : typed;
@@ -66,6 +68,13 @@ export function PaymentDialog({ title, due, sale, from, onPay, onClose }: Paymen
         </div>
       )}
       {from && <p>{from.reason}</p>}
+      {beyond > 0 && (
+        <p>
+          {sale ? "Te pagó " : "Le pagaste "}
+          <strong>{formatMoney(beyond)}</strong> de más: si se descuentan de aquí, anota primero esa parte con la cuenta
+          «{sale ? "Pagos de más de clientes" : "Pagos de más a proveedores"}».
+        </p>
+      )}
       <div className="columns">
         <MoneyField
           label={sale ? "Monto recibido" : "Monto"}

@@ -144,7 +144,13 @@ function Purchase({ purchase, onChange }: PurchaseProps) {
         <History entries={purchase.timeline} />
       </RecordPage>
       {dialog === "pay" && (
-        <PaymentDialog title={`Pagar a ${purchase.supplier_name}`} due={balance} onPay={pay} onClose={close} />
+        <PaymentDialog
+          title={`Pagar a ${purchase.supplier_name}`}
+          due={balance}
+          beyond={purchase.beyond.left_minor}
+          onPay={pay}
+          onClose={close}
+        />
       )}
       {dialog === "void" && <VoidPurchaseDialog purchase={purchase} onChange={onChange} onClose={close} />}
     </>

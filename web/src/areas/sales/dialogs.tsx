@@ -232,6 +232,7 @@ export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps
     title="Registrar pago"
     sale={sale.number}
     due={balanceOf(sale)}
+    beyond={sale.customer_uid ? sale.beyond.left_minor : 0}
     onClose={onClose}
     onPay={async payment => {
       const paid = await call("register_payment", { uid: sale.uid, ...payment });
