@@ -142,6 +142,14 @@ void Bench::read(string_view command, const json::object& args, double goal_ms) 
     timed_.emplace(command);
 }
 
+void Bench::change(string_view command, vector<string> args, double goal_ms) {
+    TenYears& business = years();
+    measure(string(command), goal_ms, [&] {
+        ask(business, command, args.back());
+        args.pop_back();
+    });
+}
+
 void Bench::measure(const string& name, double goal_ms, const function<void()>& work, const function<void()>& plain) {
     Cost cost = median_cost(work);
     missed += judge(name, {}, cost, goal_ms, plain ? "  plain " + shown(median_cost(plain).clock_ms) : "");

@@ -20,6 +20,16 @@ void measure_selling(Bench& bench) {
             fmt::format(R"({{"uid":"{}","input":{{"mode":"contado","method":"Efectivo"}}}})",
                         at(shop.call("save_sale", draft), "/uid")));
     });
+    bench.change(
+        "void_sale_payment",
+        shop.db().rows<string>(
+            "SELECT json_object('uid', s.uid, 'number', p.number, 'reason', 'Rebotó') FROM payments p"
+            " JOIN payment_allocations a ON a.payment_id = p.id JOIN receivables r ON r.id = a.receivable_id"
+            " JOIN counted_sales s ON s.id = r.sale_id WHERE p.status = 'vigente' ORDER BY p.id DESC LIMIT 500"));
+    bench.change("void_sale",
+                 shop.db().rows<string>(
+                     "SELECT json_object('uid', uid, 'reason', 'Error', 'countHolds', json('true')) FROM counted_sales"
+                     " ORDER BY id DESC LIMIT 500 OFFSET 500"));
 }
 
 const Section sales("sales", [](Bench& bench) {

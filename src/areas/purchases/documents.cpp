@@ -278,11 +278,8 @@ optional<Receipt> receive(Change& change, const CheckedPurchase& document, int64
 }
 
 void set_paid(Change& change, int64_t purchase_id, int64_t paid_minor, int64_t total_minor) {
-    auto state = paid_minor >= total_minor ? PaymentState::pagada
-                 : paid_minor > 0          ? PaymentState::abonada
-                                           : PaymentState::sin_pago;
     change.run("UPDATE purchases SET paid_minor = ?2, payment_state = ?3 WHERE id = ?1", purchase_id, paid_minor,
-               state);
+               payment_state(paid_minor, total_minor));
 }
 
 void take_back_goods(Change& change, const PurchaseDetail& purchase, const optional<bool>& count_holds) {

@@ -6,11 +6,8 @@
 namespace orvane {
 
 void set_paid(Change& change, const Sale& sale, int64_t paid_minor) {
-    auto state = paid_minor >= sale.total_minor ? PaymentState::pagada
-                 : paid_minor > 0               ? PaymentState::abonada
-                                                : PaymentState::sin_pago;
     change.run("UPDATE sales SET paid_minor = ?2, payment_state = ?3, updated_at = ?4 WHERE id = ?1", sale.id,
-               paid_minor, state, change.now);
+               paid_minor, payment_state(paid_minor, sale.total_minor), change.now);
 }
 
 int64_t record_sale_collection(Change& change, const string& uid, int64_t amount_minor, const string& method,

@@ -93,13 +93,12 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
             StockMovement left{line.product_id, warehouse_id,  -line.qty_milli, sale.issue_date,
                                "salida",        sale.doc_type, sale.id,         line.id};
             if (mistaken) left = moved_anew(change, left, *mistaken).value_or(left);
-            ++(counted_as_moved(change, {left}, true) ? goods.counted : goods.moved);
+            ++(is_counted_since(change, left) ? goods.counted : goods.moved);
             move_stock(change, left);
         }
     }
-    // What left before a count costs what it did then.
-    goods.cost_minor =
-        change.value<int64_t>("SELECT ifnull(sum(cost_minor), 0) FROM sale_items WHERE sale_id = ?1", sale.id);
+    if (goods.counted > 0)  // what left before a count costs what it did then
+        goods.cost_minor = change.value<int64_t>("SELECT sum(cost_minor) FROM sale_items WHERE sale_id = ?1", sale.id);
     check_document_amount(goods.cost_minor);
     return goods;
 }

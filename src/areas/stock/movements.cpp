@@ -80,7 +80,7 @@ struct Moved {
 };
 
 // As if it had moved everything back at once.
-vector<StockMovement> undone(const View& view, const string& source_type, int64_t source_id, const string& reason) {
+vector<StockMovement> moved_back(const View& view, const string& source_type, int64_t source_id, const string& reason) {
     vector<StockMovement> movements;
     for (auto& [product, warehouse, qty_milli, place, date] :
          view.rows<Moved>("SELECT product_id, warehouse_id, -qty_milli, ifnull(in_place_of, id), movement_date"
@@ -105,14 +105,23 @@ void start_at(Starts& starts, int64_t product_id, int64_t movement_id) {
     start->second = std::min(start->second, movement_id);
 }
 
-Starts correct_counts(Change& change, const vector<StockMovement>& undone) {
+// What a voided document moved, for the counts that saw it.
+struct Undone {
+    bool count_holds;  // without it
     Starts starts;
-    for (auto& movement : undone)
+};
+
+Undone undo_in_counts(Change& change, const string& source_type, int64_t source_id, const string& reason,
+                      const optional<bool>& count_holds) {
+    auto movements = moved_back(change, source_type, source_id, reason);
+    Undone undone{counted_as_moved(change, movements, count_holds).value_or(false), {}};
+    if (!undone.count_holds) return undone;
+    for (auto& movement : movements)
         if (auto count = count_after(change, movement)) {
             correct_count(change, *count, movement);
-            start_at(starts, movement.product_id, count->movement_id);
+            start_at(undone.starts, movement.product_id, count->movement_id);
         }
-    return starts;
+    return undone;
 }
 
 Sales follow_from(Change& change, const Starts& starts) {
@@ -201,6 +210,10 @@ Sales move_stock_at(Change& change, int64_t unit_cost_e4, const StockMovement& m
     return enter(change, unit_cost_e4, movement, count_after(change, movement));
 }
 
+bool is_counted_since(const View& view, const StockMovement& movement) {
+    return count_after(view, movement).has_value();
+}
+
 optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& movements,
                                 const optional<bool>& answer) {
     map<std::pair<int64_t, int64_t>, int64_t> moved;  // by product and warehouse
@@ -235,9 +248,7 @@ optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& m
 }
 
 Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason, const optional<bool>& count_holds) {
-    auto movements = undone(change, "REC", receipt_id, reason);
-    bool holds = counted_as_moved(change, movements, count_holds).value_or(false);
-    Starts starts = holds ? correct_counts(change, movements) : Starts();
+    auto [holds, starts] = undo_in_counts(change, "REC", receipt_id, reason, count_holds);
     for (auto& goods : change.rows<Goods>(
              "SELECT ifnull(in_place_of, id), ifnull(source_line_id, 0), product_id, warehouse_id, qty_milli,"
              " unit_cost_e4"
@@ -262,9 +273,7 @@ Sales take_back_receipt(Change& change, int64_t receipt_id, const string& reason
 
 bool return_stock(Change& change, const string& source_type, int64_t source_id, const string& reason,
                   const optional<bool>& count_holds) {
-    auto movements = undone(change, source_type, source_id, reason);
-    bool holds = counted_as_moved(change, movements, count_holds).value_or(false);
-    Starts starts = holds ? correct_counts(change, movements) : Starts();
+    auto [holds, starts] = undo_in_counts(change, source_type, source_id, reason, count_holds);
     auto left = change.rows<Goods>(
         "SELECT ifnull(in_place_of, id), source_line_id, product_id, warehouse_id, -qty_milli, cost_e4"
         " FROM costed_movements"

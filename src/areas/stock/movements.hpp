@@ -45,6 +45,9 @@ bool is_cost_unknown(const View& view, int64_t product_id);
 // Somebody says what it costs, which holds for all that has moved at no cost so far.
 void type_cost(Change& change, int64_t product_id, int64_t unit_cost_e4);
 
+// Whether the shelf was counted after the day of this movement.
+bool is_counted_since(const View& view, const StockMovement& movement);
+
 // Whether a later count saw these goods as if they had moved already. Only the user knows: without his answer he is
 // asked. None when they were not counted since.
 optional<bool> counted_as_moved(const View& view, const vector<StockMovement>& movements, const optional<bool>& answer);

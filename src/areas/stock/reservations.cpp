@@ -61,7 +61,7 @@ Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_mill
     StockMovement left{open.product_id,  open.warehouse_id, -qty_milli,          day,       "salida",
                        open.source_type, open.source_id,    open.source_line_id, "Despacho"};
     if (stock_balance(change, open.product_id, open.warehouse_id).on_hand_milli < qty_milli &&
-        !counted_as_moved(change, {left}, true))
+        !is_counted_since(change, left))
         refuse("no hay stock suficiente de {} para despachar: registra la compra o la recepción primero",
                open.product_name);
     int64_t remaining = open.pending_milli - qty_milli;

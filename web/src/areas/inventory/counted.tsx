@@ -6,11 +6,12 @@ interface Counted {
   moves(stock: string): string;
   /** The same for several products. */
   allMove: string;
-  hint: string;
+  /** Whether the document is voided, perhaps to be corrected. */
+  voids?: boolean;
 }
 
 /** Goods that were counted after the day of a document: the user tells what is on the shelf, with it or without. */
-export function useCounted({ moves, allMove, hint }: Counted) {
+export function useCounted({ moves, allMove, voids }: Counted) {
   const { ask, dialog } = useQuestion();
   async function run<T>(work: (countHolds: boolean | null) => Promise<T>): Promise<T> {
     try {
@@ -22,7 +23,10 @@ export function useCounted({ moves, allMove, hint }: Counted) {
       const text = (
         <>
           <p>{told}.</p>
-          <p className="muted">{hint}</p>
+          <p className="muted">
+            El stock queda con lo que digas.
+            {voids && " Si la anulas solo para corregirla, queda como contaste."}
+          </p>
         </>
       );
       const holds = there ? `Hay ${there}, como ahora` : "Los que hay ahora";

@@ -145,11 +145,7 @@ function DocumentEditor(opened: Opened) {
     declined: "Corrige el documento antes de registrarlo.",
   });
 
-  const counted = useCounted({
-    moves: stock => `Hay ${stock}: llegó después`,
-    allMove: "Llegó después de contar",
-    hint: "El stock queda con lo que digas.",
-  });
+  const counted = useCounted({ moves: stock => `Hay ${stock}: llegó después`, allMove: "Llegó después de contar" });
 
   const mayReceive = !order && !guide?.received_stock && can("compras.recibir");
   const stocks = mayReceive && atOnce.receives;

@@ -183,7 +183,7 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
   const counted = useCounted({
     moves: stock => `Quedan ${stock}: los devolví`,
     allMove: "Sin lo de esta compra",
-    hint: "El stock queda con lo que digas. Si la anulas solo para corregirla, queda como contaste.",
+    voids: true,
   });
   const { uid } = purchase;
   const annul = async (reason: string) => {

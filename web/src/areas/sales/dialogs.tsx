@@ -366,7 +366,7 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const counted = useCounted({
     moves: stock => `Hay ${stock}: volvieron`,
     allMove: "Volvió lo de esta venta",
-    hint: "El stock queda con lo que digas. Si la anulas solo para corregirla, queda como contaste.",
+    voids: true,
   });
   async function annul(reason: string) {
     const voided = await counted.run(countHolds => call("void_sale", { uid: sale.uid, reason, countHolds }, sale));
